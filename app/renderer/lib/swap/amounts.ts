@@ -1,15 +1,18 @@
-// Amounts as swap services and forms give them, as exact decimal text, and as whole numbers of an asset's
-// smallest unit. `atomicToDisplayString` leads back to text.
+// Converts the amounts of swap services and forms to exact decimal text, and to whole numbers of an asset's
+// smallest unit. `atomicToDisplayString` turns those back into text.
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import type { SwapRateType } from "../../../contract/records/swap.js";
 import { parseAmountToAtomic } from "../amounts/currency.js";
 
 const MAX_AMOUNT_CHARS = 60;
-/** The digits that a floating-point number carries reliably: 0.1 + 0.2 is 0.3 again. */
+/** The digits that a floating-point number stores reliably: with these, 0.1 + 0.2 is 0.3. */
 const RELIABLE_DIGITS = 15;
 const MAX_DECIMALS = 36;
 const AFTER_PROMISED_DECIMALS = /(?<=\.\d{8})\d+$/;
-/** How an amount from so much on shows. Making a format takes far longer than using it. */
+/**
+ * Each format is for amounts from `from` upwards. They are created once, because that takes far longer than
+ * using them.
+ */
 const GLANCE_FORMATS = [
   { from: 1000, maximumFractionDigits: 2 },
   { from: 1, maximumFractionDigits: 4 },
@@ -19,8 +22,8 @@ const GLANCE_FORMATS = [
 const DECIMAL = /^(\d+)(?:\.(\d+))?(?:e([+-]?\d{1,3}))?$/i;
 
 /**
- * An amount above zero without sign, exponent or needless zeros, or "" for anything else. Text keeps all
- * its digits.
+ * Returns an amount above zero without sign, exponent or needless zeros, or "" for anything else. Text keeps
+ * all its digits.
  */
 export function plainDecimal(value: unknown): string {
   const text = toText(value);
@@ -40,7 +43,7 @@ export function plainDecimal(value: unknown): string {
   return wholePart === "0" ? "" : wholePart;
 }
 
-/** What a service pays out, to as many decimals as a form can promise. */
+/** A service's payout, cut to as many decimals as a form can promise. */
 export function plainPayout(value: unknown): string {
   return plainDecimal(value).replace(AFTER_PROMISED_DECIMALS, "");
 }
@@ -50,8 +53,8 @@ export function validDecimals(decimals: unknown): decimals is number {
 }
 
 /**
- * To the nearest unit, half a unit up: a service that means 0.8 may send a hair less, and a deposit must
- * not be one unit short. Null when nothing is left to pay.
+ * Rounds to the nearest unit, half a unit up: a service that means 0.8 may send slightly less, and a deposit
+ * mustn't be one unit short. Null if nothing is left to pay.
  */
 export function atomicFromDecimal(amount: unknown, decimals: number): bigint | null {
   const floor = atomicFloorFromDecimal(amount, decimals);
@@ -61,26 +64,26 @@ export function atomicFromDecimal(amount: unknown, decimals: number): bigint | n
   return atomic || null;
 }
 
-/** Cuts further digits, down to 0. */
+/** Cuts off further digits, even if that leaves 0. */
 export function atomicFloorFromDecimal(amount: unknown, decimals: number): bigint | null {
   const text = plainDecimal(amount);
   return text && validDecimals(decimals) ? parseAmountToAtomic(text, decimals) : null;
 }
 
-/** Whether an amount is more than so many parts in a million above another. Both as `plainDecimal` gives them. */
+/** Whether `amount` is more than `limitPpm` millionths above `base`. Both are in the format of `plainDecimal`. */
 export function exceedsBy(amount: string, base: string, limitPpm: number): boolean {
   const places = Math.max(...[amount, base].map((text) => text.split(".")[1]?.length ?? 0));
   const limit = parseAmountToAtomic(base, places) * BigInt(1_000_000 + limitPpm);
   return parseAmountToAtomic(amount, places) * 1_000_000n > limit;
 }
 
-/** Whether a payout breaks what the form promised. Both as `plainDecimal` gives them. */
+/** Whether a payout is less than the form promised. Both amounts are in the format of `plainDecimal`. */
 export function fallsShort(payout: string, promised: string, rateType: SwapRateType): boolean {
   const [paid, shown] = [payout, promised].map((text) => parseAmountToAtomic(text, MAX_DECIMALS));
   return isBelowShownPayout(paid!, shown!, rateType);
 }
 
-/** For a glance: the larger the amount, the fewer its decimals. "—" while there is none. */
+/** For a quick look: the larger the amount, the fewer its decimals. "—" if there is none. */
 export function formatSwapAmount(value: number | undefined): string {
   if (!value || !(value > 0) || !Number.isFinite(value)) return "—";
   return GLANCE_FORMATS.find(({ from }) => value >= from)!.format.format(value);

@@ -11,7 +11,7 @@ export interface PickerChip {
 const STABLE_TICKER = /usd|eur|dai|frax|bold|^wm$/i;
 const STABLE_NAME = /dollar|usd|euro|stable/i;
 
-/** What a list of assets can be narrowed down to. */
+/** The filters for a list of assets. */
 export const PICKER_CHIPS: readonly PickerChip[] = [
   { id: "all", label: "All", matches: () => true },
   { id: "stable", label: "Stablecoins", matches: looksStable },
@@ -21,15 +21,15 @@ export const PICKER_CHIPS: readonly PickerChip[] = [
   { id: "bsc", label: "BSC", matches: ({ network }) => network === "BSC" },
 ];
 
-/** What else the stablecoin's bridge pays out. */
+/** The assets that the stablecoin's bridge pays out besides the curated ones. */
 let payoutAssets: readonly SwapAsset[] = [];
 
-/** All that lies outside the Zano network. */
+/** All assets outside the Zano network. */
 export function externalAssets(): readonly SwapAsset[] {
   return [...CURATED_EXTERNAL_ASSETS, ...payoutAssets];
 }
 
-/** Takes the place of what was merged before. Answers what is new to the curated list. */
+/** Replaces what was merged before. Returns the assets that aren't on the curated list. */
 export function mergeDynamicExternalAssets(rows: readonly BridgeAsset[]): readonly SwapAsset[] {
   const merged = new Map<string, SwapAsset>();
   for (const { coin, network, ticker, name, networkLabel, icon } of rows) {
@@ -41,7 +41,7 @@ export function mergeDynamicExternalAssets(rows: readonly BridgeAsset[]): readon
   return payoutAssets;
 }
 
-/** By which a page compares assets and saves the chosen ones. */
+/** The key by which pages compare assets and save the chosen ones. */
 export function assetKey({ coin, network }: Pick<SwapAsset, "coin" | "network">): string {
   return `${coin}:${network}`.toUpperCase();
 }
@@ -60,23 +60,26 @@ export function findCuratedAsset(
   return findAssetByKey(assetKey({ coin, network }), assets);
 }
 
-/** As people call it: the name of its own coin. "" for a network whose coin has another code. */
+/** The network's common name, which is that of its own coin. "" for a network whose coin has another code. */
 export function networkName(network: string): string {
   return findAssetByKey(assetKey({ coin: network, network }), CURATED_EXTERNAL_ASSETS)?.name ?? "";
 }
 
-/** Swapped on the Zano network itself; providers make every other swap. */
+/** Such a pair is swapped on the Zano network itself; providers make every other swap. */
 export function isNativePair(a: SwapAsset, b: SwapAsset): boolean {
   return isNative(a) && isNative(b);
 }
 
-/** Of two coins that aren't the page's own, the user pays the one from elsewhere. */
+/** Neither coin has to be the page's own: the user then pays from a wallet elsewhere. */
 export function isPairSelectable(a: SwapAsset | null, b: SwapAsset | null): boolean {
   if (!a || !b || isSameAsset(a, b)) return false;
   return isNativePair(a, b) || !(isWrappedOnly(a) || isWrappedOnly(b));
 }
 
-/** Nobody says so of the bridge's tokens. One that is missed is still found under its network. */
+/**
+ * The bridge doesn't say which of its tokens are stablecoins. One that is missed here is still listed under its
+ * network.
+ */
 function looksStable({ ticker, name }: SwapAsset): boolean {
   return STABLE_TICKER.test(ticker) || STABLE_NAME.test(name);
 }

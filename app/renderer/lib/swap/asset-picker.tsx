@@ -11,9 +11,9 @@ import { isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
 
 interface AssetPickerOptions {
   title: string;
-  /** Above the general list, each in the colour of its network. */
+  /** Shown above the general list, each in the colour of its network. */
   pinned: readonly Required<AssetSection>[];
-  /** Read with every drawing: the catalogue grows while the page is open. */
+  /** Called for every render, because the catalogue grows while the page is open. */
   items: () => readonly SwapAsset[];
   /** Called once the dialog is closed. */
   onSelect: (asset: SwapAsset) => void;
@@ -26,31 +26,34 @@ interface AssetSection {
   accent?: Chain;
 }
 
-/** What holds for one opening. Keys are those of `assetKey`. */
+/** Applies to one opening of the dialog. Keys are in the format of `assetKey`. */
 export interface PickerConstraints {
   /** The current choice. */
   selectedKey?: string;
   /** Not shown at all. */
   excludeKeys?: ReadonlySet<string>;
-  /** Shown, but not to be chosen, as are those that the next two rule out. */
+  /** Shown, but not selectable. The same goes for assets that the next two options rule out. */
   disabledKeys?: ReadonlySet<string>;
-  /** Only assets of the Zano network, without the general list. */
+  /** Allows only assets of the Zano network, and leaves out the general list. */
   nativeOnly?: boolean;
-  /** No asset that only a swap on the Zano network leads to. */
+  /** Rules out assets that can only be swapped on the Zano network. */
   hideWrapped?: boolean;
-  /** Why they can't be chosen. */
+  /** Tells the user why these assets can't be chosen. */
   disabledReason?: string;
 }
 
 const SEARCH_PAUSE_MS = 60;
-/** Of the general list. The others come as the user scrolls: to draw hundreds would take longer than a keystroke. */
+/**
+ * How many rows of the general list are drawn at first. More follow as the user scrolls: drawing hundreds would
+ * take longer than a keystroke.
+ */
 const ROWS_AT_ONCE = 50;
-/** How far before their end further rows are drawn. */
+/** How far before the end of the list more rows are drawn. */
 const SCROLL_RESERVE_PX = 600;
 
 let pickers = 0;
 
-/** The dialog is made at once, and kept for every opening. */
+/** The dialog is created at once, and reused for every opening. */
 export function createAssetPicker({ title, pinned, items, onSelect }: AssetPickerOptions) {
   const id = `assetPicker_${++pickers}`;
   let constraints: PickerConstraints = {};
@@ -71,7 +74,7 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     element.querySelector("input")!.focus();
   }
 
-  /** From the top, where the best ones are. */
+  /** Scrolls to the top, where the best matches are. */
   function drawMatches(): void {
     clearTimeout(timer);
     rowLimit = ROWS_AT_ONCE;
@@ -146,11 +149,11 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
   function onSearchKey(event: KeyboardEvent): void {
     if (event.isComposing || !["Enter", "Escape"].includes(event.key)) return;
     event.preventDefault();
-    // The browser would only empty the field.
+    // By default, the browser would only clear the field.
     if (event.key === "Escape") return close();
-    // Held down since it opened the dialog.
+    // The key has been held down since it opened the dialog.
     if (event.repeat) return;
-    // What was typed last may not have been searched for yet.
+    // The last keystrokes may not have been searched for yet.
     drawMatches();
     element.querySelector<HTMLElement>(".pickerRow:enabled")?.click();
   }

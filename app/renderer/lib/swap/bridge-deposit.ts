@@ -1,5 +1,5 @@
-// The page's side of a deposit to the stablecoin's bridge. The main process makes it, whichever wallet signs; what
-// its page has to get right is whether the order stays.
+// The page's side of a deposit to the stablecoin's bridge. The main process makes the deposit, whichever wallet
+// signs it. The page has to decide correctly whether to keep the order.
 import { isNothingDeposited } from "../../../contract/nothing-deposited.js";
 import type {
   BridgeDepositAnswer,
@@ -9,7 +9,7 @@ import { workUnattended } from "../page/unattended-work.js";
 
 export type DepositMade = Extract<BridgeDepositAnswer, { ok: true }>["data"];
 
-/** The main process has answered, so it is known whether the deposit went out. */
+/** The main process has answered, so it is known whether the deposit was sent. */
 export class BridgeDepositError extends Error {
   readonly code: string | undefined;
   readonly uuid: string | undefined;
@@ -23,7 +23,7 @@ export class BridgeDepositError extends Error {
   }
 }
 
-/** Takes minutes, in which the page doesn't lock by itself. `ask` is the one request that makes the deposit. */
+/** Takes minutes, in which the page doesn't lock automatically. `ask` is the one request that makes the deposit. */
 export async function makeBridgeDeposit(
   ask: () => Promise<BridgeDepositAnswer>,
 ): Promise<DepositMade> {
@@ -33,8 +33,8 @@ export async function makeBridgeDeposit(
 }
 
 /**
- * Whether the bridge may still be paid although the deposit ended so, and the order is to be followed. `uuid` is the
- * order's own, from the steps: it counts where no answer came.
+ * Whether the bridge may still be paid in spite of this error, so that the order has to be tracked. `uuid` is
+ * the order's own, from the reported steps. It decides if no answer came.
  */
 export function trackOrderAfterError(error: unknown, uuid: string | undefined): boolean {
   if (!(error instanceof BridgeDepositError)) return Boolean(uuid);

@@ -1,4 +1,5 @@
-// What a deposit to the stablecoin's bridge is doing while its wallet signs it, for the line of the order's status.
+// Describes what a deposit to the stablecoin's bridge is doing while its wallet signs, for the order's status
+// line.
 import type {
   BridgeStepEvent,
   UnconfirmedBroadcast,
@@ -7,7 +8,7 @@ import { minutesUntil } from "../amounts/time-text.js";
 import type { SwapOrder } from "./order/order.js";
 import { readText } from "./read-values.js";
 
-/** The steps that were told of the order's deposit, the oldest first. */
+/** The reported steps of the order's deposit, oldest first. */
 export function bridgeSteps({ signSteps = [] }: Pick<SwapOrder, "signSteps">): BridgeStepEvent[] {
   return signSteps as unknown as BridgeStepEvent[];
 }
@@ -23,7 +24,7 @@ export function describeSigning(
   return { state: "active", message: texts.at(-1) ?? "Preparing your deposit…" };
 }
 
-/** "" for a step that leaves the line as it is: the wallet signs by itself, so a cost would only flicker by. */
+/** "" for a step that leaves the line unchanged: the wallet signs by itself, so a cost would only flash up. */
 function bridgeStepText(step: BridgeStepEvent, now?: number): string {
   switch (step.step) {
     case "prepare":

@@ -1,14 +1,14 @@
-// Icons of coins that the application brings none for.
+// Icons of coins that aren't bundled with the application.
 import { createLogger } from "../logger.js";
 
 const log = createLogger("zavar");
-/** Null for a coin that has none anywhere. */
+/** Null for a coin without any icon. */
 const icons = new Map<string, string | null>();
 
-/** Marks that the icon source has under another name. */
+/** Coins that the icon source lists under another name. */
 const OTHER_NAMES: Partial<Record<string, string>> = { POL: "matic", CBBTC: "btc" };
 
-/** A data URL, or null when there is none to be had. */
+/** A data URL, or null if there is no icon. */
 export async function getCoinIcon(symbol: string): Promise<string | null> {
   const key = logoKeyFor(symbol);
   if (!key) return null;
@@ -25,7 +25,7 @@ export async function getCoinIcon(symbol: string): Promise<string | null> {
   }
 }
 
-/** A token has its coin's icon on every network: "USDC_ETH" that of USDC. */
+/** A token has the icon of its coin on every network: "USDC_ETH" has that of USDC. */
 function logoKeyFor(symbol: string): string {
   const name = symbol.toUpperCase();
   return (

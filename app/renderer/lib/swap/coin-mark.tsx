@@ -13,7 +13,7 @@ export function CoinMark({ ticker, icon }: CoinMarkProps) {
   const [found, setFound] = useState({ ticker: "", icon: "" });
   const own = icon === broken ? "" : icon;
 
-  // Before the page is painted: a known icon would flicker otherwise.
+  // Runs before the page is painted, so that a cached icon doesn't flicker.
   useLayoutEffect(() => {
     let isWanted = !own;
     if (isWanted) {

@@ -1,4 +1,4 @@
-// Shows a swap's deposit for a last look before it is paid, where the network's fee differs from payment to
+// Shows a swap's deposit for a last check before it is paid, for networks whose fee differs from payment to
 // payment.
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
@@ -9,22 +9,22 @@ import { type ConfirmedPayout, PayoutLines } from "./payout-lines.js";
 export interface DepositDetails extends Omit<DepositPaymentSummary, "total"> {
   address: string;
   payout: ConfirmedPayout;
-  /** None where only the payment itself tells its fee. */
+  /** Missing if the fee is only known once the payment is made. */
   total?: string;
   /** The network may charge less. */
   isMaxFee?: boolean;
-  /** The address of the asset's picture. */
+  /** The URL of the asset's picture. */
   icon?: string;
-  /** Speaks of an earlier payment that may have gone out. */
+  /** Warns about an earlier payment that may have gone out. */
   warning?: string;
 }
 
 const DIALOG_ID = "extPayConfirmDialog";
 
-/** Until the answer is handed back, which is a moment after the dialog has closed. */
+/** True until the answer is returned, which is a moment after the dialog has closed. */
 let isAsking = false;
 
-/** Only the button says yes. A second question is answered with no, and so is one that lacks a detail. */
+/** Only the button means yes. Returns false if the dialog is already open or a detail is missing. */
 export async function confirmDepositPayment(details: DepositDetails): Promise<boolean> {
   const { amount, address, fee, total, payout } = details;
   const shown = [amount, address, fee, total, payout.receives, payout.recipient];

@@ -1,4 +1,4 @@
-// Pairs an Ethereum wallet outside the application, as a rule on the user's phone.
+// Pairs an Ethereum wallet outside the application, usually on the user's phone.
 import { X } from "lucide-static";
 import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { createLogger } from "../logger.js";
@@ -11,9 +11,9 @@ import { getWcSession, requestPairing } from "./outside-wallet.js";
 interface PairingView {
   status: string;
   isError?: boolean;
-  /** To be copied into a wallet on this computer. */
+  /** The link, for a wallet on this computer. */
   uri?: string;
-  /** The link as a picture; "" when it couldn't be drawn. */
+  /** The link as a QR code; "" if it couldn't be drawn. */
   qr?: string;
 }
 
@@ -22,13 +22,13 @@ const DIALOG_ID = "wcConnectDialog";
 const NO_PROJECT_ID =
   "This build has no WalletConnect project id yet, so an external wallet can't be connected. Rates are live — signing arrives once the id ships.";
 
-/** Null when the user closes the dialog. Rejects only in a build that can't pair wallets. */
+/** Null if the user closes the dialog. Rejects only in a build that can't pair wallets. */
 export async function connectWallet(): Promise<WcSessionSummary | null> {
   const session = await getWcSession();
   if (session.connected) return session;
   if (!session.configured) throw new Error(NO_PROJECT_ID);
 
-  // Another caller has it before the user already.
+  // Another caller has already opened the dialog.
   if (document.querySelector<HTMLDialogElement>(`#${DIALOG_ID}`)?.open) return null;
 
   const show = (view: PairingView) => renderDialog(<PairingDialog {...view} />, DIALOG_ID);
@@ -43,9 +43,9 @@ export async function connectWallet(): Promise<WcSessionSummary | null> {
       dialog.close();
       resolve(connected);
     };
-    // The news of an earlier closing can come after the dialog was opened again.
+    // The event of an earlier closing can arrive after the dialog was opened again.
     const giveUp = () => void (dialog.open || settle(null));
-    // A link that the wallet has declined is of no more use.
+    // A link that the wallet has declined can't be used again.
     const fail = (status: string) => show({ status, isError: true });
     const stopListening = zano.onWcSession((news) => {
       if (news.connected) settle(news);

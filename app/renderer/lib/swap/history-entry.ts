@@ -6,7 +6,7 @@ import { cleanSwapOrder } from "./order/saved-order.js";
 import { ownTxId } from "./order/tx-ids.js";
 import { isRecord, readMemo, readNumber, readSecureUrl, readStatus } from "./read-values.js";
 
-/** A text that isn't known is "". */
+/** Unknown texts are "". */
 export interface SwapHistoryEntry {
   id: string;
   /** "native" for a swap within Zano, "cross" for an order at a provider. */
@@ -16,25 +16,28 @@ export interface SwapHistoryEntry {
   walletFile: string;
   /** An amount with its asset, as the page names it. */
   fromText: string;
-  /** The asset alone while no amount is known. */
+  /** Only the asset while no amount is known. */
   toText: string;
   /** In lower case. */
   status: string;
-  /** Of the native swap, or of the deposit that this wallet sent; may be a placeholder like "(unknown)". */
+  /**
+   * The transaction of the native swap, or of the deposit that this wallet sent; may be a placeholder like
+   * "(unknown)".
+   */
   txId: string;
-  /** Of a "cross" entry. */
+  /** Only for a "cross" entry. */
   orderId: string;
   explorerUrl: string;
-  /** The provider's page on the order. */
+  /** The provider's page about the order. */
   trackingUrl: string;
   /** The whole order of a "cross" entry. */
   envelope: SwapOrder | null;
-  /** When it was made and last changed, in epoch milliseconds. */
+  /** When the swap was made and last changed, in epoch milliseconds. */
   ts: number;
   updatedAt: number;
 }
 
-/** The status of a native swap that was handed to the wallet program, whose reply got lost. */
+/** The status of a native swap that was handed to the wallet program, but whose reply was lost. */
 export const UNKNOWN_STATUS = "unknown";
 
 /** `ref` is the id of an order, or any name for a native swap. */
@@ -42,7 +45,7 @@ export function swapHistoryEntryId(kind: "native" | "cross", ref: string): strin
   return `${kind}:${ref}`;
 }
 
-/** What an order's row says. A link is missing where there is none, so that an earlier one stays. */
+/** The fields of an order's row. An unknown link is left out, so that an earlier one stays. */
 export function describeOrder(order: SwapOrder): Partial<SwapHistoryEntry> {
   const receiveTicker = order.receiveTicker || order.coinTo || "";
   const { amountTo = 0, explorerUrl, hashOut } = order.envelope;
@@ -58,7 +61,7 @@ export function describeOrder(order: SwapOrder): Partial<SwapHistoryEntry> {
   };
 }
 
-/** Null for what is no entry at all. */
+/** Null if the value isn't an entry. */
 export function cleanHistoryEntry(value: unknown): SwapHistoryEntry | null {
   if (!isRecord(value) || !value.id || typeof value.id !== "string") return null;
   const envelope = cleanSwapOrder(value.envelope);

@@ -1,4 +1,4 @@
-// What a row of the swap history shows besides its entry.
+// The links and the shortened amounts of a row in the swap history.
 import {
   BITCOIN_EXPLORER_URL,
   ETHEREUM_EXPLORER_URL,
@@ -14,12 +14,12 @@ import { readSecureUrl } from "./read-values.js";
 
 export interface SwapLink {
   label: string;
-  /** Of the transaction that it leads to, or "". */
+  /** The hash of the transaction that it leads to, or "". */
   hash: string;
   url: string;
 }
 
-/** By network, as orders name it. A transaction's id goes behind the address. */
+/** Keyed by network, as orders name it. A transaction's id is appended to the URL. */
 const EXPLORERS: Readonly<Record<string, { chain: string; url: string }>> = {
   ZANO: { chain: "Zano", url: `${ZANO_EXPLORER_URL}/transaction/` },
   ETH: { chain: "Ethereum", url: `${ETHEREUM_EXPLORER_URL}/tx/` },
@@ -30,7 +30,7 @@ const EXPLORERS: Readonly<Record<string, { chain: string; url: string }>> = {
 };
 const AMOUNT_TEXT = /^(\d+(?:\.\d+)?)(\s.*)?$/s;
 
-/** The transactions of both sides, and the provider's page. */
+/** Links to the transactions of both sides, and to the provider's page. */
 export function swapHistoryLinks(entry: SwapHistoryEntry): SwapLink[] {
   const { kind, provider, txId, envelope: order } = entry;
   const { depositHash, payoutHash, hashOut } = order?.envelope ?? {};
@@ -45,7 +45,7 @@ export function swapHistoryLinks(entry: SwapHistoryEntry): SwapLink[] {
   ].filter((link) => link !== null);
 }
 
-/** An amount with its asset, short enough for a title. Any other text stays as it is. */
+/** Shortens an amount with its asset for a title. Returns any other text unchanged. */
 export function prettySwapAmountText(text: string): string {
   const [, digits, asset = ""] = AMOUNT_TEXT.exec(text) ?? [];
   const amount = Number(digits);
@@ -56,7 +56,10 @@ export function prettySwapAmountText(text: string): string {
   return Number(amount >= 1 ? amount.toFixed(4) : amount.toPrecision(4)) + asset;
 }
 
-/** The first of the ids that can be one. `payoutUrl` is the provider's own link, for networks that this wallet knows no explorer of. */
+/**
+ * Links the first id that can be a transaction's hash. `payoutUrl` is the provider's own link, for networks
+ * whose explorer isn't known here.
+ */
 export function linkTransaction(
   network: string | undefined,
   ids: unknown[],

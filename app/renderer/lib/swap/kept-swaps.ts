@@ -1,5 +1,5 @@
-// All that a page keeps of its swaps, in one entry on the disk: the order on the card and its row in the
-// history can't come to differ, wherever the application is cut off.
+// Everything that a page saves about its swaps, in one entry on disk. This way, the order on the card and its
+// row in the history can't get out of step, whenever the application is interrupted.
 import type { KeptKey } from "../../../contract/kept-items.js";
 import { createLogger } from "../logger.js";
 import { createKeptRecord } from "../page/kept-record.js";
@@ -7,17 +7,17 @@ import { cleanHistoryEntry, type SwapHistoryEntry } from "./history-entry.js";
 import type { SwapOrder } from "./order/order.js";
 import { cleanSwapOrder } from "./order/saved-order.js";
 
-/** All pages share what is kept, so each has a key of its own. */
+/** All pages share one store, so each has its own key. */
 export type SwapsKey = Extract<KeptKey, `${string}_swaps`>;
 
 export interface KeptSwaps {
-  /** The newest first. */
+  /** Newest first. */
   entries: SwapHistoryEntry[];
-  /** The id of an entry, or an order that its provider has given no id yet. */
+  /** The id of an entry, or an order that has no id from its provider yet. */
   onCard: string | SwapOrder | null;
 }
 
-/** What is given of an entry; the rest stays as it was. */
+/** The fields of an entry to change; the rest stays as it was. */
 export type EntryFields = Partial<SwapHistoryEntry> & Pick<SwapHistoryEntry, "id">;
 
 const MAX_ENTRIES = 50;
@@ -30,7 +30,7 @@ export function createKeptSwaps(key: SwapsKey) {
     return Array.isArray(entries) && entries.every(cleanHistoryEntry);
   });
 
-  /** New objects every time: what is done to them changes nothing here. */
+  /** Returns new objects every time, so changing them has no effect here. */
   function read(): KeptSwaps {
     const { entries, onCard } = structuredClone(Object.fromEntries(record.read()));
     return {
@@ -41,12 +41,12 @@ export function createKeptSwaps(key: SwapsKey) {
     };
   }
 
-  /** Answers whether the change is on the disk; otherwise nothing has changed. */
+  /** Returns whether the change is on disk; if not, nothing has changed. */
   async function change(edit: (swaps: KeptSwaps) => KeptSwaps): Promise<boolean> {
     try {
       await record.change((fields) => {
         const { entries, onCard } = edit(read());
-        // The order on the card is still in use, however many swaps came after it.
+        // The order on the card is still in use, however many swaps followed it.
         const kept = entries.filter(({ id }, at) => at < MAX_ENTRIES || id === onCard);
         fields.set("entries", kept);
         fields.set("onCard", onCard);
@@ -61,7 +61,7 @@ export function createKeptSwaps(key: SwapsKey) {
   return { read, change };
 }
 
-/** A new entry comes first; one that is there keeps its place. */
+/** A new entry comes first; an existing one keeps its place. */
 export function putEntry(entries: SwapHistoryEntry[], fields: EntryFields): SwapHistoryEntry[] {
   const now = Date.now();
   const isThere = entries.some(({ id }) => id === fields.id);

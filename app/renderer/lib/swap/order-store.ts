@@ -1,5 +1,6 @@
-// Where a page keeps its swap orders, and the only way to change them. The card, a payment and the refresh of
-// the other orders may each hold a copy of the same order: one made before another's change is turned down.
+// Stores a page's swap orders, and is the only way to change them. The card, a payment and the refresh of the
+// other orders may each hold a copy of the same order, so a copy is refused if the order has changed since it
+// was read.
 import { describeOrder, swapHistoryEntryId } from "./history-entry.js";
 import { createKeptSwaps, putEntry, type EntryFields, type SwapsKey } from "./kept-swaps.js";
 import type { SwapOrder } from "./order/order.js";
@@ -7,21 +8,21 @@ import { cleanSwapOrder, findOrderId, orderRev } from "./order/saved-order.js";
 import { applyKnownPayRecord } from "./pay-records.js";
 
 export type SwapOrderWrite =
-  /** `changed` tells whether anything differs from what was saved before. */
+  /** `changed` says whether anything differs from what was saved before. */
   | { ok: true; changed: boolean }
-  /** "no-order" has no id yet, and so can only be on the card. */
+  /** "no-order" means that the order has no id yet, and so can only be on the card. */
   | { ok: false; reason: "storage" | "no-order" }
-  /** Another holder has saved the order since this copy was read. `saved` is the order now. */
+  /** The order was changed elsewhere since this copy was read. `saved` is the order now. */
   | { ok: false; reason: "stale"; saved: SwapOrder };
 
 export type SwapOrderStore = ReturnType<typeof createSwapOrderStore>;
 
-/** One a page, with what its own swaps without an order go into: `history`. */
+/** Each page has one. Its `history` also takes the page's own swaps, which have no order. */
 export function createSwapOrderStore(storageKey: SwapsKey) {
   const swaps = createKeptSwaps(storageKey);
   let lastChange: Promise<unknown> = Promise.resolve();
 
-  /** Changes wait for each other, so that each sees what the one before has saved. */
+  /** Changes run one after the other, so that each sees what the previous one has saved. */
   function enqueue<Answer>(change: () => Promise<Answer>): Promise<Answer> {
     const run = lastChange.then(change);
     lastChange = run.catch(() => {});
@@ -29,10 +30,10 @@ export function createSwapOrderStore(storageKey: SwapsKey) {
   }
 
   const history = {
-    /** The newest first. */
+    /** Newest first. */
     list: () => swaps.read().entries,
     get: (id: string) => swaps.read().entries.find((entry) => entry.id === id) ?? null,
-    /** Adds an entry, or changes the one with its id. Answers whether that is on the disk. */
+    /** Adds an entry, or changes the one with its id. Returns whether that is on disk. */
     upsert: (fields: EntryFields) =>
       swaps.change((kept) => ({ ...kept, entries: putEntry(kept.entries, fields) })),
     remove: (id: string) =>
@@ -44,14 +45,14 @@ export function createSwapOrderStore(storageKey: SwapsKey) {
 
   const findSaved = (orderId: string) => history.get(entryIdOf(orderId))?.envelope ?? null;
 
-  /** A copy of what is saved now, with what the main process knows of its payment. */
+  /** Returns a copy of what is saved now, with what the main process knows about its payment. */
   function read(orderId: string): SwapOrder | null {
     const order = findSaved(orderId);
     if (order) applyKnownPayRecord(order);
     return order;
   }
 
-  /** The order that was on the card. */
+  /** The order that was last on the card. */
   function readActive(): SwapOrder | null {
     const { onCard } = swaps.read();
     if (typeof onCard !== "string") return onCard;
@@ -60,8 +61,8 @@ export function createSwapOrderStore(storageKey: SwapsKey) {
   }
 
   /**
-   * Puts the order on the card, too, with `onCard`. Answers once it is on the disk; `order` is the saved order
-   * again then.
+   * With `onCard`, the order is put on the card, too. Resolves once it is on disk; `order` then matches the
+   * saved one again.
    */
   function write(order: SwapOrder, { onCard = false } = {}): Promise<SwapOrderWrite> {
     return enqueue(() => save(order, onCard));
@@ -99,12 +100,12 @@ export function createSwapOrderStore(storageKey: SwapsKey) {
     return toAnswer(isSaved);
   }
 
-  /** The order stays in the history. Answers whether that is on the disk. */
+  /** The order stays in the history. Returns whether the change is on disk. */
   const clearActive = () => enqueue(() => swaps.change((kept) => ({ ...kept, onCard: null })));
 
   /**
-   * Takes the order out of the history and off the card: for a bridge order, once it is certain that nothing
-   * was deposited. Answers whether that is on the disk.
+   * Removes the order from the history and the card: for a bridge order, once it is certain that nothing was
+   * deposited. Returns whether the change is on disk.
    */
   function remove(order: SwapOrder): Promise<boolean> {
     const id = entryIdOf(findOrderId(order));
@@ -128,7 +129,7 @@ function toAnswer(isSaved: boolean): SwapOrderWrite {
   return isSaved ? { ok: true, changed: true } : { ok: false, reason: "storage" };
 }
 
-/** Without the provider's own record, which nothing reads and which may be of any size. */
+/** Leaves out the provider's own record, which nothing reads and which may be of any size. */
 function copyToSave(order: SwapOrder): SwapOrder {
   const copy = cleanSwapOrder(order)!;
   delete copy.envelope.raw;

@@ -1,11 +1,11 @@
-// What the pages know of the Ethereum wallet outside the application, paired through WalletConnect.
+// Gives the pages access to the Ethereum wallet outside the application, which is paired through WalletConnect.
 import type { SwapAnswer } from "../../../contract/records/swap-requests.js";
 import type { WcPairing, WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { createLogger } from "../logger.js";
 
 const log = createLogger("wc-bridge");
 
-/** Never rejects: without an answer no wallet is connected, and none can be. */
+/** Never rejects: without an answer, it reports that no wallet is connected and that none can be. */
 export async function getWcSession(): Promise<WcSessionSummary> {
   try {
     return take(await zano.wcStatus(), "Wallet status unavailable");
@@ -15,7 +15,7 @@ export async function getWcSession(): Promise<WcSessionSummary> {
   }
 }
 
-/** The link is for the wallet, which answers through `zano.onWcSession`. */
+/** The link is for the wallet, whose answer arrives through `zano.onWcSession`. */
 export async function requestPairing(): Promise<WcPairing> {
   return take(await zano.wcConnect(), "Couldn't start the connection");
 }

@@ -14,7 +14,7 @@ export const ZANO_PAY_ASSETS: readonly PayAsset[] = [ZANO_ASSET_ID, QUSD_ASSET_I
 export const MONERO_PAY_ASSETS: readonly PayAsset[] = [ownCoin("XMR", 12)];
 export const BITCOIN_PAY_ASSETS: readonly PayAsset[] = [ownCoin("BTC", 8)];
 
-/** Anyone can make a token that calls itself USDT, so those that the user has added pay nothing. */
+/** Anyone can create a token that calls itself USDT, so tokens that the user has added can't pay a deposit. */
 export function ethereumPayAssets(tokens: readonly EthereumToken[]): PayAsset[] {
   const listed = tokens
     .filter(({ custom }) => !custom)
@@ -26,7 +26,7 @@ export function ethereumPayAssets(tokens: readonly EthereumToken[]): PayAsset[] 
       tokenAddress: address,
     }));
   const assets = [ownCoin("ETH", 18), ...listed];
-  // Of two with one name, nobody can tell which an order means.
+  // If two tokens have the same name, there is no way to tell which one an order means.
   const isClear = ({ coin }: PayAsset) =>
     assets.filter((other) => other.coin === coin).length === 1;
   return assets.filter((asset) => !asset.tokenAddress || isClear(asset));

@@ -1,30 +1,30 @@
-// The pages' side of the records that keep an order from being paid twice. The main process has them on the
-// disk; a page reads them at its start and brings its saved orders in line.
+// The pages' side of the records that keep an order from being paid twice. The main process has them on disk. A
+// page reads them when it starts, and updates its saved orders accordingly.
 import type { SwapOrderName, SwapPayOutcome } from "../../../contract/records/swap-payments.js";
 import { unfileSwapOrder } from "./order/local-expiry.js";
 import type { DepositPayment, SwapOrder } from "./order/order.js";
 import { nameOrder, orderKey, paying } from "./order/payment-state.js";
 import { ownTxId } from "./order/tx-ids.js";
 
-/** Only with a yes may the wallet be asked to pay. */
+/** The wallet may only be asked to pay if this is `ok`. */
 export type SwapPaymentStart =
   | { ok: true; token: string }
-  /** The wallet was asked before. */
+  /** The wallet was asked to pay before. */
   | { ok: false; record: DepositPayment; reason?: undefined }
-  /** Nobody can tell whether it was. */
+  /** It isn't known whether the wallet was asked. */
   | { ok: false; record?: undefined; reason?: "unreadable" };
 
 const LOAD_TIMEOUT_MS = 3000;
 const ANSWER_TIMEOUT_MS = 15_000;
 
-/** What this page knows of the records, by order. */
+/** The records that this page knows about, by order. */
 const known = new Map<string, DepositPayment>();
-/** The orders whose start nobody waits for any more, until it is taken back. */
+/** Orders whose request to start timed out, until that start has been taken back. */
 const late = new Set<string>();
 
 /**
- * To be awaited before a saved order is shown. False when the records can't be read: orders then stay as
- * they were saved, and `beginSwapPayment` is what keeps them from being paid again.
+ * Await this before showing a saved order. False if the records can't be read: orders then stay as they were
+ * saved, and `beginSwapPayment` still keeps them from being paid again.
  */
 export async function loadPayRecords(): Promise<boolean> {
   const records = await answerWithin(LOAD_TIMEOUT_MS, zano.swapPayRecords());
@@ -41,11 +41,11 @@ export function payRecordFor(order: SwapOrder): DepositPayment | null {
 
 export function applyKnownPayRecord(order: SwapOrder): boolean {
   const record = payRecordFor(order);
-  // A payment that this page makes is its own to finish, and may still be refused.
+  // A payment that this page is making hasn't ended yet, and may still be refused.
   return record !== null && !paying.has(orderKey(order)) && applyPayRecord(order, record);
 }
 
-/** Answers whether the record knew more than the order. */
+/** Returns whether the record knew more than the order. */
 export function applyPayRecord(order: SwapOrder, record: DepositPayment): boolean {
   if (ownTxId(order.payTxId)) return false;
   if (record.state === "sent") {
@@ -59,11 +59,11 @@ export function applyPayRecord(order: SwapOrder, record: DepositPayment): boolea
   return true;
 }
 
-/** Asks for the yes without which no wallet may be asked to pay the order. */
+/** Asks the main process for permission, without which no wallet may be asked to pay the order. */
 export async function beginSwapPayment(order: SwapOrder): Promise<SwapPaymentStart> {
   const name = nameOrder(order);
   const key = orderKey(order);
-  // Its own late start would read as an earlier payment.
+  // The order's own late start would look like an earlier payment.
   if (!name.orderId || late.has(key)) return { ok: false };
   const request = zano.swapPayBegin(name);
   const answer = await answerWithin(ANSWER_TIMEOUT_MS, request);
@@ -84,7 +84,7 @@ export async function beginSwapPayment(order: SwapOrder): Promise<SwapPaymentSta
   return answer.reason === "unreadable" ? { ok: false, reason: answer.reason } : { ok: false };
 }
 
-/** Answers whether the outcome is on the disk. Without that the order stays locked. */
+/** Returns whether the outcome is on disk. If it isn't, the order stays locked. */
 export async function endSwapPayment(
   order: SwapOrder,
   token: string,
@@ -101,7 +101,10 @@ export async function endSwapPayment(
   return true;
 }
 
-/** Nobody waits for a late yes any more, and the order would stay locked for a payment that never began. */
+/**
+ * Takes back a start that was confirmed too late. Otherwise the order would stay locked for a payment that
+ * never began.
+ */
 async function handBack(
   name: SwapOrderName,
   request: ReturnType<typeof zano.swapPayBegin>,
@@ -110,11 +113,11 @@ async function handBack(
     const answer = await request;
     if (answer.ok) await zano.swapPayEnd({ ...name, token: answer.token, outcome: "refused" });
   } catch {
-    // At worst the order stays locked.
+    // At worst, the order stays locked.
   }
 }
 
-/** Null when there is no answer in time. The request goes on. */
+/** Null if there is no answer in time. The request continues. */
 async function answerWithin<Answer>(
   limitMs: number,
   request: Promise<Answer>,
@@ -132,7 +135,7 @@ async function answerWithin<Answer>(
   }
 }
 
-/** Whoever sent a payment and can't name it was still asked to. */
+/** A payment that was sent but has no usable id still means that the wallet was asked to pay. */
 function readRecord(record: { state: string; at: number; txId?: string }): DepositPayment {
   const { state, at } = record;
   const txId = ownTxId(record.txId);

@@ -1,11 +1,11 @@
-// What a swap brings and which account gets it, for the confirmations of its deposit.
+// What a swap pays out and to which account, for the confirmations of its deposit.
 
 export interface ConfirmedPayout {
-  /** With its ticker. */
+  /** The amount with its ticker. */
   receives: string;
-  /** In full, to be compared before anything is paid. */
+  /** The full address, so that the user can compare it before anything is paid. */
   recipient: string;
-  /** Without its memo, an exchange at the other end can't tell whose payout it is. */
+  /** Without the memo, an exchange that receives the payout can't tell whose it is. */
   recipientMemo?: string;
 }
 

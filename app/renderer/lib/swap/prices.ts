@@ -13,28 +13,28 @@ import { readItem, writeItem } from "../page/page-storage.js";
 import { isRecord } from "./read-values.js";
 
 const STORAGE_KEY = "zuderud_eviduv_swap_prices";
-/** A ticker with a price isn't asked for again sooner. */
+/** A ticker with a price isn't looked up again sooner. */
 const ASK_MIN_INTERVAL_MS = 60_000;
 
 const log = createLogger("swap-prices");
-/** By upper-case ticker. */
+/** Keyed by upper-case ticker. */
 const prices = readStored();
 const askedAt = new Map<string, number>();
 let lookup: Promise<void> | undefined;
 
-/** Null without a price from the last minutes: a wrong figure would be worse than none. */
+/** Null without a price from the last few minutes: a wrong figure would be worse than none. */
 export function swapPriceUsd(ticker: string): number | null {
   const name = toName(ticker);
   if (name === "QUSD") return 1;
   return getRecentUsd(prices.get(name));
 }
 
-/** Dollars can't be turned into coins until another answer agrees. */
+/** While a price is in doubt, dollars can't be converted into coins. Another answer has to confirm it first. */
 export function isSwapPriceDoubted(ticker: string): boolean {
   return Boolean(prices.get(toName(ticker))?.doubted);
 }
 
-/** Answers whether `swapPriceUsd` now says something else of one of them. Never fails. */
+/** Returns whether `swapPriceUsd` has changed for any of the tickers. Never rejects. */
 export async function ensureSwapPrices(tickers: readonly string[]): Promise<boolean> {
   const names = [...new Set(tickers.map(toName))];
   const before = names.map(swapPriceUsd);
@@ -49,7 +49,7 @@ export async function ensureSwapPrices(tickers: readonly string[]): Promise<bool
   return names.some((name, index) => swapPriceUsd(name) !== before[index]);
 }
 
-/** "≈ $1,234.50", or "" without an amount or a price. For a glance, so it may pass through floating point. */
+/** "≈ $1,234.50", or "" without an amount or a price. This is a rough figure, so it may pass through floating point. */
 export function formatApproxUsd(amount: string | number, priceUsd: number | null): string {
   const dollars = Number(amount) * (priceUsd ?? 0);
   if (!Number.isFinite(dollars) || dollars <= 0) return "";
@@ -78,7 +78,7 @@ async function load(names: string[]): Promise<void> {
   }
 }
 
-/** So that a page has figures before the first answer. */
+/** Gives a page figures to show before the first answer. */
 function readStored(): Map<string, KnownPrice> {
   try {
     const stored: unknown = JSON.parse(readItem(STORAGE_KEY));

@@ -1,12 +1,12 @@
-// The swap services that this wallet knows: the names that they go by, and how they are drawn in a list.
+// The swap services that this wallet knows: their names, and how they are drawn in a list.
 import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import { assetUrl } from "../page/asset-url.js";
 
 interface KnownProvider {
   name: string;
-  /** Behind the monogram. */
+  /** The background of the monogram. */
   color: string;
-  /** Two letters, drawn where there is no icon. */
+  /** Two letters, drawn if there is no icon. */
   mono: string;
   icon?: string;
 }
@@ -43,13 +43,13 @@ export function providerMeta(provider = ""): ProviderMeta {
   return { id, ...(find(id) ?? { name, color: "#64748b", mono: name.slice(0, 2).toUpperCase() }) };
 }
 
-/** "" for any other. */
+/** "" for a provider that this wallet doesn't know. */
 export const knownProviderName = (provider = "") => find(provider)?.name ?? "";
 
-/** For a sentence. */
+/** For use in a sentence. */
 export const serviceName = (provider?: string) => knownProviderName(provider) || "the swap service";
 
-/** For a row or a link. */
+/** For use in a row or a link. */
 export function providerName(provider = ""): string {
   const id = provider || "exchange";
   return knownProviderName(id) || id.charAt(0).toUpperCase() + id.slice(1).toLowerCase();

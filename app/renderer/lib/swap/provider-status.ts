@@ -1,6 +1,6 @@
-// How far an order is, by the words that all providers share.
+// An order's progress, in the statuses that all providers share.
 
-/** Of an order's way, each with what the user reads. */
+/** The steps of an order, with their labels. */
 export const SWAP_STATUS_STEPS = [
   { key: "waiting", label: "Waiting for deposit" },
   { key: "confirming", label: "Confirming on chain" },
@@ -12,15 +12,15 @@ const ENDED_WITHOUT_PAYOUT = ["refunded", "expired", "failed"];
 
 export interface ProviderStatus {
   phase: string;
-  /** In `SWAP_STATUS_STEPS`; -1 for an order that ended without its payout. */
+  /** The index in `SWAP_STATUS_STEPS`; -1 for an order that ended without its payout. */
   stepIndex: number;
   terminal: boolean;
   ok: boolean;
 }
 
 /**
- * A word that this wallet doesn't know counts as still waiting. That is for display: it says nothing about
- * whether the deposit may be paid.
+ * A status that this wallet doesn't know counts as still waiting. That is only for display: it says nothing
+ * about whether the deposit may be paid.
  */
 export function mapProviderStatus(status?: string): ProviderStatus {
   const phase = status?.toLowerCase() || "waiting";

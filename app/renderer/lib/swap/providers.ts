@@ -1,4 +1,4 @@
-// The way of every page to the swap providers.
+// The requests of all pages to the swap providers.
 import type {
   PayPreflightRequest,
   ProviderOrderRequest,
@@ -16,9 +16,9 @@ import { typedSwapReply, type TypedSwapReply } from "./typed-reply.js";
 
 const log = createLogger("swap2");
 
-/** With what tells cases apart: a provider's bounds, or that there is no proxy. */
+/** Carries what tells cases apart, such as a provider's bounds or a missing proxy. */
 export class SwapRequestError extends Error {
-  /** 0 when there was no answer. */
+  /** 0 if there was no answer. */
   readonly status: number | null;
   readonly code: string | null;
   readonly payload: unknown;
@@ -32,22 +32,25 @@ export class SwapRequestError extends Error {
 }
 
 export interface QuotesWait {
-  /** To be aborted as soon as the form asks for something else: from then on no rows come, and a failure is nobody's. */
+  /**
+   * Abort this as soon as the form asks for something else: no rows are passed on after that, and errors can be
+   * ignored.
+   */
   signal: AbortSignal;
-  /** Gets the rows of whoever answered first, while others are still asked. */
+  /** Called with the rows of whichever source answers first, while the others are still pending. */
   onFirstRows: (rows: SwapQuoteRow[]) => void;
 }
 
 let payoutAssets: Promise<readonly SwapAsset[]> | undefined;
 
-/** The main process keeps a whole list, so asking again costs nothing. */
+/** The main process caches a complete list, so asking again costs nothing. */
 export async function getProviders(): Promise<SwapProviderEntry[]> {
   return take(await zano.swap2Providers(), "Provider list unavailable").providers;
 }
 
 /**
- * Adds to the catalogue what the stablecoin's bridge pays out, and answers what is new there. Never fails: the
- * catalogue then stays as it is.
+ * Adds what the stablecoin's bridge pays out to the catalogue, and returns what is new there. Never rejects:
+ * the catalogue then stays as it is.
  */
 export function loadBridgePayoutAssets(): Promise<readonly SwapAsset[]> {
   payoutAssets ??= mergePayoutAssets().finally(() => {
@@ -56,7 +59,7 @@ export function loadBridgePayoutAssets(): Promise<readonly SwapAsset[]> {
   return payoutAssets;
 }
 
-/** The best first. */
+/** Best first. */
 export async function getQuotes(
   request: Omit<QuotesRequest, "requestId">,
   { signal, onFirstRows }: QuotesWait,
@@ -84,7 +87,7 @@ export async function trackProviderSwap(request: ProviderStatusRequest): Promise
   return typedSwapReply(take(await zano.swap2Status(request), "Swap status failed"));
 }
 
-/** To be asked right before the wallet pays a deposit. */
+/** Call this right before the wallet pays a deposit. */
 export async function preflightProviderPay(request: PayPreflightRequest): Promise<PayVerdict> {
   return take(await zano.swap2PayPreflight(request), "Payout check failed");
 }

@@ -1,10 +1,10 @@
-// Values that a swap service sent, or that were saved with an order, each as what is expected of it.
+// Converts values that a swap service sent, or that were saved with an order, to the types that are expected.
 
-/** The most that is kept of an address, a memo or another value of a service. */
+/** The most characters that are kept of an address, a memo or another value from a service. */
 const MAX_CLIPPED_CHARS = 256;
-/** Earlier than 1973 in milliseconds, so it counts seconds. */
+/** In milliseconds, a smaller time would be before 1973, so it must be in seconds. */
 const MIN_TIME_MS = 1e11;
-/** Control characters, and what hides or turns the characters beside it. */
+/** Control characters, and those that are invisible or change the direction of the text. */
 const UNSHOWN = /[\u0000-\u001f\u007f-\u009f\u200b-\u200f\u2028-\u202e\u2066-\u2069]/g; // eslint-disable-line no-control-regex
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
@@ -15,12 +15,12 @@ export function readText(value: unknown): string {
   return typeof value === "string" ? value.trim() : "";
 }
 
-/** Upper case, as assets and networks are named. */
+/** In upper case, like the codes of assets and networks. */
 export const readCode = (value: unknown) => readText(value).toUpperCase();
 
 export const readStatus = (value: unknown) => readText(value).toLowerCase();
 
-/** A memo may be a number, as the tags of some networks are. */
+/** A memo may be a number, like the tags of some networks. */
 export const readMemo = (value: unknown) => writeNumber(value) ?? readText(value);
 
 /** 0 for what isn't a finite number. */
@@ -34,16 +34,16 @@ export function clipText(value: unknown): string {
   return text.slice(0, MAX_CLIPPED_CHARS);
 }
 
-/** As it may stand in a sentence. */
+/** Made safe to show in a sentence. */
 export const showText = (value: unknown) => clipText(value).replace(UNSHOWN, "");
 
-/** Nothing else that a service names is opened. "" for what is no secure address. */
+/** Only https addresses from a service are opened. Returns "" for anything else. */
 export function readSecureUrl(value: unknown): string {
   const url = URL.canParse(readText(value)) ? new URL(readText(value)) : null;
   return url?.protocol === "https:" ? url.href : "";
 }
 
-/** In milliseconds; services also send seconds and dates. 0 when there is none. */
+/** In milliseconds, although services also send seconds and dates. 0 if there is no time. */
 export function readTime(value: unknown): number {
   let time = 0;
   if (typeof value === "number") time = value < MIN_TIME_MS ? value * 1000 : value;

@@ -1,4 +1,5 @@
-// Asks the providers how a page's open orders stand, all but the one on the card, which asks for itself.
+// Asks the providers for the status of a page's open orders, except the one on the card, which is polled
+// separately.
 import { createLogger } from "../logger.js";
 import type { SwapHistoryEntry } from "./history-entry.js";
 import type { SwapOrder } from "./order/order.js";
@@ -13,7 +14,7 @@ export interface RefreshOptions {
   store: SwapOrderStore;
   /** The order on the card, or null. */
   getCard: () => SwapOrder | null;
-  /** Asks the order's provider. `depositHash` is this wallet's own deposit, or "". */
+  /** Asks the order's provider for its status. `depositHash` is this wallet's own deposit, or "". */
   track: (order: { provider: string; id: string; depositHash: string }) => Promise<TypedSwapReply>;
   /** Called after each order that was saved with a change. */
   onSaved: () => void;
@@ -21,7 +22,7 @@ export interface RefreshOptions {
 
 const log = createLogger("swap");
 
-/** One after the other, the newest first. A provider that fails costs only its own order's news. */
+/** Asks one after the other, newest first. If a provider fails, only its own order isn't updated. */
 export async function refreshOtherOrders(options: RefreshOptions): Promise<void> {
   const { store, onSaved } = options;
   for (const { id } of store.history.list()) {
@@ -29,12 +30,12 @@ export async function refreshOtherOrders(options: RefreshOptions): Promise<void>
   }
 }
 
-/** Answers whether anything has changed. */
+/** Returns whether anything has changed. */
 async function refreshOrder(
   entryId: string,
   { store, getCard, track }: RefreshOptions,
 ): Promise<boolean> {
-  /** Looked up again after every wait: the order may have ended or come onto the card. */
+  /** Called again after every wait, because the order may have ended or been put on the card. */
   function findOpen(): SwapHistoryEntry | null {
     const entry = store.history.get(entryId);
     const isOpen = entry?.orderId && !isProviderSwapDone(entry);

@@ -1,25 +1,25 @@
-// What a wallet can put into a swap, and the note that blocks a swap beyond it.
+// What a wallet can spend on a swap, and the note that blocks a swap beyond it.
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
 import { plainDecimal } from "./amounts.js";
 
-/** Providers take no more. */
+/** Providers accept no more. */
 export const FIELD_DECIMALS = 8;
 
 export interface SwapSpendable {
   ticker: string;
   decimals: number;
-  /** The most that can be sent now, without what the wallet keeps back. */
+  /** The most that can be sent now, without what the wallet holds back. */
   maxAtomic: bigint;
   holdsNone?: boolean;
   /** Some of the asset can't be spent yet. */
   stillLocked?: boolean;
-  /** Some of the asset waits for its first confirmation. */
+  /** Some of the asset is waiting for its first confirmation. */
   stillPending?: boolean;
-  /** Those aren't asked, and may hold some. */
+  /** The wallet's other accounts weren't checked, and may hold some. */
   hasOtherAccounts?: boolean;
   /** `maxAtomic` already leaves room for the network fee. */
   feeReserved?: boolean;
-  /** Blocks any amount, when the asset that pays the fee is missing. */
+  /** Blocks any amount, because the asset that pays the fee is missing. */
   feeNote?: string;
 }
 
@@ -28,7 +28,7 @@ export function maxInputString(maxAtomic: bigint, decimals: number): string {
   return atomicToDisplayString(toFieldUnits(maxAtomic, decimals), fieldDecimals(decimals));
 }
 
-/** `amount` is the text of the amount field, or a quote's figure. What that field can't hold doesn't count. */
+/** `amount` is the text of the amount field, or a quote's figure. Decimals that the field can't hold don't count. */
 export function exceedsSpendable(
   amount: string | number,
   maxAtomic: bigint,
@@ -39,12 +39,12 @@ export function exceedsSpendable(
   return wanted > toFieldUnits(maxAtomic, decimals);
 }
 
-/** `need` names an amount and its asset, as "0.01 ZANO". */
+/** `need` is an amount with its asset, such as "0.01 ZANO". */
 export function feeAssetNote(need: string): string {
   return `You need ${need} in this wallet to pay the network fee.`;
 }
 
-/** Why this wallet can't cover the amount, or "". */
+/** Returns why this wallet can't cover the amount, or "". */
 export function swapShortfallNote(amount: string | number, spendable?: SwapSpendable): string {
   if (!spendable || !(Number(amount) > 0)) return "";
   const { ticker, decimals, maxAtomic } = spendable;

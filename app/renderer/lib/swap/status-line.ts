@@ -1,4 +1,4 @@
-// The one line that says how an order stands: by its provider's word, and by what this wallet has paid.
+// The single line about an order's status, from what its provider reports and what this wallet has paid.
 import { describeSigning } from "./bridge-steps.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { isPayTimeOver } from "./order/payability.js";
@@ -11,15 +11,15 @@ import { readSecureUrl, readText } from "./read-values.js";
 export interface SwapStatusLine {
   state: "active" | "done" | "error";
   message: string;
-  /** This wallet's deposit, or what the provider's support asks for. */
+  /** This wallet's deposit transaction, or the reference that the provider's support asks for. */
   chip: StatusChip | null;
 }
 
 export interface StatusChip {
   id: string;
-  /** Short enough for the line. */
+  /** Shortened to fit the line. */
   text: string;
-  /** "" where there is no page on it. */
+  /** A page about it, or "" if there is none. */
   url: string;
 }
 
@@ -31,7 +31,7 @@ const SHORT_END_CHARS = 12;
 const DEPOSIT_NOTICE =
   "Send the exact amount on the correct network. Funds sent on the wrong chain or below the minimum cannot be recovered.";
 
-/** `explorerTxUrl` gives the page on a transaction of this wallet's own chain, or "". */
+/** `explorerTxUrl` returns the page about a transaction on this wallet's own chain, or "". */
 export function describeSwapStatus(
   order: SwapOrder,
   explorerTxUrl: (txId: string) => string,
@@ -41,27 +41,27 @@ export function describeSwapStatus(
   const failure = phase === "failed" ? readText(failureMessage) : "";
   const reference = failure && readText(supportRef);
   const text = failure ? fail(failure) : describePhase(order, phase);
-  // The reference may be of another chain: only the provider knows where.
+  // The reference may belong to another chain, so only the provider knows its page.
   if (reference) return { ...text, chip: makeChip(reference, explorerUrl) };
   const paid = terminal ? "" : usablePayTxId(order);
   return { ...text, chip: paid ? makeChip(paid, explorerTxUrl(paid)) : null };
 }
 
 /**
- * Whether the order still wants its deposit, for what the card offers. A word that this wallet doesn't know
- * counts as waiting here; whether the wallet may pay is `depositPayability`'s to say.
+ * Whether the card still offers to pay the deposit. A status that this wallet doesn't know counts as waiting
+ * here; `depositPayability` decides whether the wallet may pay.
  */
 export function awaitingDeposit(status: string): boolean {
   const { terminal, stepIndex } = mapProviderStatus(status);
   return !terminal && stepIndex === 0;
 }
 
-/** The caution beside what has to be paid. */
+/** The warning beside what has to be paid. */
 export function describeDepositNotice(notice = ""): string {
   return notice.trim() || DEPOSIT_NOTICE;
 }
 
-/** Both ends of a transaction's id or an address. */
+/** Shortens a transaction's id or an address to its two ends. */
 export function shortenId(id: string): string {
   if (id.length <= MAX_SHORT_CHARS) return id;
   return `${id.slice(0, SHORT_END_CHARS)}…${id.slice(-SHORT_END_CHARS)}`;

@@ -3,24 +3,27 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID, ZANO_ASSETS } from "../../../contract/zan
 import { assetUrl } from "../page/asset-url.js";
 
 export interface SwapAsset {
-  /** Upper-case codes, as `SwapPair` has them. */
+  /** Upper-case codes, as in `SwapPair`. */
   coin: string;
   network: string;
   ticker: string;
   name: string;
-  /** For the user, as "ERC20". */
+  /** For the user, such as "ERC20". */
   networkLabel: string;
-  /** The address of a picture. Without one, the coin is drawn as a letter. */
+  /** The URL of a picture. Without one, the coin is drawn as a letter. */
   icon?: string;
-  /** The mark in white, for a coloured ground. */
+  /** The mark in white, for a coloured background. */
   glyph?: string;
-  /** Of an asset on the Zano network. */
+  /** Only for an asset on the Zano network. */
   assetId?: string;
-  /** An address on this network needs a memo or tag beside it. */
+  /** Whether an address on this network needs a memo or tag beside it. */
   memo?: boolean;
 }
 
-/** Exchanges take these. The others leave the Zano network only as one of them. */
+/**
+ * The Zano assets that exchanges accept. Any other has to be swapped for one of these before it can leave the
+ * Zano network.
+ */
 const EXCHANGED_ZANO_ASSETS = [ZANO_ASSET_ID, QUSD_ASSET_ID];
 
 export const NATIVE_ZANO_ASSETS: readonly SwapAsset[] = ZANO_ASSETS.filter(({ offeredFor }) =>
@@ -61,13 +64,13 @@ export const XMR_ASSET = describe({
   icon: "xmr.png",
 });
 
-/** In the order of the picker. */
+/** In the order in which the picker shows them. */
 export const CURATED_EXTERNAL_ASSETS: readonly SwapAsset[] = [
   BTC_ASSET,
   ETH_ASSET,
   XMR_ASSET,
   ...[
-    // The stablecoin's bridge settles on Ethereum, so that comes first.
+    // Ethereum comes first, because the stablecoin's bridge settles there.
     { coin: "USDT", network: "ETH", name: "Tether", networkLabel: "ERC20", icon: "usdt.svg" },
     { coin: "USDT", network: "TRX", name: "Tether", networkLabel: "TRC20", icon: "usdt.svg" },
     { coin: "USDT", network: "BSC", name: "Tether", networkLabel: "BEP20", icon: "usdt.svg" },
@@ -108,7 +111,7 @@ export const CURATED_EXTERNAL_ASSETS: readonly SwapAsset[] = [
 
 export const isNative = ({ assetId }: SwapAsset) => assetId !== undefined;
 
-/** Only a swap on the Zano network leads to it. */
+/** Whether the asset can only be had by a swap on the Zano network. */
 export function isWrappedOnly({ assetId }: SwapAsset): boolean {
   return assetId !== undefined && !EXCHANGED_ZANO_ASSETS.includes(assetId);
 }

@@ -1,23 +1,23 @@
-// Which swap stands behind a transaction on the Zano network. The chain shows no more than a payment to a
-// provider, or one from it.
+// Finds the swap that a transaction on the Zano network belongs to. The chain itself only shows a payment to or
+// from a provider.
 import { createLogger } from "../logger.js";
 import { createKeptRecord } from "../page/kept-record.js";
 import { readTime } from "./read-values.js";
 
 export interface SwapRef {
   provider: string;
-  /** The provider's id of the order. */
+  /** The provider's id for the order. */
   swapId: string;
   /** "out" for the deposit, "in" for the payout. */
   direction: "in" | "out" | "";
-  /** Both sides, as "0.001 BTC", where the deposit was made on another network. */
+  /** Both sides, such as "0.001 BTC", if the deposit was made on another network. */
   fromText: string;
   toText: string;
 }
 
 export interface SettledDeposit {
   orderId: string;
-  /** Of the payout's transaction, or "". */
+  /** The hash of the payout's transaction, or "". */
   settlementHash: string;
   fromText: string;
   toText: string;
@@ -26,29 +26,32 @@ export interface SettledDeposit {
 }
 
 interface StoredRef extends Partial<SwapRef> {
-  /** When it was written down, in epoch milliseconds. */
+  /** When it was saved, in epoch milliseconds. */
   ts?: number;
-  /** Of an order whose payout isn't found yet. */
+  /** Only for an order whose payout hasn't been found yet. */
   toAmount?: number;
-  /** All that earlier versions wrote down of an order. */
+  /** All that earlier versions saved about an order. */
   exolixId?: string;
 }
 
 const MAX_ENTRIES = 1000;
-/** In front of the order's id, where a payout has no hash yet. */
+/** Precedes the order's id in the key while its payout has no hash yet. */
 const WAITING = "order:";
 const MATCH_TIME_WINDOW_MS = 6 * 60 * 60_000;
-/** In qUSD, and as a share of the amount: providers round. */
+/** How far a payout may differ from the expected amount, in qUSD or as a share of it: providers round. */
 const MATCH_ABS_TOLERANCE = 0.01;
 const MATCH_REL_TOLERANCE = 0.001;
 
 const log = createLogger("swap");
-/** By transaction, or by order for those that wait for theirs. */
+/** Keyed by transaction, or by order while the payout's transaction isn't known. */
 const record = createKeptRecord<StoredRef>("zuderud_eviduv_tx_swaps");
-/** Payouts that are not on the disk yet: the history asks about all its rows at once. */
+/**
+ * Matched payouts that aren't on disk yet. The history looks up all its rows at once, and each order has only
+ * one payout.
+ */
 const found = new Map<string, SwapRef>();
 
-/** A received transaction with `qusdReceived` may be the payout that an order waits for. */
+/** With `qusdReceived`, the transaction may turn out to be the payout that an order waits for. */
 export function resolveSwapRef(txHash: string, qusdReceived = 0, timestamp = 0): SwapRef | null {
   const known = found.get(txHash) ?? toRef(record.read().get(txHash));
   if (known || !txHash || !(qusdReceived > 0)) return known;
@@ -59,18 +62,18 @@ export function resolveSwapRef(txHash: string, qusdReceived = 0, timestamp = 0):
   return ref;
 }
 
-/** Never fails, like `recordZavarSwap`: the payment stands without its label. */
+/** Never throws, like `recordZavarSwap`: a payment without its label is still fine. */
 export function recordProviderSwapRef(
   txHash: string,
   { provider, swapId, direction }: Pick<SwapRef, "provider" | "swapId" | "direction">,
 ): void {
-  // Asked for with every answer about the order.
+  // This is called with every reply about the order.
   if (!txHash || !swapId || record.read().get(txHash)?.swapId === swapId) return;
   const ref = { provider: provider.toLowerCase() || "exolix", swapId, direction };
   void save((entries) => entries.set(txHash, { ...ref, ts: Date.now() }));
 }
 
-/** A Direct Deposit that was paid out. Answers once the history can show it. */
+/** Records a Direct Deposit that was paid out. Resolves once the history can show it. */
 export async function recordZavarSwap(deposit: SettledDeposit): Promise<void> {
   const { orderId: swapId, settlementHash, fromText, toText, toAmount } = deposit;
   if (!swapId) return;
@@ -80,7 +83,7 @@ export async function recordZavarSwap(deposit: SettledDeposit): Promise<void> {
     if (known === settlementHash) return;
     await save((entries) => bindPayout(entries, settlementHash, ref));
   } else if (!known && toAmount > 0) {
-    // Only the first time is near that of the payout.
+    // Only the first report comes at about the time of the payout, so its time is kept.
     await save((entries) => entries.set(WAITING + swapId, { ...ref, toAmount, ts: Date.now() }));
   }
 }
@@ -95,13 +98,13 @@ function findWaiting(amount: number, time: number): StoredRef | undefined {
   });
 }
 
-/** An order has one payout: what was found before may have been another payment. */
+/** An order has only one payout, so an earlier match may have been another payment. */
 function bindPayout(entries: Map<string, StoredRef>, txHash: string, ref: SwapRef): void {
   for (const [key, entry] of entries) if (isSameOrder(entry, ref)) entries.delete(key);
   entries.set(txHash, { ...ref, ts: Date.now() });
 }
 
-/** Two providers may have orders with the same id. */
+/** Two providers may use the same order id. */
 function isSameOrder(one: StoredRef, other: StoredRef): boolean {
   return one.swapId === other.swapId && one.provider === other.provider;
 }

@@ -1,18 +1,18 @@
-// A swap service's reply in which every field has the type that the pages expect. One malformed field never
-// stands in the way of those beside it.
+// Converts a swap service's reply so that every field has the type that pages expect. A malformed field never
+// affects those beside it.
 import { plainDecimal } from "./amounts.js";
 import { isRecord } from "./read-values.js";
 
 /** Longer than any address, hash, link or notice. */
 const MAX_TEXT_CHARS = 2048;
 
-/** Earlier replies name a side of the pair in this form. */
+/** The form in which older replies name a side of the pair. */
 export interface NestedAsset {
   coinCode: string;
   network: string;
 }
 
-/** What a reply leaves out stays out. */
+/** Fields that a reply leaves out stay missing. */
 export interface TypedSwapReply {
   provider?: string;
   id?: string;
@@ -22,9 +22,9 @@ export interface TypedSwapReply {
   depositAltAddress?: string;
   depositUri?: string;
   depositNotice?: string;
-  /** To deposit. Exact when it came as text, and 0 when it is no amount. */
+  /** The amount to deposit. Exact if it was sent as text; 0 if it isn't an amount. */
   amount?: number | string;
-  /** To be paid out; 0 while it isn't known. */
+  /** The amount to be paid out; 0 while it isn't known. */
   amountTo?: number;
   /** For display only, like `bridgeFee`. */
   rate?: number;
@@ -33,7 +33,7 @@ export interface TypedSwapReply {
   payoutAsset?: string;
   depositHash?: string;
   payoutHash?: string;
-  /** The payout transaction in earlier replies. */
+  /** The payout transaction in older replies. */
   hashOut?: { hash: string; link: string } | null;
   coinFrom?: string | NestedAsset;
   networkFrom?: string | NestedAsset;
@@ -82,7 +82,7 @@ const READERS: { [Field in keyof TypedSwapReply]-?: (value: unknown) => unknown 
 };
 const UNSAFE_KEYS = ["__proto__", "constructor", "prototype"];
 
-/** Keeps the plain values that a reply has beside these fields. What isn't a record gives an empty one. */
+/** Also keeps plain values in other fields of the reply. Returns an empty object if the reply isn't a record. */
 export function typedSwapReply(reply: unknown): TypedSwapReply {
   if (!isRecord(reply)) return {};
   const fields = Object.entries(reply)

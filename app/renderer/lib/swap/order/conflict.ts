@@ -1,5 +1,5 @@
-// A provider that names another deposit, another account to pay out to, or a smaller payout than when the order was
-// created.
+// Detects when a provider names another deposit, another payout account or a smaller payout than when the order
+// was created, and words the warning.
 import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
@@ -12,7 +12,7 @@ import { orderIdText, validTxHash } from "./tx-ids.js";
 
 type IsSame = (got: string, expected: string, order: SwapOrder) => boolean;
 
-/** Providers shorten an amount, or let it pass through floating point. */
+/** Providers shorten an amount, or pass it through floating point. */
 const SAME_AMOUNT_PPM = 1;
 const isSameAmount: IsSame = (one, other) =>
   !exceedsBy(one, other, SAME_AMOUNT_PPM) && !exceedsBy(other, one, SAME_AMOUNT_PPM);
@@ -20,7 +20,7 @@ const isSameText: IsSame = (one, other) => one === other;
 const isPromiseKept: IsSame = (payout, promised, { asked }) =>
   !asked || !fallsShort(payout, promised, asked.rateType);
 
-/** What is compared, and its word for the user. */
+/** The details that are compared, each with its name for the user. */
 const DETAILS = {
   depositAddress: { word: "deposit address", isSame: isSameAddress },
   depositExtraId: { word: "memo", isSame: isSameText },
@@ -37,7 +37,7 @@ const DETAILS = {
 type Detail = keyof typeof DETAILS;
 type Details = Record<Detail, string>;
 
-/** Where a reply names something else than the order has. */
+/** Lists where a reply names something else than the order has. */
 export function findDifferences(order: SwapOrder, reply: TypedSwapReply): ConflictField[] {
   const expected = readExpected(order);
   const got = readNamed(order, reply);
@@ -50,7 +50,7 @@ export function findDifferences(order: SwapOrder, reply: TypedSwapReply): Confli
     }));
 }
 
-/** For the card of an order with a conflict. */
+/** The text for the card of an order with a conflict. */
 export function conflictText(order: SwapOrder): string {
   const entries = (order.depositConflict?.fields ?? [])
     .filter(({ field }) => Object.hasOwn(DETAILS, field))
@@ -95,13 +95,13 @@ export function conflictText(order: SwapOrder): string {
   return sentences.join(" ");
 }
 
-/** What to do about an order that has been paid. */
+/** Tells the user what to do about an order that has been paid. */
 export function supportText({ provider, txId }: SwapOrder): string {
   const id = orderIdText(txId);
   return `If the swap does not complete, contact ${serviceName(provider)} and give them the order id${id && ` ${id}`}.`;
 }
 
-/** For an order that is complete by its provider's word, or "". */
+/** Warns that an order paid out to another address, for one that its provider reports as complete. "" if it didn't. */
 export function otherPayoutText({ depositConflict, provider, txId }: SwapOrder): string {
   const payout = depositConflict?.fields.find(({ field }) => field === "payoutAddress");
   if (!payout) return "";
@@ -129,7 +129,7 @@ function readExpected(order: SwapOrder): Details {
 function readNamed(order: SwapOrder, reply: TypedSwapReply): Details {
   const [coinFrom, networkFrom] = readAsset(reply.coinFrom, reply.networkFrom);
   const [coinTo, networkTo] = readAsset(reply.coinTo, reply.networkTo);
-  // From then on the amount is what arrived, less an exchange's withdrawal fee perhaps.
+  // From then on, the amount is what has arrived, perhaps less an exchange's withdrawal fee.
   const isAmountAsked = !order.depositSeenAt && !showsDeposit(order, reply);
   const hasPayout = Boolean(order.deposit?.payoutAddress);
   return {
@@ -147,7 +147,10 @@ function readNamed(order: SwapOrder, reply: TypedSwapReply): Details {
   };
 }
 
-/** "" once the deposit may be paid: a floating payout then follows the market, and nothing can be stopped. */
+/**
+ * "" once the deposit may have been paid: a floating payout then follows the market, and it is too late to stop
+ * anything.
+ */
 function readPromisedPayout(order: SwapOrder, { amountTo, payoutAsset }: TypedSwapReply): string {
   if (!order.asked?.payoutAmount || isPastPaying(order)) return "";
   const isOtherAsset = readCode(payoutAsset || order.coinTo) !== readCode(order.coinTo);
@@ -160,7 +163,7 @@ function showsDeposit(order: SwapOrder, reply: TypedSwapReply): boolean {
   return status !== "waiting" || validTxHash(networkFrom, reply.depositHash) !== "";
 }
 
-/** Earlier replies name both codes in the field of the coin. */
+/** Older replies name both codes in the field of the coin. */
 function readAsset(
   coin: TypedSwapReply["coinFrom"],
   network: TypedSwapReply["networkFrom"],

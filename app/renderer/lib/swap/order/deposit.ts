@@ -1,4 +1,5 @@
-// What an order asks to be paid, and where it pays out: for the card, the confirmation and the payment alike.
+// What has to be paid for an order, and where it pays out. The card, the confirmation and the payment all use
+// this.
 import { atomicToDisplayString } from "../../amounts/currency.js";
 import { atomicFromDecimal, plainDecimal } from "../amounts.js";
 import { readCode, readText } from "../read-values.js";
@@ -11,29 +12,29 @@ export interface PayAsset {
   network: string;
   ticker: string;
   decimals: number;
-  /** Of an asset on the Zano network. */
+  /** Only for an asset on the Zano network. */
   assetId?: string;
-  /** Of an Ethereum token. */
+  /** Only for an Ethereum token. */
   tokenAddress?: string;
 }
 
 export interface RecordedDeposit extends SwapOrderDeposit {
-  /** False for an order from before deposits were fixed at its creation. */
+  /** False for an older order, whose deposit wasn't fixed when it was created. */
   sealed: boolean;
 }
 
 export interface DepositInstructions extends RecordedDeposit {
-  /** Null when this wallet can't pay it. */
+  /** Null if this wallet can't pay it. */
   amountAtomic: bigint | null;
   asset: PayAsset | null;
-  /** Unlike `uri`, never at odds with what the card says. */
+  /** Unlike `uri`, this never contradicts the card. */
   qrText: string;
 }
 
 const PAYMENT_LINK = /^[a-z][a-z0-9+.-]*:([^?#]+)(?:\?([^#]*))?$/i;
 const AMOUNT_PARAMETERS = ["amount", "tx_amount"];
 
-/** The amount is what this wallet pays, to the asset's last decimal. */
+/** The amount is what this wallet pays, exact to the asset's last decimal. */
 export function depositInstructions(
   order: SwapOrder,
   assets: readonly PayAsset[],
@@ -50,7 +51,7 @@ export function depositInstructions(
   return { ...deposit, amount, amountAtomic, asset, qrText };
 }
 
-/** An order from before deposits were fixed has only what the provider said last. */
+/** An older order, whose deposit wasn't fixed, only has what the provider said last. */
 export function recordedDeposit(order: SwapOrder): RecordedDeposit {
   const { deposit, envelope } = order;
   if (deposit) return { ...deposit, sealed: true };
@@ -77,7 +78,7 @@ export function pairOf(order: SwapOrder) {
 }
 
 /**
- * `entered` is what the user typed, when the provider has found the address behind it. `ownAddress` is this
+ * `entered` is what the user typed, if the provider resolved it to another address. `ownAddress` is this
  * wallet's, for an order that pays out to it.
  */
 export function swapPayoutDestination(
@@ -100,7 +101,7 @@ function findAsset(
   return assets.find(({ coin, network }) => coin === coinFrom && network === networkFrom) ?? null;
 }
 
-/** The provider's link only when it says what the card says, and nothing else. */
+/** Uses the provider's link only if it says what the card says, and nothing else. */
 function describeInQr(link: string, address: string, amount: string): string {
   const [, path, query = ""] = PAYMENT_LINK.exec(link) ?? [];
   if (!address || path !== address) return address;

@@ -1,17 +1,17 @@
-// An order that nobody has paid for a day is given up by this wallet, even if its provider goes on waiting.
+// Gives up an order that nobody has paid for a day, even if its provider goes on waiting.
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order.js";
 import { depositPaymentState, isWaiting } from "./payment-state.js";
 
-/** A silent provider doesn't say that nobody paid: this computer may just have slept, or be offline. */
+/** No answer from the provider doesn't mean that nobody paid: this computer may have been asleep or offline. */
 const SILENT_ORDER_MAX_AGE_MS = 7 * UNPAID_ORDER_MAX_AGE_MS;
 
 interface Asked {
-  /** Whether the provider has said how the order stands. */
+  /** Whether the provider has reported the order's status. */
   isAnswered?: boolean;
   now?: number;
 }
 
-/** Meant for the moment after the provider was asked once more. Answers whether the order was given up now. */
+/** Call this after the provider was asked once more. Returns whether the order was given up now. */
 export function fileLapsedSwapOrder(
   order: SwapOrder,
   { isAnswered = false, now = Date.now() }: Asked = {},
@@ -19,7 +19,7 @@ export function fileLapsedSwapOrder(
   const mayBePaid =
     !isWaiting(order) ||
     depositPaymentState(order) !== "none" ||
-    // A wallet was asked to sign its deposit, so only the bridge can tell that none came.
+    // A wallet was asked to sign this order's deposit, so only the bridge can tell that none arrived.
     (order.route === "bridge" && !isAnswered) ||
     Boolean(order.envelope.depositHash);
   const maxAgeMs = isAnswered ? UNPAID_ORDER_MAX_AGE_MS : SILENT_ORDER_MAX_AGE_MS;
@@ -29,7 +29,7 @@ export function fileLapsedSwapOrder(
   return true;
 }
 
-/** The order did move after all. Answers whether this wallet had given it up. */
+/** Reopens an order that progressed after all. Returns whether this wallet had given it up. */
 export function unfileSwapOrder(order: SwapOrder): boolean {
   if (!order.expiredLocally) return false;
   delete order.expiredLocally;
@@ -37,7 +37,7 @@ export function unfileSwapOrder(order: SwapOrder): boolean {
   return true;
 }
 
-/** False when the order's age isn't known. */
+/** False if the order's age is unknown. */
 export function isOlderThan(ageMs: number, { startedAt = 0 }: SwapOrder, now: number): boolean {
   return startedAt > 0 && now - startedAt > ageMs;
 }

@@ -1,4 +1,4 @@
-// A new order is held against what the user asked for. Only one that passes is shown, saved or paid.
+// Checks a new order against what the user asked for. Only an order that passes is shown, saved or paid.
 import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
@@ -10,12 +10,12 @@ import { orderIdText, withValidHashes } from "./tx-ids.js";
 
 /** Leaves room for a provider's rounding. */
 const DEPOSIT_OVER_ENTERED_LIMIT_PPM = 1_000;
-/** The price may move between quote and order. */
+/** The price may change between the quote and the order. */
 const DEPOSIT_OVER_QUOTED_LIMIT_PPM = 20_000;
 
 const NOT_OPENED_TEXT =
   "The wallet did not open this order. Nothing was sent, and nothing should be sent for it. Try again, or choose another service.";
-/** Plain and integrated addresses. Anything else that is typed for a Zano payout is an alias. */
+/** Plain and integrated addresses. Anything else that is entered for a Zano payout is an alias. */
 const ZANO_ADDRESS = /^(?:Zx|iZ|aZx|aiZ)[1-9A-HJ-NP-Za-km-z]{80,160}$/;
 
 export interface OrderRefusal {
@@ -28,15 +28,15 @@ export interface OrderRefusal {
     | "amount"
     | "payout-amount"
     | "payout-address";
-  /** For the user. */
+  /** Worded for the user. */
   message: string;
   provider: string;
   orderId: string;
 }
 
 /**
- * Fixes on the order what has to be paid and where it pays out. `order.envelope` is the provider's reply, and
- * `ticker` the page's name for the asset to deposit. An order that is refused stays as it was.
+ * Fixes what has to be paid for the order and where it pays out. `order.envelope` is the provider's reply, and
+ * `ticker` the page's name for the asset to deposit. An order that is refused stays unchanged.
  */
 export function createSwapOrder(
   order: SwapOrder,
@@ -49,7 +49,7 @@ export function createSwapOrder(
     const sentence = `The order ${name} created could not be checked against what you entered.`;
     return refuse(order, "not-checked", sentence);
   }
-  // Nobody could ask how it stands, and a restart would forget it.
+  // Without an id, there is no way to ask for the order's status, and a restart would lose the order.
   if (!readText(order.txId)) {
     return refuse(order, "no-order-id", `${name} created an order without an id.`);
   }
@@ -111,7 +111,7 @@ function isTooMuch(wants: string, { side, amount, depositAmount }: AskedSwap): b
     : exceedsBy(wants, depositAmount, DEPOSIT_OVER_QUOTED_LIMIT_PPM);
 }
 
-/** Null when the provider names an account that the user didn't enter. */
+/** Null if the provider names an account that the user didn't enter. */
 function findPayoutAddress(order: SwapOrder, { payoutAddress }: AskedSwap): string | null {
   const named = readText(order.envelope.payoutAddress);
   if (!named || isSamePayoutAccount(payoutAddress, named)) return payoutAddress;
@@ -127,7 +127,7 @@ function seal(order: SwapOrder, asked: AskedSwap, payoutAddress: string): void {
   const pair = pairOf(order);
   const envelope = withValidHashes(order.envelope, pair.networkFrom, pair.networkTo);
   order.envelope = envelope;
-  // The provider has a deposit already, so the wallet must not pay another.
+  // The provider already has a deposit, so the wallet mustn't pay another.
   if (envelope.depositHash) order.depositSeenAt ??= order.startedAt || Date.now();
   const seen = asked.side === "send" ? asked.amount : asked.depositAmount;
   order.deposit = {

@@ -1,18 +1,18 @@
-// The copies of one order that a page holds while it pays: the one that was on the card, the one that is there
-// now, since a repaint may replace it during any wait, and the saved one.
+// Keeps track of the copies of one order while a page pays it: the one that was on the card, the one that is
+// there now, since a repaint may replace it during any wait, and the saved one.
 import { unfileSwapOrder } from "./local-expiry.js";
 import type { DepositPayment, SwapOrder } from "./order.js";
 import { orderKey } from "./payment-state.js";
 import { orderRev } from "./saved-order.js";
 
 export interface OrderHolders {
-  /** On the card when its payment began. */
+  /** The order on the card when its payment began. */
   order: SwapOrder;
-  /** The object that the card shows now, or null when it shows another order. */
+  /** The object that the card shows now, or null if it shows another order. */
   live: () => SwapOrder | null;
   /** The order as it is saved now, or null. */
   read: (order: SwapOrder) => SwapOrder | null;
-  /** True once the order is on the disk with its change; false for a copy that another change has overtaken. */
+  /** True once the order is on disk with its change; false for a copy that another change has overtaken. */
   save: (order: SwapOrder) => Promise<boolean>;
 }
 
@@ -20,7 +20,7 @@ export function followOrder({ order, live, read, save }: OrderHolders) {
   const key = orderKey(order);
   let last = order;
 
-  /** Null also when it can't be had: a payment under way must come to its end. */
+  /** Also null if reading the copy fails: an error mustn't interrupt a payment in progress. */
   function find(get: () => SwapOrder | null): SwapOrder | null {
     try {
       const copy = get();
@@ -32,13 +32,13 @@ export function followOrder({ order, live, read, save }: OrderHolders) {
 
   const getCurrent = () => (last = find(live) ?? last);
 
-  /** The saved order, when `copy` is from before its last change. */
+  /** The saved order, if it has changed since `copy` was read. */
   function findNewer(copy: SwapOrder): SwapOrder | null {
     const saved = find(() => read(copy));
     return saved && orderRev(saved) !== orderRev(copy) ? saved : null;
   }
 
-  /** Marks the order, or takes its mark off, and saves it. Nothing is awaited before the mark is there. */
+  /** Sets or clears the order's payment, and saves the order. Nothing is awaited before the payment is set. */
   async function mark(payment: DepositPayment | null): Promise<boolean> {
     const copy = getCurrent();
     setPayment(order, payment);
@@ -46,7 +46,7 @@ export function followOrder({ order, live, read, save }: OrderHolders) {
     return trySave(copy);
   }
 
-  /** As `mark`, and also on a copy that was saved meanwhile. Answers the copy that has the last word. */
+  /** Like `mark`, but also changes a copy that was saved in the meantime. Returns the copy that is now current. */
   async function settle(payment: DepositPayment | null): Promise<SwapOrder> {
     if (await mark(payment)) return last;
     const newer = findNewer(last);

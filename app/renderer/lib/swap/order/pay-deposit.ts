@@ -1,6 +1,6 @@
-// "Send from this wallet": pays the deposit of an order, and never twice. Before the wallet is asked, the main
-// process has the payment on the disk as started, and so has the saved order. Whatever is cut off after that
-// leaves an order that says so, and that no press pays again.
+// "Send from this wallet": pays the deposit of an order, and never twice. Before the wallet is asked, the
+// payment is on disk as started, both in the main process's records and in the saved order. If anything is
+// interrupted after that, the order says so, and can't be paid again.
 import { isSendOutcomeUnknown } from "../../../../contract/error-marks.js";
 import { workUnattended } from "../../page/unattended-work.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT, withoutSendOutcomeToken } from "../../send/send-outcome.js";
@@ -16,21 +16,21 @@ import { depositPaymentState, orderKey, paying } from "./payment-state.js";
 import { ownTxId } from "./tx-ids.js";
 
 export interface DepositPress<Prepared> extends OrderHolders {
-  /** Asked for again after every wait: the user may have opened another one. */
+  /** Called again after every wait, because the user may have opened another wallet. */
   getWallet: () => PayingWallet;
   /**
-   * All that must succeed before money can move: balance, plan, confirmation, password. Nothing when the user
-   * backs out; fails with the reason why not.
+   * Does everything that must succeed before money can move: balance, plan, confirmation, password. Resolves to
+   * nothing if the user backs out, and rejects with the reason if the payment isn't possible.
    */
   prepare: () => Promise<Prepared | null | false | undefined>;
   /**
-   * Answers the wallet's transaction id. Fails only when nothing was sent, or with the mark of an unknown
-   * outcome.
+   * Returns the wallet's transaction id. Rejects only if nothing was sent, or with an error that is marked as
+   * an unknown outcome.
    */
   send: (prepared: Prepared) => Promise<string | null | undefined>;
-  /** Has the main process write down that the payment starts. */
+  /** Has the main process record that the payment starts. */
   begin: (order: SwapOrder) => Promise<BeginAnswer>;
-  /** True once the main process has written down how the payment ended. */
+  /** True once the main process has recorded how the payment ended. */
   end: (order: SwapOrder, token: string, result: PaymentEnd) => Promise<boolean>;
   now?: () => number;
 }
@@ -46,14 +46,14 @@ export interface PaymentEnd {
 type WalletAnswer =
   | { outcome: "sent"; txId: string }
   | { outcome: "unknown"; message: string; error?: unknown }
-  /** Nothing was sent. `locked` when the order still can't be paid again. */
+  /** Nothing was sent. `locked` is set if the order still can't be paid again. */
   | { outcome: "refused"; message: string; error?: unknown; locked?: true };
 
-/** `order` is the copy to draw the card from. Messages are for the user. */
+/** `order` is the copy to draw the card from. Messages are worded for the user. */
 export type PressResult = { order: SwapOrder } & (
   | WalletAnswer
   | { outcome: "cancelled" }
-  /** The press began nothing. */
+  /** No payment was started. */
   | { outcome: "skipped"; reason: SkipReason; message: string }
 );
 type SkipReason = "busy" | "stale" | "recorded" | PayabilityCode;
@@ -72,7 +72,7 @@ type Copies = ReturnType<typeof followOrder>;
 /** What decides whether an order may be paid. */
 type Rules = Pick<DepositPress<unknown>, "getWallet" | "now">;
 
-/** Never fails. */
+/** Never rejects. */
 export async function payDepositFromWallet<Prepared>(
   press: DepositPress<Prepared>,
 ): Promise<PressResult> {
@@ -125,7 +125,7 @@ async function payOnce<Prepared>(
     if (!(await end({ outcome: "refused" }))) {
       return refuse(await lock(), `${NOT_SAVED_TEXT} ${RECORD_KEPT_TEXT}`);
     }
-    // Any other mark tells of another payment, and stays.
+    // Any other mark belongs to another payment, and stays.
     const isMarkedHere = depositPaymentState(press.order) === "started";
     return isMarkedHere ? { ...reason, order: await copies.settle(null) } : reason;
   }
@@ -134,18 +134,19 @@ async function payOnce<Prepared>(
   const order = await copies.settle(toMark(answer, startedAt));
   const { outcome } = answer;
   const isRecorded = await end(outcome === "sent" ? { outcome, txId: answer.txId } : { outcome });
-  // What left the wallet is on the order. That nothing did must be known to both, or neither pays again.
+  // If money left the wallet, the order says so. If none did, the order and the main process's records must
+  // both say so, or the order stays locked.
   if (outcome !== "refused" || isRecorded) return { ...answer, order };
   const message = `${answer.message} ${RECORD_KEPT_TEXT}`;
   return { ...answer, order: await lock(), message, locked: true };
 }
 
-/** Puts the start of the payment on the disk. Answers why the wallet may not be asked, or null when it may. */
+/** Saves to disk that the payment starts. Returns why the wallet mustn't be asked to pay, or null if it may. */
 async function markStarted(rules: Rules, copies: Copies, at: number): Promise<PressResult | null> {
   const obstacle = findObstacle(rules, copies);
   if (obstacle) return obstacle;
   const isSaved = await copies.mark({ state: "started", at });
-  // Saving takes its time too.
+  // Saving takes time, too, so this checks once more.
   return isSaved ? findObstacle(rules, copies) : refuse(copies.getCurrent(), NOT_SAVED_TEXT);
 }
 
@@ -168,7 +169,7 @@ function toMark(answer: WalletAnswer, at: number): DepositPayment | null {
     : { state: "unknown", at };
 }
 
-/** The main process hasn't said yes. */
+/** Explains why the main process didn't agree to the payment. */
 async function refuseStart(
   answer: Exclude<BeginAnswer, { ok: true }> | null,
   copies: Copies,
@@ -178,14 +179,14 @@ async function refuseStart(
     const message = isUnreadable ? RECORDS_OUT_OF_REACH_TEXT : NOT_SAVED_TEXT;
     return refuse(copies.getCurrent(), message);
   }
-  // The wallet was asked before, and the order doesn't say so.
+  // The wallet was asked to pay before, but the order doesn't say so.
   const { record } = answer;
   const isSent = record.state === "sent";
   const order = await copies.settle(isSent ? record : { state: "unknown", at: record.at });
   return skip(order, "recorded");
 }
 
-/** Why the order may not be paid any more. The mark that this press has put on it is no reason. */
+/** Returns why the order may no longer be paid. The mark of this payment itself doesn't count. */
 function findObstacle(rules: Rules, copies: Copies): PressResult | null {
   const order = copies.getCurrent();
   const newer = copies.findNewer(order);

@@ -31,17 +31,20 @@ export type PayabilityCode =
 export interface Payability {
   payable: boolean;
   code: PayabilityCode;
-  /** For the card, or "". */
+  /** The text for the card, or "". */
   message: string;
-  /** The user has to pay by hand, or to look whether he did: the card puts the address in front. */
+  /**
+   * Whether the card puts the address first, because the user has to pay by hand or check whether they already
+   * have.
+   */
   showAddress: boolean;
 }
 
-/** The one that is open on the page. */
+/** The wallet that is open on the page. */
 export interface PayingWallet {
   walletFile: string;
   assets: readonly PayAsset[];
-  /** The page doesn't know yet all that its wallet can pay in. */
+  /** True while the page doesn't know everything yet that its wallet can pay in. */
   assetsPending?: boolean;
 }
 
@@ -49,7 +52,7 @@ export interface PayabilityOptions extends PayingWallet {
   now?: number;
 }
 
-/** An age is measured by the clock that made the order. When that one was ahead, it can't be told. */
+/** An order's age is measured from the clock's time at its creation. If that clock was ahead, the age is unknown. */
 const ORDER_CLOCK_AHEAD_LIMIT_MS = 5 * 60 * 1000;
 
 const UNSEALED_OUT_TEXT =
@@ -114,7 +117,7 @@ export function depositPayability(
   return { payable: true, code: "payable", message: "", showAddress: false };
 }
 
-/** The last moment to pay the deposit, from this wallet or another. 0 when the order's age isn't known. */
+/** The last moment to pay the deposit, from this wallet or another. 0 if the order's age is unknown. */
 export function payDeadline(order: SwapOrder): number {
   const { startedAt = 0 } = order;
   if (startedAt <= 0) return 0;
@@ -124,12 +127,12 @@ export function payDeadline(order: SwapOrder): number {
   );
 }
 
-/** The order still waits for its deposit, and it is too late to pay one. */
+/** Whether the order still waits for its deposit although it is too late to pay one. */
 export function isPayTimeOver(order: SwapOrder, now = Date.now()): boolean {
   return isWaiting(order) && recordedDeposit(order).address !== "" && now > payDeadline(order);
 }
 
-/** The name of the wallet that made a swap, or "" when that is the open one, or isn't known. */
+/** The name of the wallet that made a swap, or "" if that is the open one or isn't known. */
 export function findOtherWallet(
   { walletFile }: Pick<SwapOrder, "walletFile">,
   openFile: string,
@@ -141,7 +144,7 @@ export function findOtherWallet(
 /** The line under an order's status, or "". */
 export function depositCardNotice(order: SwapOrder, options: PayabilityOptions): string {
   if (isProviderSwapDone(order)) return "";
-  // Until the order has an id, its status line tells the same.
+  // Until the order has an id, its status line says the same.
   if (order.route === "bridge") return (order.txId && isWaiting(order) && order.signError) || "";
   const conflict = order.depositConflict ? conflictText(order) : "";
   if (conflict && !isPastPaying(order)) return conflict;
@@ -155,7 +158,7 @@ function describeWaiting(order: SwapOrder, options: PayabilityOptions): string {
   if (code === "not-outbound") {
     return sealed ? describePayoutWallet(order, options.walletFile) : UNSEALED_TEXT;
   }
-  // The card of such an order leads with the address and the memo anyway.
+  // The card of such an order shows the address and the memo first anyway.
   return code === "memo" ? "" : message;
 }
 

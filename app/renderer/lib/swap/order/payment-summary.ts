@@ -1,9 +1,9 @@
-// What the user confirms before a deposit is paid: the engine's plan, held against the order.
+// What the user confirms before a deposit is paid: the engine's plan, checked against the order.
 import { atomicToDisplayString } from "../../amounts/currency.js";
 import type { DepositInstructions } from "./deposit.js";
 import { isSameAddress } from "./same-account.js";
 
-/** As the engine will send it. Amounts are in the smallest unit of their asset. */
+/** The payment as the engine will send it. Amounts are in the smallest unit of their asset. */
 export interface DepositPlan {
   to: string;
   amountAtomic: bigint;
@@ -23,7 +23,7 @@ export interface DepositPaymentSummary {
 const OTHER_PAYMENT_TEXT =
   "The wallet prepared a different payment than this order asks for, so nothing was sent.";
 
-/** Fails with a sentence when the plan isn't for this order. */
+/** Throws an error worded for the user if the plan doesn't match the order. */
 export function depositPaymentSummary(
   instructions: DepositInstructions,
   plan: DepositPlan,

@@ -1,4 +1,4 @@
-// Whether two texts name the same account. In most encodings the case of a letter carries meaning.
+// Whether two texts name the same account. In most address formats, upper and lower case matter.
 
 const HEX_ADDRESS = /^0x[0-9a-fA-F]{40}$/;
 const BECH32 = /^[a-z]{2,10}1[02-9ac-hj-np-z]{6,}$/;
@@ -12,7 +12,7 @@ export function isSameAddress(one: string, other: string): boolean {
   return BECH32.test(lower) && isOneCase(one) && isOneCase(other);
 }
 
-/** Also when only one of them has its network in front, as "bitcoincash:" does. */
+/** Also true if only one of them has a network prefix, such as "bitcoincash:". */
 export function isSamePayoutAccount(one: string, other: string): boolean {
   if (isSameAddress(one, other)) return true;
   const [, scheme, account = one] = WITH_SCHEME.exec(one) ?? [];

@@ -1,4 +1,4 @@
-// Orders read back from the disk. What can't be read there is taken the way that keeps the order unpaid.
+// Reads orders back from disk. A value that can't be read is taken to mean whatever keeps the order unpaid.
 import { SIGNED_DEPOSIT_PREFIX } from "../../../../contract/native-provider.js";
 import { plainDecimal } from "../amounts.js";
 import {
@@ -51,7 +51,7 @@ const NUMBER_FIELDS = ["amount", "rate", "payConfirmations"] as const satisfies 
 
 type Saved = Record<string, unknown>;
 
-/** A new record in which every field has its type or is missing. Null for what is no record at all. */
+/** Returns a new object in which every field has its type or is missing. Null if the value isn't a record. */
 export function cleanSwapOrder(value: unknown): SwapOrder | null {
   if (!isRecord(value)) return null;
   const order = withoutMissing({
@@ -76,23 +76,23 @@ export function cleanSwapOrder(value: unknown): SwapOrder | null {
   }) as unknown as SwapOrder;
 
   if (order.status !== "expired") delete order.expiredLocally;
-  // Whoever was paid, or saw a deposit, was never an order that nobody paid.
+  // An order that was paid, or whose provider saw a deposit, can't have expired unpaid.
   if (order.payment || order.payTxId || order.depositSeenAt) unfileSwapOrder(order);
   return order;
 }
 
-/** What its provider finds an order by: a bridge deposit from before it is sent. "" when there is nothing. */
+/** The id by which the provider finds the order. A bridge deposit has one even before it is sent. "" without any. */
 export function findOrderId({ txId, uuid }: { txId?: unknown; uuid?: unknown }): string {
   if (Number.isFinite(txId)) return String(txId);
   return readText(txId) || (readText(uuid) && SIGNED_DEPOSIT_PREFIX + readText(uuid));
 }
 
-/** 0 for an order that was never saved, and for one from before revisions were counted. */
+/** 0 for an order that was never saved, or was last saved before revisions were counted. */
 export function orderRev(order: { rev?: unknown }): number {
   return Number.isSafeInteger(order.rev) && Number(order.rev) > 0 ? Number(order.rev) : 0;
 }
 
-/** Null when it doesn't say which amount the user entered. */
+/** Null if it doesn't say for which side the user entered the amount. */
 export function readAsked(value: unknown): AskedSwap | null {
   if (!isRecord(value) || (value.side !== "send" && value.side !== "receive")) return null;
   return {
@@ -113,7 +113,7 @@ function readEnvelope({ envelope, deposit, ...order }: Saved) {
   return withValidHashes(typedSwapReply(envelope), networkFrom, networkTo);
 }
 
-/** Nothing for an order from before deposits were fixed at its creation. */
+/** Undefined for an older order, whose deposit wasn't fixed when it was created. */
 function readDeposit(value: unknown): SwapOrderDeposit | undefined {
   if (!isRecord(value)) return undefined;
   if (typeof value.address !== "string" || typeof value.amount !== "string") return undefined;
@@ -134,7 +134,7 @@ function readDeposit(value: unknown): SwapOrderDeposit | undefined {
   };
 }
 
-/** Any mark that can't be read says that the wallet was asked to pay. */
+/** A mark that can't be read still means that the wallet was asked to pay. */
 function readPayment(value: unknown): DepositPayment | undefined {
   if (value === undefined || value === null) return undefined;
   const { state, txId, at } = isRecord(value) ? value : {};

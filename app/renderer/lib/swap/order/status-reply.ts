@@ -1,4 +1,4 @@
-// A provider's reply about an order's state. What it adds is progress: what has to be paid, and where the
+// Applies a provider's reply about an order's status. It only adds progress: what has to be paid, and where the
 // order pays out, stay as they were fixed.
 import { isProviderSwapDone } from "../provider-status.js";
 import { readCode, readStatus, readText } from "../read-values.js";
@@ -15,7 +15,7 @@ import {
 import { findOrderId, MAX_CONFLICT_FIELDS } from "./saved-order.js";
 import { withValidHashes } from "./tx-ids.js";
 
-/** Once named, no later reply replaces them. */
+/** Once these are known, no later reply replaces them. */
 const FIXED_FIELDS = [
   "id",
   "provider",
@@ -26,12 +26,12 @@ const FIXED_FIELDS = [
   "depositAltAddress",
   "depositNotice",
 ] as const;
-/** A reply that leaves them empty doesn't take back what an earlier one told. */
+/** A reply that leaves these empty doesn't erase what an earlier one said. */
 const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
 
 /**
- * Changes the order. `changed` tells whether that matters to its row in the history or to paying it. The reply is null
- * when none came; one about another order counts as none.
+ * Updates the order. `changed` says whether that matters to its row in the history or to paying it. `reply` is
+ * null if there was none; a reply about another order counts as none.
  */
 export function applySwapStatusReply(
   order: SwapOrder,
@@ -57,7 +57,7 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
 
   const { networkFrom, networkTo } = recordedDeposit(order);
   const { status: word, ...news } = withValidHashes(reply, networkFrom, networkTo);
-  // What was promised stays on the card, beside the warning.
+  // The card keeps what was promised, beside the warning.
   if (differences.some(({ field }) => field === "payoutAmount")) {
     delete news.amountTo;
     delete news.rate;
@@ -112,7 +112,7 @@ function fixedFields({ deposit }: SwapOrder): TypedSwapReply {
 function takeStatus(order: SwapOrder, status: string, hasDeposit: boolean, now: number): void {
   if (order.expiredLocally) {
     const hasMoved = hasDeposit || (status !== "" && status !== "waiting");
-    // The clock must have been off when the order was given up.
+    // The clock must have been wrong when the order was given up.
     const isYoung = status !== "" && !isOlderThan(UNPAID_ORDER_MAX_AGE_MS, order, now);
     if (!hasMoved && !isYoung) return;
     unfileSwapOrder(order);
@@ -120,14 +120,14 @@ function takeStatus(order: SwapOrder, status: string, hasDeposit: boolean, now: 
   if (status) order.status = status;
 }
 
-/** What is really paid out counts, whatever was chosen: the bridge may fall back to qUSD. */
+/** Shows what is really paid out, whatever was chosen: the bridge may fall back to qUSD. */
 function takePayoutAsset(order: SwapOrder, asset: string): void {
   if (!asset || asset === readCode(order.receiveTicker)) return;
   order.receiveTicker = asset === "QUSD" ? "qUSD" : asset;
   order.toTicker = order.receiveTicker;
 }
 
-/** The first difference of each detail stays. */
+/** Keeps the first difference of each detail. */
 function addConflict(order: SwapOrder, differences: ConflictField[], now: number): void {
   const { at, fields } = order.depositConflict ?? { at: now, fields: [] };
   const known = new Set(fields.map(({ field }) => field));

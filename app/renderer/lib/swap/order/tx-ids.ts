@@ -1,4 +1,4 @@
-// Transaction ids as providers and this wallet's engines name them.
+// Transaction ids, as providers and this wallet's engines give them.
 import { readCode, readText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 
@@ -10,7 +10,7 @@ const OTHER_ID = /^[a-z0-9][a-z0-9+/=_.:-]{15,127}$/i;
 const OWN_ID = /^(?!\()[\x21-\x7e]{1,128}$/;
 const MAX_SHOWN_ID_CHARS = 80;
 
-/** In the form of its network, or "". Nothing else is shown, linked or taken for a payment. */
+/** Returns the id in its network's format, or "". Only a valid id is shown, linked or accepted as a payment. */
 export function validTxHash(network: unknown, hash: unknown): string {
   const id = readText(hash);
   const code = readCode(network);
@@ -23,20 +23,20 @@ export function validTxHash(network: unknown, hash: unknown): string {
   return isPrefixed ? `0x${digits}` : digits;
 }
 
-/** What this wallet's own engine gave back for a payment, or "" for a placeholder like "(unknown)". */
+/** The id that this wallet's own engine returned for a payment, or "" for a placeholder like "(unknown)". */
 export function ownTxId(value: unknown): string {
   const id = readText(value);
   return OWN_ID.test(id) ? id : "";
 }
 
-/** An order's id as it may stand in a sentence. */
+/** An order's id, made safe to show in a sentence. */
 export function orderIdText(id: unknown): string {
   return readText(id)
     .replace(/[^\x21-\x7e]/g, "")
     .slice(0, MAX_SHOWN_ID_CHARS);
 }
 
-/** Empties every hash of a reply that is no transaction id of its network. */
+/** Clears every hash of a reply that isn't a valid transaction id on its network. */
 export function withValidHashes(
   reply: TypedSwapReply,
   networkFrom: string,
