@@ -1,11 +1,11 @@
-// The keyboard focus on a card whose controls come and go with what it shows.
+// Keeps the keyboard focus on a card whose controls change with what it shows.
 
-/** What a view of the card names as the place where the keyboard goes on: `<h3 {...FIRST_FOCUS}>`. */
+/** Marks where the keyboard focus goes when a view of the card appears: `<h3 {...FIRST_FOCUS}>`. */
 export const FIRST_FOCUS = { "data-first-focus": true, tabIndex: -1 };
 
 /**
- * Answers how to draw on the card. A control that was disabled gets the focus back, and what takes the place of one
- * that is gone takes its focus as well.
+ * Returns a function that draws on the card. A control that was disabled gets the focus back. If the focused
+ * control is gone, the view that replaced it takes the focus.
  */
 export function keepCardFocus(card: HTMLElement): (draw: () => void) => void {
   let focused: HTMLElement | null = null;
@@ -13,7 +13,7 @@ export function keepCardFocus(card: HTMLElement): (draw: () => void) => void {
   function follow(): void {
     const element = document.activeElement as HTMLElement;
     if (isFocusLost()) {
-      // Only the user takes the focus from what can be used.
+      // If the control can still be used, it was the user who took the focus away.
       if (focused?.isConnected && !focused.matches(":disabled")) focused = null;
     } else if (!element.closest("dialog")) {
       focused = card.contains(element) ? element : null;
@@ -34,7 +34,7 @@ export function focusCard(card: HTMLElement): void {
   card.querySelector<HTMLElement>("[data-first-focus]")?.focus();
 }
 
-/** A dialog that has just closed still has it for a moment. */
+/** A dialog that has just closed keeps the focus for a moment. */
 function isFocusLost(): boolean {
   const element = document.activeElement!;
   return element === document.body || element.closest("dialog")?.open === false;

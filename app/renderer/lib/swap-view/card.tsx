@@ -1,9 +1,9 @@
 import type { ComponentChildren } from "preact";
 
 interface SwapCardProps {
-  /** A swap within the wallet's own network. */
+  /** Whether the swap stays within the wallet's own network. */
   isInner?: boolean;
-  /** At the end of the header: the rate type, or who carries out the order. */
+  /** Shown at the end of the header: the rate type, or the service that carries out the order. */
   beside?: ComponentChildren;
   /** Disables all controls. */
   isHeld?: boolean;
@@ -11,7 +11,7 @@ interface SwapCardProps {
   children: ComponentChildren;
 }
 
-/** What the Swap view's card holds, from the form to the result. */
+/** The content of the Swap view's card, from the form to the result. */
 export function SwapCard({ isInner, beside, isHeld, children }: SwapCardProps) {
   return (
     <fieldset disabled={isHeld}>

@@ -1,4 +1,4 @@
-// What a page tells its Swap view: which assets its wallet holds, what they come to, and how it pays.
+// What a page provides for its Swap view: the assets that its wallet holds, their prices, and how it pays.
 import type { FunctionComponent } from "preact";
 import type { Chain } from "../../../contract/networks.js";
 import type {
@@ -19,69 +19,69 @@ import type { PairRules } from "./form/pair-rules.js";
 
 export interface SwapPage {
   chain: Chain;
-  /** Where its orders are kept. */
+  /** Where the page's orders are saved. */
   storageKey: SwapsKey;
-  /** Behind its lock screen nobody is asked how an order stands. */
+  /** Whether the page stops polling orders while it is locked. */
   restsWhileLocked?: boolean;
   pairs: PairRules;
   wallet: SwapWallet;
   payer: DepositPayer;
-  /** The mouse wheel changes the amount to send by so many coins. */
+  /** By how many coins the mouse wheel changes the amount to send. */
   wheelStep?: number;
   /** Swaps within the wallet's own network. */
   inner?: InnerSwaps;
-  /** Signs deposits to the stablecoin's bridge on Ethereum; none where the page can't. */
+  /** Signs deposits to the stablecoin's bridge on Ethereum; missing if the page can't. */
   bridgeSigner?: BridgeSigner;
 }
 
-/** Asks and signs for a bridge deposit: the open Ethereum wallet, or one that is paired through WalletConnect. */
+/** Prepares and signs a bridge deposit, with the open Ethereum wallet or one that is paired through WalletConnect. */
 export interface BridgeSigner {
-  /** As the providers are told. */
+  /** As it is sent with requests for quotes. */
   kind: "native" | "walletconnect";
   /**
-   * Asks for the fee, the pairing or the password. `receives` is the payout as the user reads it. Returns null when the
-   * user backs out, and throws the reason why the deposit can't be made.
+   * Asks the user to confirm the fee, to pair a wallet or for the password. `receives` is the payout as the
+   * user reads it. Returns null if the user backs out, and throws the reason if the deposit can't be made.
    */
   prepare: (target: BridgeDepositTarget, receives: string) => Promise<PreparedDeposit | null>;
-  /** Ends a run that still signs. Without an id whichever is under way. */
+  /** Ends a run that is still signing. Without an id, ends whichever run is active. */
   cancel: (runId?: string) => Promise<void>;
   onStep: (listener: (event: BridgeStepEvent) => void) => () => void;
-  /** Below the form. Draws nothing unless the form would start a deposit that this signer is asked for. */
+  /** Shown below the form. Draws nothing unless the form would start a deposit that needs this signer. */
   Bar?: FunctionComponent<{ figures: SwapFormFigures }>;
 }
 
 export interface PreparedDeposit {
-  /** The account that signs, where it isn't the open wallet's. */
+  /** The account that signs, if it isn't the open wallet's. */
   account?: string;
   /** The one request that makes the deposit. */
   ask: (request: BridgeDepositRequest) => Promise<BridgeDepositAnswer>;
 }
 
-/** The wallet that is open on the page, as far as a swap needs it. */
+/** What a swap needs of the wallet that is open on the page. */
 export interface SwapWallet {
-  /** The path of its file, "" while none is open. */
+  /** The path of the wallet's file; "" while none is open. */
   getFile: () => string;
   isUnlocked: () => boolean;
-  /** Where it receives, "" until it is known. */
+  /** The wallet's receiving address; "" until it is known. */
   getAddress: () => string;
-  /** Asks for the address, and answers "" when it can't be had. */
+  /** Requests the address. Returns "" if that fails. */
   loadAddress: () => Promise<string>;
-  /** Null for an asset that it doesn't hold, and while its balance isn't known. */
+  /** Null for an asset that the wallet doesn't hold, and while its balance isn't known. */
   getHolding: (pair: Pick<SwapPair, "coinFrom" | "networkFrom">) => SwapHolding | null;
-  /** The page's own price in dollars; null where it has none. */
+  /** The page's own price in dollars; null if it has none. */
   getPriceUsd: (ticker: string) => number | null;
-  /** The page has a price, but can't turn dollars into coins with it until another answer agrees. */
+  /** Whether the page has a price, but can't convert dollars into coins with it until another answer agrees. */
   isPriceDoubted: (ticker: string) => boolean;
-  /** Called whenever one of the above may have changed. */
+  /** The listener is called whenever one of the above may have changed. */
   onChange: (listener: () => void) => void;
-  /** For the figures that are read only when someone swaps: fees, prices. */
+  /** Updates the figures that are only needed for a swap: fees and prices. */
   refresh: () => void;
 }
 
 export interface SwapHolding extends SwapSpendable {
-  /** As "0.4218 BTC". */
+  /** Such as "0.4218 BTC". */
   balanceText: string;
-  /** The fee isn't known yet, and so neither is the most that can be sent. */
+  /** The fee isn't known yet, so the most that can be sent isn't either. */
   feePending?: boolean;
 }
 
@@ -90,24 +90,25 @@ export interface DepositPayer<Prepared = unknown> {
   /** What the open wallet can pay with now. */
   getWallet: () => PayingWallet;
   /**
-   * The payment's plan and all questions about it, the password last. Null when the user backs out; fails with why
-   * it can't be made.
+   * Plans the payment and asks the user everything about it, the password last. Null if the user backs out;
+   * rejects with the reason if the payment can't be made.
    */
   prepare: (deposit: DepositInstructions, order: SwapOrder) => Promise<Prepared | null>;
-  /** The wallet's engine plans a payment in `prepare`, and may refuse it there. */
+  /** Whether the wallet's engine plans a payment in `prepare`, and may refuse it there. */
   plansPayments?: boolean;
   /**
-   * Answers the transaction's id. Fails only when nothing was sent, or with the mark of an unknown outcome. A method,
-   * so that a payer of any `Prepared` is one for whoever only hands it on.
+   * Returns the transaction's id. Rejects only if nothing was sent, or with an error that is marked as an
+   * unknown outcome. This is a method so that a payer with any `Prepared` is assignable to one with an unknown
+   * `Prepared`.
    */
   send(this: void, prepared: Prepared): Promise<string>;
-  /** What the wallet said when it refused, for the user. */
+  /** Words the wallet's refusal for the user. */
   describeFailure?: (error: unknown) => { text: string; canRetry: boolean };
   /** Null while the wallet doesn't know the transaction. */
   getConfirmations: (txId: string) => Promise<number | null>;
-  /** Whether the network has turned the transaction down for good. */
+  /** Whether the network has rejected the transaction for good. */
   hasFailed?: (txId: string) => boolean;
   getExplorerUrl: (txId: string) => string;
-  /** After a payment that went out, or may have, and after a swap's end. */
+  /** Called after a payment that was sent, or may have been, and after a swap has ended. */
   refreshWallet: () => void;
 }

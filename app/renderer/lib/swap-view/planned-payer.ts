@@ -1,4 +1,5 @@
-// Pays a deposit where the wallet's engine plans its payments: the user confirms that plan, and it is what is sent.
+// Pays a deposit from a wallet whose engine plans its payments: the user confirms the plan, and exactly that is
+// sent.
 import { SEND_IN_PROGRESS_TEXT } from "../send/send-flow.js";
 import { closeSendStatus, openSendStatus } from "../send/send-status.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
@@ -12,19 +13,19 @@ import { describeConfirmedPayout } from "./order/describe-payout.js";
 import type { DepositPayer } from "./page.js";
 
 export interface PlanningWallet<Plan> {
-  /** As "Bitcoin". */
+  /** Such as "Bitcoin". */
   network: string;
   session: Pick<Session, "currentWallet" | "currentSession">;
-  /** The engine sends another payment. */
+  /** Whether the engine is sending another payment. */
   isSending: () => boolean;
-  /** Fails with why the engine can't make this payment. */
+  /** Rejects with the engine's reason if it can't make this payment. */
   plan: (deposit: DepositInstructions) => Promise<Plan>;
   describePlan: (plan: Plan) => DepositPlan;
   /** The network may charge less than the plan's fee. */
   isMaxFee?: boolean;
-  /** Whether the user agrees to the plan's fee. True at once for an ordinary one. */
+  /** Whether the user agrees to the plan's fee. Resolves to true at once for an ordinary fee. */
   confirmFee: (plan: Plan) => Promise<boolean>;
-  /** Answers the transaction's id. Fails only when nothing was sent. */
+  /** Returns the transaction's id. Rejects only if nothing was sent. */
   send: (plan: Plan) => Promise<string>;
 }
 
@@ -36,7 +37,7 @@ export function createPlannedPayer<Plan>(
   async function prepare(deposit: DepositInstructions, order: SwapOrder): Promise<Plan | null> {
     const isCurrent = session.currentSession();
     const plan = await wallet.plan(deposit);
-    // Until the plan is there the page is free, also for another payment.
+    // Until the plan is ready, the page isn't blocked, and may have started another payment.
     if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
@@ -50,7 +51,7 @@ export function createPlannedPayer<Plan>(
     return isConfirmed && isCurrent() ? plan : null;
   }
 
-  /** The dialog covers the page: until the answer is there, nobody sends anything else, or leaves. */
+  /** The dialog covers the page, so until there is an answer the user can neither send anything else nor leave. */
   async function send(plan: Plan): Promise<string> {
     openSendStatus(network);
     try {

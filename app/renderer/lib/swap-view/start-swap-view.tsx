@@ -1,4 +1,4 @@
-// Brings a page's Swap view to life: the form, the order that comes of it, and the history below them.
+// Starts a page's Swap view: the form, the order that it creates, and the history below them.
 import { render } from "preact";
 import { createLogger } from "../logger.js";
 import { findOrderId } from "../swap/order/saved-order.js";
@@ -23,11 +23,11 @@ const REPAINT_INTERVAL_MS = 60_000;
 const log = createLogger("swap");
 
 export interface StartedSwapView {
-  /** What another page hands over. An order that is still open stays on the card. */
+  /** Fills in a swap that another page hands over. An order that is still open stays on the card. */
   fill: (swap: FilledSwap) => Promise<void>;
 }
 
-/** Follows the page's orders all the time, and draws them only while the view shows. */
+/** Tracks the page's orders all the time, but draws them only while the view is visible. */
 export function startSwapView(
   page: SwapPage,
   onViewShown: (listener: (view: string) => void) => void,
@@ -82,7 +82,7 @@ export function startSwapView(
   }
 
   function paint(): void {
-    // A saved order may have been paid without its page knowing.
+    // Until the payment records are loaded, a saved order may have been paid without the page knowing.
     if (!isReady || !isShown) return;
     drawCard(() => render([<Card />, <Signer />, <Announcement />], cardElement));
     const history = (
@@ -114,7 +114,7 @@ export function startSwapView(
     return <FormCard figures={form.getFigures()} actions={form.actions} />;
   }
 
-  /** An order ends while the user is busy with something else. */
+  /** An order may end while the user is busy with something else. */
   function Announcement() {
     return (
       <p class="srOnly" role="status">
@@ -128,7 +128,7 @@ export function startSwapView(
     return Bar && card.getPhase() === "form" ? <Bar figures={form.getFigures()} /> : null;
   }
 
-  /** Never fails: the rest of the page doesn't depend on it. */
+  /** Never rejects: the rest of the page doesn't depend on it. */
   async function start(): Promise<void> {
     try {
       await loadPayRecords();
@@ -140,7 +140,7 @@ export function startSwapView(
     paint();
   }
 
-  // The time to pay an order in the history runs out without any news of it.
+  // The time to pay an order in the history runs out without any event.
   setInterval(paint, REPAINT_INTERVAL_MS);
   const started = start();
   return {

@@ -1,10 +1,10 @@
-// What the form hands on when the user starts a swap, and the order that comes of it.
+// What the form passes on when the user starts a swap, and the draft of the order for it.
 import type { SwapQuote, SwapSide } from "../../../contract/records/swap.js";
 import type { SwapOrder } from "../swap/order/order.js";
 import type { SwapAsset } from "../swap/swap-assets.js";
 import type { SwapDirection } from "./form/pair-rules.js";
 
-/** A swap as it stood when the user pressed the button. Amounts are decimal text in units of their asset. */
+/** A swap as it was when the user pressed the button. Amounts are decimal strings in units of their asset. */
 export interface SwapChoice {
   from: SwapAsset;
   to: SwapAsset;
@@ -12,9 +12,9 @@ export interface SwapChoice {
   /** The amount that was typed, and its side. */
   side: SwapSide;
   amount: string;
-  /** What has to be sent, as the user saw it. */
+  /** What has to be sent, as shown to the user. */
   depositAmount: string;
-  /** The least that has to arrive for it: what the user saw, without digits that the form rounds. */
+  /** The least that has to arrive in return: what the user was shown, without the digits that the form rounds off. */
   payoutAmount: string;
   quote: SwapQuote;
   payoutAddress: string;
@@ -22,12 +22,15 @@ export interface SwapChoice {
   refundAddress: string;
 }
 
-/** What arrives, as long as only the quote tells. For display only. */
+/** What arrives, while only the quote states it. For display only. */
 export function quotedPayout({ side, amount, quote }: SwapChoice): number {
   return side === "receive" ? Number(amount) : quote.amountTo;
 }
 
-/** Nobody has been asked for anything yet: whoever carries the order out adds his part. */
+/**
+ * The part that all orders have in common, before any request is made. The provider's reply or the bridge's
+ * deposit adds the rest.
+ */
 export function draftOrder(choice: SwapChoice, walletFile: string): SwapOrder {
   const { from, to, direction, quote, payoutAddress } = choice;
   return {

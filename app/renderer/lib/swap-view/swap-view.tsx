@@ -1,6 +1,6 @@
 import { View } from "../ui/view.js";
 
-/** Filled by the page's script. */
+/** The page's script fills these sections. */
 export function SwapView() {
   return (
     <View name="swap" title="Swap">

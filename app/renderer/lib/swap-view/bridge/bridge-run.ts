@@ -1,5 +1,5 @@
-// A deposit to the stablecoin's bridge, which a wallet signs: it has an order on the card before the first
-// signature, and keeps it as long as the deposit may be paid.
+// Runs a deposit to the stablecoin's bridge that a wallet signs. Its order is on the card before the first
+// signature, and is kept as long as the deposit may be paid.
 import { SIGNED_DEPOSIT_PREFIX } from "../../../../contract/native-provider.js";
 import type { BridgeStepEvent } from "../../../../contract/records/bridge-deposit.js";
 import {
@@ -21,17 +21,17 @@ export interface BridgeRunsOptions {
   page: SwapPage;
   card: Pick<OrderCard, "getOrder" | "put" | "save" | "drop">;
   store: Pick<SwapOrderStore, "read">;
-  /** The user looks at the card, and would read below the form why a deposit has failed. */
+  /** Whether the user is looking at the card, and would read below the form why a deposit has failed. */
   isWatched: () => boolean;
 }
 
 export interface BridgeRuns {
   /**
-   * Settles once the deposit is made, or the user has backed out or left the card. Fails with a sentence for the
-   * user when nothing was deposited.
+   * Resolves once the deposit is made, or the user has backed out or left the card. Rejects with an error
+   * worded for the user if nothing was deposited.
    */
   start: (choice: SwapChoice) => Promise<void>;
-  /** The user leaves the card: a run that still signs ends. */
+  /** Call this when the user leaves the card: it ends a run that is still signing. */
   abandon: () => void;
 }
 
@@ -52,7 +52,7 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
     const order = describeDeposit(choice, page.wallet.getFile());
     const prepared = await signer.prepare(target, describePayout(order));
     if (!prepared) return;
-    // One may be under way that this page knows nothing of.
+    // A run that this page knows nothing about may still be active.
     await signer.cancel();
 
     order.ethAccount = prepared.account ?? "";
@@ -94,7 +94,10 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
     if (!isCancelled) throw new Error(message, { cause: error });
   }
 
-  /** Of an order that has left the card, the saved one is followed and changed without this page's doing. */
+  /**
+   * Once an order has left the card, its saved copy counts, which is tracked and changed independently of this
+   * page.
+   */
   function findCopy(order: SwapOrder): SwapOrder {
     const shown = card.getOrder();
     if (shown?.runId === order.runId) return shown!;
@@ -114,9 +117,9 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
     current = null;
   }
 
-  // What a page asks for any later doesn't arrive.
+  // Requests that a page makes any later don't arrive.
   addEventListener("beforeunload", () => {
-    // Of a deposit that is begun from now on, nobody would learn the id.
+    // If the deposit were started after this, its id would be lost.
     if (current && !findOrderId(current.order)) abandon();
   });
 
@@ -139,13 +142,13 @@ function describeDeposit(choice: SwapChoice, walletFile: string): SwapOrder {
 
 function takeStep(order: SwapOrder, event: BridgeStepEvent): void {
   order.signSteps = [...(order.signSteps ?? []), { ...event }];
-  // The wallet may send the deposit from here on, whether or not anybody learns of it.
+  // From here on the wallet may send the deposit, whether or not its answer arrives.
   if ("uuid" in event) order.uuid = event.uuid;
   if (event.step === "depositSent") order.payTxId = event.hash;
   if (event.step === "error") order.signError = event.label;
 }
 
-/** Nothing was deposited, and the order is where the user finds out. */
+/** For an order without a deposit whose user has left the form: they only find out from the order. */
 function fail(order: SwapOrder, message: string): void {
   order.signError = message;
   if (!order.uuid) return;

@@ -1,5 +1,5 @@
-// The checklist of a deposit that an outside wallet signs. All of it comes from the order, so one that was saved
-// shows what the user saw last.
+// The checklist for a deposit that an outside wallet signs. It is derived from the order alone, so a saved
+// order shows what the user saw last.
 import { bridgeSteps } from "../../swap/bridge-steps.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { isWaiting } from "../../swap/order/payment-state.js";
@@ -10,13 +10,13 @@ import { describeSwapStatus } from "../../swap/status-line.js";
 export interface SignStepRow {
   label: string;
   state: "pending" | "active" | "done" | "error";
-  /** What it costs, or waits for; may be "". */
+  /** What the step costs or waits for; may be "". */
   hint: string;
 }
 
 const ETH_FIGURE_DECIMALS = 5;
 
-/** `ethPriceUsd` is null while it isn't known. */
+/** `ethPriceUsd` is null while the price is unknown. */
 export function bridgeSignSteps(order: SwapOrder, ethPriceUsd: number | null): SignStepRow[] {
   const rows = [...signatureRows(order, ethPriceUsd), settlementRow(order)];
   const failure = findWalletFailure(order);
@@ -30,7 +30,7 @@ export function bridgeSignSteps(order: SwapOrder, ethPriceUsd: number | null): S
   });
 }
 
-/** What the bridge has seen was sent, whatever the wallet said of it. */
+/** A deposit that the bridge has seen was sent, whatever the wallet said about it. */
 function findWalletFailure(order: SwapOrder): string | undefined {
   return isWaiting(order) ? order.signError : order.envelope.failureMessage;
 }
@@ -73,7 +73,7 @@ function row(label: string, isDone: boolean, hint = ""): SignStepRow {
 function settlementRow(order: SwapOrder): SignStepRow {
   const payout = order.receiveTicker || "qUSD";
   const { phase, terminal, ok } = mapProviderStatus(order.status);
-  // The bridge has its turn, though the wallet still waits for the deposit's confirmation.
+  // The bridge's step is active even while the wallet still waits for the deposit's confirmation.
   const isTracked = Boolean(order.txId || order.payTxId);
   const isOpen = phase !== "success" && !order.envelope.failureMessage;
   return {

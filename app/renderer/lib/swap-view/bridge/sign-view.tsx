@@ -19,7 +19,10 @@ interface SignViewProps {
   onLeave: () => void;
 }
 
-/** The card while an outside wallet signs, and then while the bridge pays: what is done, and what is asked for. */
+/**
+ * The card while an outside wallet signs, and then while the bridge pays out: what is done, and what the user
+ * has to do.
+ */
 export function SignView({ order, figures, onLeave }: SignViewProps) {
   const { provider, receives, destination, leave } = figures;
   const { amount, sendTicker, receiveTicker, ethAccount, payTxId } = order;
@@ -30,7 +33,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
     {
       label: "Destination",
       id: "extSignDestination",
-      // The wallet on the phone doesn't show it.
+      // Shown in full, because the wallet on the phone doesn't show it.
       value: <span class="mono">{destination.address || destination.text}</span>,
     },
     ...(transaction

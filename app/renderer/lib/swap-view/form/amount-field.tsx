@@ -11,7 +11,7 @@ interface AmountFieldProps {
   label: ComponentChildren;
   figures: SideFigures;
   actions: SwapFormActions;
-  /** The keyboard goes on here when the form takes the place of another view. */
+  /** The keyboard focus goes here when the form replaces another view. */
   isFirstFocus?: boolean;
 }
 
@@ -47,7 +47,7 @@ export function AmountField({ side, label, figures, actions, isFirstFocus }: Amo
           onType={(text) => actions.typeAmount(typedSide, text)}
           onBlur={() => actions.leaveAmount(typedSide)}
           onWheel={(event) => {
-            // Whoever merely scrolls past the field changes nothing.
+            // Scrolling past the field mustn't change the amount.
             const isMeant = side === "from" && event.currentTarget === document.activeElement;
             if (!isMeant || !actions.stepAmount) return;
             event.preventDefault();

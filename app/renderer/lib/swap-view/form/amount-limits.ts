@@ -1,4 +1,4 @@
-// How much of an amount to send can stand. All amounts are decimal text, "" while there is none.
+// The limits of the amount to send. All amounts are decimal strings, "" while there is none.
 import { exceedsBy } from "../../swap/amounts.js";
 import { maxInputString, swapShortfallNote } from "../../swap/spendable.js";
 import { coinsOfText } from "./amount-text.js";
@@ -12,18 +12,18 @@ export function findMax({ holding, inner }: FormReading): string {
   return own && limit && exceedsBy(own, limit, 0) ? limit : own;
 }
 
-/** The most that can be sent, where an amount above it gives way. */
+/** The most that can be sent, if the typed amount is above it and has to be replaced; otherwise "". */
 export function findExceededMax(state: FormState, reading: FormReading): string {
   const { typed, inner } = reading;
   if (!typed || state.side !== "send") return "";
-  // The fee or the price may have moved since "MAX" was pressed.
+  // The fee or the price may have changed since "MAX" was pressed.
   const max = inner || state.isMax ? findMax(reading) : "";
   return max && exceedsBy(typed, max, 0) ? max : "";
 }
 
-/** What to send instead of an amount that is too much for every provider. */
+/** What to send instead of an amount that is too large for every provider. */
 export function findReduction(state: FormState, { typed, holding, reduced }: FormReading): string {
-  // What the wallet can't pay isn't rewritten: the user is told.
+  // An amount that the wallet can't pay isn't replaced: the user is told instead.
   const isCovered = !swapShortfallNote(typed, holding ?? undefined);
   return isCovered && !state.isTyping ? reduced : "";
 }

@@ -1,4 +1,5 @@
-// The texts of the form's amount fields, and what they come to in coins: decimal text, "" while there is none.
+// Converts the texts of the form's amount fields to amounts in coins and back. Amounts are decimal strings, ""
+// while there is none.
 import {
   AMOUNT_FORMAT_TEXT,
   atomicToDisplayString,
@@ -11,10 +12,13 @@ import { plainDecimal } from "../../swap/amounts.js";
 import { FIELD_DECIMALS } from "../../swap/spendable.js";
 
 const AMOUNT_IN_THE_MAKING = /^\d*\.?\d*$/;
-/** More than any asset has. */
+/** More decimals than any asset has. */
 const EXACT_DECIMALS = 36;
 
-/** A keystroke that belongs to no amount is dropped. What was pasted stays, for the user to be told why it is none. */
+/**
+ * Drops a keystroke that can't be part of an amount. Pasted text stays, so that the user can be told what is
+ * wrong with it.
+ */
 export function editAmount(before: string, typed: string, decimals: number): string {
   const text = withDecimalPoint(typed);
   if (!AMOUNT_IN_THE_MAKING.test(text)) return isKeystroke(before, typed) ? before : text;
@@ -22,19 +26,19 @@ export function editAmount(before: string, typed: string, decimals: number): str
   return fraction === undefined ? text : `${whole}.${fraction.slice(0, decimals)}`;
 }
 
-/** Whether one text is the other with a character more. */
+/** Whether `typed` is `before` with one more character. */
 function isKeystroke(before: string, typed: string): boolean {
   const place = [...typed].findIndex((character, index) => character !== before[index]);
   return place >= 0 && typed.slice(0, place) + typed.slice(place + 1) === before;
 }
 
-/** Why a text is no amount, or "". */
+/** Returns why a text isn't an amount, or "". */
 export function describeUnreadable(text: string): string {
   if (AMOUNT_IN_THE_MAKING.test(text)) return "";
   return text.includes(",") ? COMMA_TEXT : AMOUNT_FORMAT_TEXT;
 }
 
-/** Cuts what the field can't hold. */
+/** Cuts off decimals that the field can't hold. */
 export function coinsOfText(text: string): string {
   return plainDecimal(
     atomicToDisplayString(parseAmountToAtomic(text, FIELD_DECIMALS), FIELD_DECIMALS),
@@ -53,14 +57,14 @@ export function dollarsOfCoins(coins: string, priceUsd: number): string {
   return `${cents / 100n}.${String(cents % 100n).padStart(2, "0")}`;
 }
 
-/** An estimate, for its field: the larger the amount, the fewer its decimals. */
+/** Rounds an estimate for its field: the larger the amount, the fewer its decimals. */
 export function roundForField(coins: string): string {
   if (!coins) return "";
   const atomic = parseAmountToAtomic(coins, EXACT_DECIMALS);
   return atomicToDisplayString(atomic, EXACT_DECIMALS, decimalsFor(coins));
 }
 
-/** A limit, so that it still holds once it has been written into a field. */
+/** Rounds a limit down, so that it still holds once it has been written into a field. */
 export function floorForField(limit: number): string {
   const coins = plainDecimal(limit);
   const decimals = decimalsFor(coins);

@@ -1,5 +1,5 @@
-// The pairs of a page whose wallet holds one asset, or a few on one network: one of them always stands on one side,
-// and whatever it is swapped for on the other.
+// The pairs of a page whose wallet holds one asset, or a few on one network. One of these is always on one
+// side, and whatever it is swapped for is on the other.
 import { type Chain, NETWORKS } from "../../../../contract/networks.js";
 import { readItem, writeItem } from "../../page/page-storage.js";
 import {
@@ -14,14 +14,14 @@ import type { AssetPair, PairRules, PairSide } from "./pair-rules.js";
 
 const QUSD = PINNED_ZANO_ASSETS.find(({ coin }) => coin === "QUSD")!;
 
-/** `assets` are those that the wallet holds, the network's own coin first. */
+/** `assets` are those that the wallet holds, starting with the network's own coin. */
 export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]): PairRules {
   const storageKeys = {
     direction: `qw_${chain}_external_swap_direction_v1`,
     counterpart: `qw_${chain}_swap_asset_v1`,
     own: `qw_${chain}_swap_own_asset_v1`,
   };
-  // Told apart from the same token in the general list, which stands for one in another wallet.
+  // Copies, to tell them from the same token in the general list, which stands for one in another wallet.
   const own = assets.map((asset) => ({ ...asset }));
   const coin = own[0]!;
   let picker: ReturnType<typeof createAssetPicker> | undefined;
@@ -63,7 +63,10 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
     if (own.length > 1) writeItem(storageKeys.own, assetKey(ownAsset));
   }
 
-  /** The wallet's own asset comes to the side for which it is picked, and makes room for any other. */
+  /**
+   * Picking one of the wallet's own assets puts it on that side. Picking any other asset moves the wallet's own
+   * to the opposite side.
+   */
   function pick(pair: AssetPair, side: PairSide, asset: SwapAsset): AssetPair {
     const { ownAsset, counterpart } = split(pair);
     const isOwn = own.includes(asset) || isSameAsset(asset, ownAsset);

@@ -1,4 +1,4 @@
-// What the view draws of the form.
+// Turns the form's state into what the view draws.
 import { NATIVE_PROVIDER_NAME } from "../../../../contract/native-provider.js";
 import { NETWORKS } from "../../../../contract/networks.js";
 import { describeDoubt } from "../../amounts/known-price.js";
@@ -26,9 +26,9 @@ export interface FormSurroundings {
   page: SwapPage;
   /** Why there is no quote. */
   problem: string;
-  /** What a deposit that the user signs costs, for quotes that don't tell it; 0 while it isn't known. */
+  /** The gas cost of a deposit that the user signs, for quotes that don't state it; 0 while it isn't known. */
   gasEth: number;
-  /** The Ethereum wallet outside the application is connected. */
+  /** Whether an Ethereum wallet outside the application is connected. */
   isPaired: boolean;
 }
 
@@ -85,7 +85,7 @@ function describeSide(
   const priceUsd = reading.price[side];
   const isInDollars = side === "from" && state.isInDollars;
   const dollars = isInDollars && priceUsd ? dollarsOfCoins(coins, priceUsd) : "";
-  // What a single partner offers is firm, so all of it shows.
+  // A single partner's offer is firm, so it is shown in full.
   const estimate = dollars || (reading.inner ? coins : roundForField(coins));
   const isTyped = side === (state.side === "send" ? "from" : "to");
   return {
@@ -110,7 +110,8 @@ function describeSource(side: PairSide, reading: FormReading, page: SwapPage): s
 function describeSendControls({ pair, side, ...state }: FormState, reading: FormReading) {
   const { direction, holding, price, isPriceDoubted } = reading;
   const isPriced = price.from !== null || isPriceDoubted;
-  // Without a price, an estimate is in coins. What was typed stays in dollars, and the way back open.
+  // Without a price, an estimate is in coins. An amount that was typed in dollars stays, and the user can still
+  // switch back.
   const isInDollars = state.isInDollars && (price.from !== null || side === "send");
   const hasDollars = (isPriced || isInDollars) && !isDollarCoin(pair.from.ticker);
   const canUseMax = Boolean(holding && !holding.feePending && holding.maxAtomic > 0n);
@@ -126,7 +127,7 @@ function describeSendControls({ pair, side, ...state }: FormState, reading: Form
 const describeMissingPrice = (ticker: string) =>
   `Waiting for the dollar price of ${ticker}. You can enter the amount in ${ticker} instead.`;
 
-/** The page's own coin always names its network, as other assets do whose name doesn't tell it. */
+/** The page's own coin always names its network. Other assets do if their name doesn't make it clear. */
 function labelAsset({ ticker, name, networkLabel }: SwapAsset, { chain }: SwapPage): string {
   const isOwnCoin = ticker === NETWORKS[chain].ticker;
   const isTold = (name === networkLabel && !isOwnCoin) || isSameText(networkLabel, ticker);
@@ -144,7 +145,7 @@ function describePayout({ pair, payout }: FormState, reading: FormReading, page:
 }
 
 function describeRefund({ refund }: FormState, { direction, quote }: FormReading) {
-  // This wallet's own deposit comes back to it, and a signed one to the account that signed it.
+  // A deposit from this wallet is refunded to it, and a signed one to the account that signed it.
   if (direction === "out" || quote?.requiresExternalWallet) return undefined;
   const isRequired = Boolean(quote?.requiresRefundAddress);
   return { ...refund, isOpen: refund.isOpen || isRequired, isRequired };
@@ -160,7 +161,7 @@ function checkForm(
   const unreadable = describeUnreadable(state.text);
   if (unreadable) return { note: unreadable, isError: true, canStart: false };
   if (inner) return checkInner(state, reading, inner);
-  // What an amount to be received costs is only known from its own quotes.
+  // The cost of an amount to receive is only known from quotes for that amount.
   const isCostKnown = side === "send" || !reading.isOutdated;
   return checkQuote({
     ...reading,
@@ -262,7 +263,7 @@ function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): s
   return `${fee} · ${isOwn ? "signed from this wallet" : "requires WalletConnect"} · ${gas}`;
 }
 
-/** Pages that swap only with other networks show them in the rows and the note. */
+/** Pages that only swap with other networks show these in the rows and the note. */
 function describeTerms(
   { pair }: FormState,
   { inner, quote }: FormReading,

@@ -1,4 +1,4 @@
-// What the swap form shows, worked out from what the user typed, the wallet and the providers' quotes.
+// What the swap form shows, derived from what the user typed, the wallet and the providers' quotes.
 import type { SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { InnerProgress } from "./inner-swaps.js";
@@ -7,11 +7,11 @@ import type { PairSide } from "./pair-rules.js";
 export interface SwapFormFigures {
   from: SideFigures;
   to: SideFigures;
-  /** None where the rate can't be chosen. */
+  /** Missing if the rate type can't be chosen. */
   rateType?: SwapRateType;
-  /** The line beside the button that turns the pair around: range, shortfall, refund or gas. */
+  /** The line beside the button that reverses the pair: range, shortfall, refund or gas. */
   note: { text: string; isError: boolean };
-  /** "wallet" when the payout comes to this wallet. None for a swap within the wallet. */
+  /** "wallet" if the payout goes to this wallet. Missing for a swap within the wallet's own network. */
   payout?:
     | { kind: "wallet"; address: string }
     | {
@@ -20,51 +20,51 @@ export interface SwapFormFigures {
         memo: string;
         needsMemo: boolean;
         error: string;
-        /** Of this wallet, which isn't offered among the user's others. */
+        /** This wallet's own address, which isn't offered among the user's others. */
         ownAddress?: string;
       };
-  /** Where a deposit from outside goes back to. None when this wallet pays it. */
+  /** Where a deposit from outside is refunded to. Missing if this wallet pays the deposit. */
   refund?: { address: string; error: string; isOpen: boolean; isRequired: boolean };
   quotes: QuoteList;
-  /** The swap's rate and the most that can be sent, where no row of the quotes tells them. */
+  /** The swap's rate and the most that can be sent, if the quote rows don't show them. */
   terms: { label: string; value: string }[];
-  /** How such a swap works, in a sentence. */
+  /** Explains in a sentence how such a swap works. */
   disclaimer: string;
   start: { label: string; isEnabled: boolean };
-  /** Of a swap within the wallet's own network. */
+  /** Only for a swap within the wallet's own network. */
   progress?: InnerProgress;
-  /** Nothing can be changed while a swap is being made. */
+  /** True while a swap is being made, when nothing can be changed. */
   isHeld: boolean;
 }
 
 export interface SideFigures {
   asset: SwapAsset;
-  /** On the asset's button, as "USDT (TRC20)". */
+  /** The text on the asset's button, such as "USDT (TRC20)". */
   assetLabel: string;
-  /** Of the amount field. */
+  /** The text of the amount field. */
   amount: string;
   isReadOnly: boolean;
-  /** Below the field: what the amount is worth. */
+  /** What the amount is worth, shown below the field. */
   worth: string;
-  /** Above it: the balance, or where the funds are. */
+  /** The balance, or where the funds are, shown above the field. */
   source: string;
-  /** Whether dollars are typed. None where the asset is a dollar itself, or has no price. */
+  /** Whether the amount is typed in dollars. Missing if the asset is a dollar itself, or has no price. */
   isInDollars?: boolean;
-  /** Dollars can't be chosen while their price is doubted. */
+  /** Dollars can't be chosen while the asset's price is in doubt. */
   areDollarsOff?: boolean;
-  /** None where the wallet doesn't hold the asset. */
+  /** Missing if the wallet doesn't hold the asset. */
   canUseMax?: boolean;
 }
 
 export interface QuoteList {
-  /** Stands in place of the rows before there is an amount. */
+  /** Shown instead of the rows while there is no amount. */
   hint: string;
-  /** The best first. */
+  /** Best first. */
   rows: QuoteRow[];
   isLoading: boolean;
-  /** Why nothing can be swapped, below the rows. */
+  /** Why nothing can be swapped, shown below the rows. */
   problem: string;
-  /** Who isn't among them, but would be with the other type of rate. */
+  /** Points to a provider that isn't in the list, but would be with the other type of rate. */
   leftOut: string;
 }
 
@@ -78,11 +78,11 @@ export interface QuoteRow {
   isSelected: boolean;
 }
 
-/** What the form's controls call. */
+/** The actions of the form's controls. */
 export interface SwapFormActions {
   typeAmount: (side: SwapSide, text: string) => void;
   leaveAmount: (side: SwapSide) => void;
-  /** By the mouse wheel, where the page has that. */
+  /** Changes the amount by the mouse wheel, on pages that have this. */
   stepAmount?: (isUp: boolean) => void;
   toggleDollars: () => void;
   useMax: () => void;
@@ -94,7 +94,7 @@ export interface SwapFormActions {
   openRefund: () => void;
   closeRefund: () => void;
   typeRefund: (address: string) => void;
-  /** Shows why a payment code doesn't fit the field in which it stands. */
+  /** Shows why a payment code doesn't fit the field that it is in. */
   refuseCode: (field: "payout" | "refund", reason: string) => void;
   start: () => void;
 }

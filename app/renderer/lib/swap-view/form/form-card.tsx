@@ -29,13 +29,13 @@ const RATE_TYPES = [
   },
 ];
 
-/** Of a swap within the wallet's own network. */
+/** For a swap within the wallet's own network. */
 const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 
-/** The two halves of the card while a swap is being put together. */
+/** The two halves of the card while the user is putting a swap together. */
 export function FormCard({ figures, actions }: FormCardProps) {
   const { from, to, rateType, note, payout, refund, terms, start, progress, isHeld } = figures;
-  // The swap's own progress replaces what was wrong with its quote.
+  // The swap's own progress replaces the problem with its quote.
   const quotes = progress ? { ...figures.quotes, problem: "" } : figures.quotes;
   return (
     <SwapCard
@@ -135,7 +135,8 @@ export function FormCard({ figures, actions }: FormCardProps) {
 }
 
 function Progress({ state, text }: InnerProgress) {
-  // In a small window, the emptied form would otherwise hide that the swap may have gone through.
+  // Takes the focus: in a small window, the emptied form would otherwise hide that the swap may have gone
+  // through.
   const focus = state === "unknown" && FIRST_FOCUS;
   return (
     <p class="swapStatus" role="status" {...focus}>

@@ -1,5 +1,5 @@
-// What others offer for the amount on the form: providers their quotes, the partner of a swap within the wallet's
-// own network his offer.
+// Gets offers for the amount on the form: quotes from providers, or the partner's offer for a swap within the
+// wallet's own network.
 import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { getProviders, getQuotes } from "../../swap/providers.js";
 import type { SwapPage } from "../page.js";
@@ -14,10 +14,10 @@ import type { InnerFigures } from "./inner-swaps.js";
 import { createLatestAnswer, type AnswerWait } from "./latest-answer.js";
 import { describeFailure, describeNoQuote } from "./quote-problem.js";
 
-/** After a keystroke. */
+/** The delays after a keystroke. */
 const QUOTE_PAUSE_MS = 350;
 const OFFER_PAUSE_MS = 250;
-/** An older quote starts no swap: prices move on. */
+/** An older quote has to be renewed before a swap starts, because prices change. */
 const QUOTE_LIFE_MS = 60_000;
 const NO_PROVIDER_TEXT = "Cross-chain swaps are temporarily unavailable. Please try again later.";
 
@@ -29,7 +29,7 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
     isWatched,
   });
 
-  /** Answers to anything else that the form stood for are of no more use. */
+  /** Answers for what the form showed before are dropped. */
   function ask(state: FormState, { typed, inner, holding }: FormReading, isTyping: boolean): void {
     const { pair, side, rateType } = state;
     if (!typed || (inner && holding?.maxAtomic === 0n)) return clear();
@@ -52,7 +52,7 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
     offers.clear();
   }
 
-  /** Why there is nothing to choose, or "". */
+  /** Returns why there is nothing to choose, or "". */
   function describeProblem({ inner, rows, isLoading }: FormReading, ticker: string): string {
     const { failure } = (inner ? offers : quotes).getState();
     if (failure !== undefined) return describeFailure(failure);
@@ -65,7 +65,7 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
     ask,
     clear,
     describeProblem,
-    /** What was offered may hold no longer. */
+    /** Called when earlier offers may no longer hold. */
     renew(): void {
       for (const { renew } of [quotes, offers]) renew();
     },
@@ -75,7 +75,7 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
       }
     },
     areOld: () => quotes.getAgeMs() > QUOTE_LIFE_MS,
-    /** Waits for no other provider than this one. */
+    /** Waits for this provider only. */
     askAgain: (provider: string) =>
       quotes.askAgain((rows) => rows.some((row) => row.ok && row.provider === provider)),
     putOffer: offers.put,

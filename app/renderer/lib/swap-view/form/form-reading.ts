@@ -1,4 +1,5 @@
-// What the form stands for at this moment, from what the user chose and typed, the wallet, prices and quotes.
+// Works out what the form stands for at this moment, from what the user chose and typed, the wallet, prices and
+// quotes.
 import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import type { QuotesRequest } from "../../../../contract/records/swap-requests.js";
 import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
@@ -14,25 +15,28 @@ import { findReducedAmount, sortByLimits } from "./provider-limits.js";
 
 export interface FormState {
   pair: AssetPair;
-  /** The field in which the user typed, and its text. The other one shows what the quote comes to. */
+  /** The field in which the user typed, and its text. The other field shows the result of the quote. */
   side: SwapSide;
   text: string;
-  /** The amount to send is typed and shown in dollars. */
+  /** Whether the amount to send is typed and shown in dollars. */
   isInDollars: boolean;
-  /** "MAX" wrote the amount. */
+  /** Whether "MAX" filled in the amount. */
   isMax: boolean;
-  /** The user is still in the field, so nothing else writes there. */
+  /** Whether the user is still in the field, where nothing else may write then. */
   isTyping: boolean;
   rateType: SwapRateType;
-  /** A provider takes no more than this amount, which stands in place of a larger one. */
+  /** Whether a larger amount was replaced by the most that any provider accepts. */
   isReduced: boolean;
-  /** The one that the user chose; "" leaves the choice to the form. */
+  /** The provider that the user chose; "" leaves the choice to the form. */
   provider: string;
-  /** The form's choice that a user has started with, or was about to, while better quotes came. */
+  /**
+   * The form's own choice when the user started a swap, or was about to. It stays selected even if better
+   * quotes arrive.
+   */
   kept?: { question: QuoteQuestion; provider: string };
   payout: { address: string; memo: string; error: string };
   refund: { address: string; error: string; isOpen: boolean };
-  /** How the last attempt to start ended. */
+  /** Why the last attempt to start has failed, or "". */
   problem: string;
   progress?: InnerProgress;
 }
@@ -47,36 +51,39 @@ export interface OfferQuestion {
 
 export interface FormAnswers {
   quotes: AnswerState<QuoteQuestion, SwapQuoteRow[]>;
-  /** Of a swap within the wallet's own network. */
+  /** For swaps within the wallet's own network. */
   offers: AnswerState<OfferQuestion, InnerFigures>;
 }
 
 export interface FormReading {
   direction: SwapDirection;
-  /** Null for what the wallet doesn't hold, and while its balance isn't known. */
+  /** Null for an asset that the wallet doesn't hold, and while its balance isn't known. */
   holding: SwapHolding | null;
   price: { from: number | null; to: number | null };
-  /** Dollars can't be turned into what is sent until its price is confirmed. */
+  /** Dollars can't be converted to the asset to send until its price is confirmed. */
   isPriceDoubted: boolean;
-  /** Amounts in coins, "" while there are none. The first is what the user typed. */
+  /** Amounts in coins, "" while there are none. `typed` is what the user entered. */
   typed: string;
   send: string;
   receive: string;
-  /** Those that can be chosen, the best that takes the amount first, and the side for which they were asked. */
+  /**
+   * The quotes that can be chosen, starting with the best one that accepts the amount, and the side that they
+   * were requested for.
+   */
   rows: GoodQuote[];
   rowSide: SwapSide;
-  /** Before all have answered nobody knows whose rate is the best. */
+  /** Until all providers have answered, it isn't known which rate is the best. */
   haveAllAnswered: boolean;
-  /** The selected one. None while the provider that the user chose hasn't answered. */
+  /** The selected quote. Missing while the provider that the user chose hasn't answered. */
   quote?: GoodQuote;
-  /** What to send instead of an amount that is too much for every provider, or "". */
+  /** What to send instead of an amount that is too large for every provider, or "". */
   reduced: string;
-  /** The stablecoin's bridge carries the pair, but was asked for a fixed rate, which it never has. */
+  /** Whether the stablecoin's bridge supports the pair, but was asked for a fixed rate, which it never has. */
   isBridgeLeftOut?: boolean;
   /** Set for a swap within the wallet's own network. */
   inner?: InnerFigures;
   isLoading: boolean;
-  /** Nothing that shows was offered for this amount. */
+  /** Whether none of the offers shown is for this amount. */
   isOutdated: boolean;
 }
 
@@ -109,7 +116,7 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
     answer.filter((row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0),
     sendOf,
   );
-  // Of a pair that it doesn't carry, the bridge has no row at all.
+  // The bridge has no row at all for a pair that it doesn't support.
   const isBridgeLeftOut =
     answered?.question.rateType === "fixed" &&
     answer.some(({ provider, ok }) => provider === NATIVE_PROVIDER_ID && !ok);
@@ -125,7 +132,7 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   return { ...common, ...offers, send, receive, isLoading, isOutdated };
 }
 
-/** The page's own price comes first, and a doubt of it holds. */
+/** The page's own price comes first. If that is in doubt, no other price replaces it. */
 export function priceOf({ wallet }: SwapPage, ticker: string): number | null {
   return (
     wallet.getPriceUsd(ticker) ?? (wallet.isPriceDoubted(ticker) ? null : swapPriceUsd(ticker))

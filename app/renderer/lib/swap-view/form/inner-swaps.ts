@@ -1,21 +1,22 @@
-// Swaps that never leave the wallet's own network: one partner, a firm offer, and one transaction in which both
-// sides change hands. Zano's page has them.
+// Swaps that never leave the wallet's own network: one partner, a firm offer, and one transaction that
+// exchanges both sides. Only Zano's page has them.
 import type { SwapHistoryEntry } from "../../swap/history-entry.js";
 import type { AssetPair } from "./pair-rules.js";
 
-/** Amounts are decimal text in units of their asset. */
+/** Amounts are decimal strings in units of their asset. */
 export interface InnerSwaps {
   covers: (pair: AssetPair) => boolean;
-  /** Of the form's line for such a swap. */
+  /** The partner's details for the form's row. */
   provider: { id: string; terms: string; badge: string };
-  /** What is known without asking: an estimate, and the most that one swap takes. Empty where it isn't known. */
+  /** Figures that need no request: an estimate, and the most that one swap accepts. Empty if they aren't known. */
   estimate: (pair: AssetPair, amount: string) => InnerFigures;
-  /** A firm offer; fails with a sentence for the user. */
+  /** Gets a firm offer. Rejects with an error worded for the user. */
   getOffer: (pair: AssetPair, amount: string) => Promise<InnerFigures>;
   /**
-   * Asks, signs and hands over. `shown` is what the form shows to come in: an offer that pays less is never put up
-   * for confirmation at the same press. Never fails: every end is told through `report`, but for that of a user who
-   * backs out. Waits for `beforeHandOver` right before the swap can't be taken back any more.
+   * Gets a firm offer, asks the user to confirm it, signs the swap and hands it over. `shown` is the amount to
+   * receive that the form shows: an offer that pays less isn't put up for confirmation by the same press. Never
+   * rejects: every outcome goes to `report`, unless the user backs out. Awaits `beforeHandOver` right before
+   * the swap can no longer be taken back.
    */
   swap: (
     pair: AssetPair,
@@ -24,22 +25,22 @@ export interface InnerSwaps {
     report: (progress: InnerProgress) => void,
     beforeHandOver?: (swap: SignedSwap) => Promise<void>,
   ) => Promise<InnerEnd>;
-  /** Those swaps of unknown outcome in the history that are certain to have gone through. */
+  /** Finds those swaps of unknown outcome in the history that have certainly gone through. */
   findLost: (listEntries: () => readonly SwapHistoryEntry[]) => Promise<FoundSwap[]>;
-  /** Asks for the pairs' limits and prices. Fails with a sentence for the user; what was known stays. */
+  /** Loads the limits and prices of the pairs. Rejects with an error worded for the user; earlier figures stay. */
   refresh: () => Promise<void>;
   onChange: (listener: () => void) => void;
 }
 
 export interface InnerFigures {
   receives: string;
-  /** As "1 qUSD ≈ 0.1234 ZANO". */
+  /** Such as "1 qUSD ≈ 0.1234 ZANO". */
   rate: string;
-  /** Of the amount to send. */
+  /** The most that can be sent. */
   max: string;
 }
 
-/** Both sides as "1.5 ZANO". */
+/** `sent` and `received` are texts such as "1.5 ZANO". */
 export interface SignedSwap {
   walletFile: string;
   sent: string;
@@ -56,7 +57,7 @@ export interface InnerProgress {
 
 export type InnerEnd =
   | { outcome: "sent"; txId: string; explorerUrl: string; sent: string; received: string }
-  /** The form keeps its amount, and shows another offer when there is one. */
+  /** The form keeps its amount, and shows another offer if there is one. */
   | { outcome: "stopped"; offer?: InnerFigures }
-  /** It may have gone through: the form is emptied, so that no single press repeats it. */
+  /** The swap may have gone through, so the form is emptied: a single press mustn't repeat it. */
   | { outcome: "unknown" };

@@ -1,30 +1,30 @@
-// Asks one question at a time. Whatever comes for an earlier one is dropped, be it an answer or a failure.
+// Handles one question at a time. Whatever arrives for an earlier one is dropped, be it an answer or an error.
 
 export interface AnswerWait<Answer> {
-  /** Aborted as soon as another question takes the place of this one. */
+  /** Aborted as soon as another question replaces this one. */
   signal: AbortSignal;
-  /** Takes what is known before the whole answer. */
+  /** Takes a partial answer before the complete one. */
   onFirst: (answer: Answer) => void;
 }
 
 interface LatestAnswerOptions<Question, Answer> {
   fetch: (question: Question, wait: AnswerWait<Answer>) => Promise<Answer>;
-  /** An answer or a failure has come. */
+  /** Called when an answer or an error has arrived. */
   onNews: () => void;
-  /** The user sees what comes of the question. */
+  /** Whether the user sees the result. */
   isWatched: () => boolean;
 }
 
 const RETRY_MS = 15_000;
 
 export interface AnswerState<Question, Answer> {
-  /** Stays until there is another. Once something else is asked, it is outdated. */
+  /** Stays until there is another answer, but is outdated once something else is asked. */
   answered?: { question: Question; answer: Answer; isWhole: boolean; isOutdated?: boolean };
   isLoading: boolean;
   failure?: unknown;
 }
 
-/** Questions are the same when they have the same JSON. */
+/** Two questions are the same if they have the same JSON. */
 export function createLatestAnswer<Question, Answer>(
   options: LatestAnswerOptions<Question, Answer>,
 ) {
@@ -40,7 +40,7 @@ export function createLatestAnswer<Question, Answer>(
     return wait.signal;
   }
 
-  /** Does nothing for the question that was asked last, whatever came of it. */
+  /** Does nothing for the question that was asked last, whatever its result was. */
   function ask(question: Question, delayMs = 0): void {
     if (JSON.stringify(question) === current) return;
     const signal = begin(question);
@@ -70,21 +70,21 @@ export function createLatestAnswer<Question, Answer>(
       take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
       take({ isLoading: false, failure: failure ?? new Error() });
-      // The user can do nothing about a service that is away.
+      // The user can't do anything about a service that is down, so this retries by itself.
       if (options.isWatched()) setTimeout(() => void run(question, signal), RETRY_MS);
     }
   }
 
-  /** Lets the same be asked again. What was answered stays until then. */
+  /** Allows the same question to be asked again. The earlier answer stays until then. */
   function renew(): void {
     const { answered, isLoading } = state;
-    // A request of which nothing has come yet is as good as a new one.
+    // A request that hasn't returned anything yet is as good as a new one.
     if (!isLoading || (answered && !answered.isOutdated)) current = "";
   }
 
   /**
-   * Asks the question that was answered last once more. Settles as soon as a part of the new answer is enough, or
-   * nothing more comes.
+   * Repeats the question that was answered last. Resolves as soon as a part of the new answer is enough, or
+   * nothing more will arrive.
    */
   async function askAgain(isEnough: (answer: Answer) => boolean): Promise<void> {
     const { answered } = state;
@@ -104,7 +104,7 @@ export function createLatestAnswer<Question, Answer>(
     return Math.max(now.wall - answeredAt.wall, now.steady - answeredAt.steady);
   }
 
-  /** Puts an answer in place that came by another way. */
+  /** Stores an answer that was obtained in another way. */
   function put(question: Question, answer: Answer): void {
     begin(question);
     state = { answered: { question, answer, isWhole: true }, isLoading: false };
@@ -118,5 +118,5 @@ export function createLatestAnswer<Question, Answer>(
   return { ask, askAgain, renew, put, clear, getAgeMs, getState: () => state };
 }
 
-/** The one clock can be set back, and the other stands still while the computer sleeps. */
+/** The first clock can be set back, and the second stands still while the computer sleeps. */
 const readClocks = () => ({ wall: Date.now(), steady: performance.now() });

@@ -1,4 +1,5 @@
-// Which pairs a page's swap form offers. The pages of one coin keep it on one side; Zano's takes any two assets.
+// The pairs that a page's swap form offers. The pages of a single coin keep it on one side; Zano's page accepts
+// any two assets.
 import type { SwapAsset } from "../../swap/swap-assets.js";
 
 export interface AssetPair {
@@ -6,18 +7,17 @@ export interface AssetPair {
   to: SwapAsset;
 }
 
-/** The side of an asset. */
 export type PairSide = keyof AssetPair;
 
-/** "out" when the wallet pays the deposit, "in" when it gets the payout, "through" when neither. */
+/** "out" if the wallet pays the deposit, "in" if it gets the payout, "through" if neither. */
 export type SwapDirection = "out" | "in" | "through";
 
 export interface PairRules {
-  /** The last pair that was chosen, or the page's own. Asked again when the catalogue has grown. */
+  /** The pair that was chosen last, or the page's default. Called again when the catalogue has grown. */
   restore: () => AssetPair;
   save: (pair: AssetPair) => void;
   getDirection: (pair: AssetPair) => SwapDirection;
-  /** The pair after a pick. An amount stays with its asset when the pair merely turns around. */
+  /** Returns the pair after a pick. If that merely reverses the pair, an amount stays with its asset. */
   pick: (pair: AssetPair, side: PairSide, asset: SwapAsset) => AssetPair;
   canTurnAround: (pair: AssetPair) => boolean;
   /** Opens the page's asset picker for one side. */

@@ -6,19 +6,22 @@ import {
 } from "../../payment-request/index.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 
-/** Shorter texts are no address on any network. */
+/** No network has shorter addresses. */
 const MIN_ADDRESS_CHARS = 10;
-/** Elsewhere a good address may look like one of Bitcoin's. */
+/** On other networks, a valid address may look like one of Bitcoin's. */
 const TOLD_APART = [...CHAINS.map((chain) => NETWORKS[chain].ticker), "TRX"];
 
-/** Why a payment code that still stands in a field doesn't fit there, or "". */
+/** Returns why a payment code that is still in a field doesn't fit there, or "". */
 export function describeCodeProblem(text: string, { network }: SwapAsset): string {
   const request = parsePaymentRequest(text);
   const isCode = request.scheme !== null;
   return (isCode && checkScanForField(request, { network, kind: "swap" }).error) || "";
 }
 
-/** Why a swap can't pay out to what the user typed, or "". All else about an address is the provider's to judge. */
+/**
+ * Returns why a swap can't pay out to what the user typed, or "". Everything else about an address is for the
+ * provider to check.
+ */
 export function describePayoutProblem(
   payout: { address: string; memo: string },
   asset: SwapAsset,

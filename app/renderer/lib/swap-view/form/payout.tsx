@@ -1,4 +1,4 @@
-// Where a swap pays out to, and where a deposit from outside goes back to.
+// Where a swap pays out to, and where a deposit from outside is refunded to.
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { chainForNetwork } from "../../../../contract/networks.js";
 import { TippedAddress } from "../../addresses/tipped-address.js";
@@ -10,14 +10,14 @@ import type { SwapFormActions, SwapFormFigures } from "./figures.js";
 
 interface OutsidePayoutProps {
   payout: Extract<SwapFormFigures["payout"], { kind: "outside" }>;
-  /** What is paid out. */
+  /** The asset that is paid out. */
   asset: SwapAsset;
   actions: SwapFormActions;
 }
 
 interface RefundProps {
   refund: NonNullable<SwapFormFigures["refund"]>;
-  /** What is deposited. */
+  /** The asset that is deposited. */
   asset: SwapAsset;
   actions: SwapFormActions;
 }
@@ -107,7 +107,10 @@ export function Refund({ refund, asset, actions }: RefundProps) {
   const { address, error, isOpen, isRequired } = refund;
   const field = useRef<HTMLInputElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
-  /** The button that was pressed is gone. A field that a provider's demand opens takes no focus. */
+  /**
+   * The button that was pressed is gone, so the focus has to move on. A field that opens because a provider
+   * requires it doesn't take the focus.
+   */
   const isPressed = useRef(false);
 
   useLayoutEffect(() => {

@@ -1,10 +1,10 @@
-// What the providers' limits make of an amount to send.
+// Applies the providers' limits to an amount to send.
 import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { exceedsBy } from "../../swap/amounts.js";
 import type { GoodQuote } from "./form-reading.js";
 import { ceilingOf, isAboveCeiling, isBelowMin } from "./start-check.js";
 
-/** Those that take the amount stay in front, and the others follow, the nearest limit first. */
+/** Quotes that accept the amount stay in front. The others follow, those with the nearest limit first. */
 export function sortByLimits(
   rows: readonly GoodQuote[],
   sendOf: (row: GoodQuote) => string,
@@ -17,11 +17,11 @@ export function sortByLimits(
   return rows.toSorted((a, b) => missOf(a) - missOf(b));
 }
 
-/** The most that any provider takes; "" when one takes the whole amount, or none takes any. */
+/** The most that any provider accepts; "" if one accepts the whole amount, or none accepts any. */
 export function findReducedAmount(answer: readonly SwapQuoteRow[], send: string): string {
   const offers = answer.filter(({ ok }) => ok);
   if (!offers.length || !offers.every((row) => isAboveCeiling(row, send))) return "";
-  // A provider may have refused this amount, and take less of it than another.
+  // A provider that has refused this amount may still have the highest limit.
   const limits = answer.filter((row) => isAboveCeiling(row, send)).map(ceilingOf);
   return limits.reduce((most, limit) => (exceedsBy(limit, most, 0) ? limit : most));
 }

@@ -1,4 +1,4 @@
-// Why there is no quote to choose, in a sentence for the user.
+// Explains to the user why there is no quote to choose.
 import type { SwapQuoteRow, SwapSide } from "../../../../contract/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { SwapRequestError } from "../../swap/providers.js";
@@ -9,22 +9,22 @@ type FailedRow = Extract<SwapQuoteRow, { ok: false }>;
 interface AskedAmount {
   side: SwapSide;
   amount: string;
-  /** Of the asset to send: limits are in it. */
+  /** The ticker of the asset to send, which limits are stated in. */
   ticker: string;
 }
 
 const MAX_REASON_CHARS = 60;
-/** "429 per minute" limits no amount. */
+/** A text such as "429 per minute" limits no amount. */
 const LIMIT_IN_TEXT = {
   min: /min(?!ute)\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
   max: /max\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
 };
-/** The application's own words for an answer that gives no reason. */
+/** The application's own message for an answer that gives no reason. */
 const WITHOUT_REASON = /^Exolix API /;
 const UNREACHED_TEXT = "Couldn't reach the swap service. Check your connection and try again.";
 const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
 
-/** For rows of which none can be chosen. */
+/** For a list of rows of which none can be chosen. */
 export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmount): string {
   const { side, amount, ticker } = asked;
   if (side === "receive" && rows.some((row) => row.ok && row.amountTo > 0)) {
@@ -63,20 +63,20 @@ export function describeFailure(error: unknown): string {
   const text = (error instanceof Error && error.message) || "Swap failed.";
   if (/amount must be > 0/i.test(text)) return "Enter an amount greater than 0.";
   if (!(error instanceof SwapRequestError)) return text;
-  // Any other sentence may speak of a network, too.
+  // An answer with a status has its own message, which may also mention a network.
   if (!error.status && /unreachable|fetch failed|network/i.test(text)) return UNREACHED_TEXT;
   return WITHOUT_REASON.test(text) ? describeStatus(error.status ?? 0) : text;
 }
 
-/** For an answer that gives no reason, or none at all, whose status is 0. */
+/** For an answer without a reason, or for no answer at all, whose status is 0. */
 export function describeStatus(status: number): string {
-  // A network's login page answers in the service's place.
+  // A captive portal's login page was returned in the service's place.
   if (status < 400) return UNREACHED_TEXT;
   if (status === 429) return "The swap service is busy. Wait a minute and try again.";
   return `The swap service has a problem (HTTP ${status}). Please try again later.`;
 }
 
-/** 0 where the row states none, neither as a figure nor in its text. */
+/** 0 if the row states no limit, neither as a figure nor in its text. */
 function readLimit(row: FailedRow, bound: "min" | "max"): number {
   if (row[bound] > 0) return row[bound];
   const [, stated = ""] = LIMIT_IN_TEXT[bound].exec(row.error) ?? [];

@@ -5,16 +5,16 @@ import type { QuoteList, QuoteRow } from "./figures.js";
 
 interface QuoteRowsProps {
   quotes: QuoteList;
-  /** Nobody else offers such a swap. */
+  /** Whether such a swap has only one possible partner. */
   isOnlyOne: boolean;
   onSelect: (provider: string) => void;
-  /** Stands below the rows. */
+  /** Shown below the rows. */
   children: ComponentChildren;
 }
 
 const PLACEHOLDERS = [0, 1, 2];
 
-/** Who offers the swap, and what for. The rows before stay while new ones are on their way. */
+/** The providers of the swap, with their offers. Earlier rows stay while new ones are loading. */
 export function QuoteRows({ quotes, isOnlyOne, onSelect, children }: QuoteRowsProps) {
   const { hint, rows, isLoading, problem, leftOut } = quotes;
   const isWaiting = isLoading && !rows.length;

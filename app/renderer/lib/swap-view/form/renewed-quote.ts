@@ -1,4 +1,4 @@
-// A quote that was asked for again when the user started the swap, held against the one that the form showed.
+// Compares a quote that was renewed when the user started the swap with the one that the form showed.
 import type { SwapQuote } from "../../../../contract/records/swap.js";
 import { fallsShort, plainDecimal } from "../../swap/amounts.js";
 import { providerMeta } from "../../swap/provider-names.js";
@@ -7,7 +7,7 @@ import { floorForField, roundForField } from "./amount-text.js";
 
 const AGAIN = "Nothing was started. Start the swap again if you agree to the new quote.";
 
-/** Why the swap can't go on by itself, or "". `choice` holds what the form showed. */
+/** Returns why the swap can't go on without asking the user, or "". `choice` holds what the form showed. */
 export function describeWorseQuote(choice: SwapChoice, renewed: SwapQuote): string {
   const { from, to, side, depositAmount, payoutAmount, quote } = choice;
   const { name } = providerMeta(quote.provider);

@@ -1,4 +1,4 @@
-// Whether a provider's quote can be taken up, and the one note that the form shows about it.
+// Whether a swap can start with a provider's quote, and the one note that the form shows about it.
 import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
@@ -24,13 +24,13 @@ export interface QuoteCheck {
   payoutTicker: string;
   priceUsd: number | null;
   isRefundMissing: boolean;
-  /** `send` is less than what was typed: no provider takes more. */
+  /** Whether `send` is less than what was typed, because no provider accepts more. */
   isReduced: boolean;
-  /** Of the deposit that the user signs; 0 while it isn't known. */
+  /** The gas cost of the deposit that the user signs; 0 while it isn't known. */
   gasUsd: number;
 }
 
-/** From so much on, the bridge's flat fee is worth a note. */
+/** From this percentage on, the bridge's flat fee is worth a note. */
 const NOTED_FEE_PCT = 1;
 const REDUCED_TEXT = "The amount was reduced: no provider takes more at once.";
 const DOLLAR_COINS = ["QUSD", "USDT", "USDC", "DAI"];
@@ -52,7 +52,7 @@ export function checkQuote(check: QuoteCheck): StartCheck {
   return { note: notes.join(" ") || range, canStart: true };
 }
 
-/** The most that the provider takes, as it can stand in the field; "" for no limit. */
+/** The most that the provider accepts, rounded so that it fits the field; "" for no limit. */
 export const ceilingOf = ({ max }: SwapQuoteRow) => (max > 0 ? floorForField(max) : "");
 
 export function isAboveCeiling(row: SwapQuoteRow, send: string): boolean {
@@ -68,7 +68,7 @@ export function isInRange(row: SwapQuoteRow, send: string): boolean {
   return !isBelowMin(row, send) && !isAboveCeiling(row, send);
 }
 
-/** Its typed dollars are its amount. */
+/** For these, an amount in dollars is also the amount in coins. */
 export const isDollarCoin = (ticker: string) => DOLLAR_COINS.includes(ticker.toUpperCase());
 
 function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): string {
@@ -80,7 +80,7 @@ function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): stri
   return [...describe("Min", quote.min), ...describe("Max", Number(ceilingOf(quote)))].join(" — ");
 }
 
-/** Costs that the user may not expect. They don't hold him up. */
+/** Mentions costs that the user may not expect. They don't prevent the swap. */
 function describeCost(quote: GoodQuote, check: QuoteCheck): string {
   const { feePct = 0, bridgeFee = 0, bridgeFeeAsset = check.payoutTicker } = quote;
   if (bridgeFee > 0 && feePct >= NOTED_FEE_PCT) {

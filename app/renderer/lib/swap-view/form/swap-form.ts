@@ -33,35 +33,35 @@ import { isDollarCoin, isInRange } from "./start-check.js";
 export interface SwapFormOptions {
   page: SwapPage;
   /**
-   * Settles once the order is on the card, or the user has backed out. Fails with a sentence for the user, which
-   * the form shows.
+   * Resolves once the order is on the card, or the user has backed out. Rejects with an error worded for the
+   * user, which the form shows.
    */
   start: (choice: SwapChoice) => Promise<void>;
-  /** Some figure has changed. */
+  /** Called when any figure has changed. */
   onChange: () => void;
-  /** The view shows, and the wallet is unlocked. */
+  /** Whether the view is visible and the wallet unlocked. */
   isWatched: () => boolean;
-  /** The pointer or the focus is on the button that starts the swap. */
+  /** Whether the pointer or the focus is on the button that starts the swap. */
   isAboutToStart: () => boolean;
 }
 
 export interface SwapForm {
   getFigures: () => SwapFormFigures;
-  /** Of a swap within the wallet's own network, until the form is emptied. */
+  /** The result of a swap within the wallet's own network, until the form is emptied. */
   getResult: () => ResultFigures | null;
   actions: SwapFormActions;
-  /** The Swap view has opened: prices, fees and limits are asked for. */
+  /** Call this when the Swap view opens: it loads prices, fees and limits. */
   opened: () => void;
-  /** Empties all but the pair and its settings. */
+  /** Empties everything but the pair and its settings. */
   reset: () => void;
-  /** A swap that another page hands over. */
+  /** Fills in a swap that another page hands over. */
   fill: (swap: FilledSwap) => void;
 }
 
 export interface FilledSwap extends AssetPair {
   amount: string;
   payoutAddress: string;
-  /** Whose offer it was. */
+  /** The provider whose offer was chosen there. */
   chosen?: Pick<SwapQuote, "provider" | "rateType">;
 }
 
@@ -76,13 +76,13 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     isInDollars: false,
     ...emptyFields(),
   };
-  /** What shows while a swap is being made. */
+  /** What the form shows while a swap is being made. */
   let held: SwapFormFigures | null = null;
   let result: ResultFigures | null = null;
   let hasPicked = false;
-  /** The wallet for which the form is being filled, "" while none is open. */
+  /** The wallet that the form is being filled in for; "" while none is open. */
   let filledFor = getOpenWallet();
-  /** An Ethereum wallet outside the application is connected. */
+  /** Whether an Ethereum wallet outside the application is connected. */
   let isPaired = false;
   const quotes = createFormQuotes(page, takeQuotes, isWatched);
   const gas = createBridgeGas(refresh);
@@ -101,7 +101,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
 
   const getFigures = () => (held ? { ...held, progress: state.progress } : describe());
 
-  /** Otherwise the next wallet would open with the last one's recipient and amount. */
+  /** Otherwise the next wallet would open with the previous one's recipient and amount. */
   function forgetOtherWallet(): void {
     const openWallet = getOpenWallet();
     if (openWallet === filledFor) return;
@@ -114,7 +114,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     Object.assign(state, emptyFields());
   }
 
-  /** From here on, nothing starts with what was quoted for another amount. */
+  /** Once this has run, no swap can start with a quote for another amount. */
   function refresh(isTyping = false): void {
     if (held) return onChange();
     forgetOtherWallet();
@@ -138,9 +138,9 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     if (isLoading) {
       keepQuote();
     } else {
-      // A better quote that comes late doesn't replace the one that the user is about to press.
+      // A better quote that arrives late mustn't replace the one that the user is about to accept.
       if (!isAboutToStart()) state.kept = undefined;
-      // The choice holds as long as its provider takes the amount.
+      // The user's choice stays as long as its provider accepts the amount.
       if (quote?.provider !== state.provider || !isInRange(quote, send)) state.provider = "";
     }
     refresh();
@@ -152,7 +152,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     state.kept = quote && answered && { question: answered.question, provider: quote.provider };
   }
 
-  /** Nothing that the user does is taken while a swap is being made. */
+  /** Ignores the user's changes while a swap is being made. */
   function change(edit: () => void, isTyping = false): void {
     if (held) return onChange();
     state.problem = "";
@@ -168,7 +168,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     const ownDecimals = side === "send" ? read().holding?.decimals : undefined;
     const coinDecimals = Math.min(ownDecimals ?? FIELD_DECIMALS, FIELD_DECIMALS);
     const text = editAmount(amount, typed, isInDollars ? USD_DECIMALS : coinDecimals);
-    // The view takes back what doesn't belong there.
+    // The view removes what doesn't belong in the field.
     if (isReadOnly || text === amount) return onChange();
     change(
       () => Object.assign(state, { side, text, isMax: false, isReduced: false, isTyping: true }),
@@ -202,7 +202,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     Object.assign(state, { pair: next, provider: "", isMax: false, isReduced: false });
     quotes.clear();
 
-    // An amount stays with its asset. One that is typed for a new asset counts in its units.
+    // An amount stays with its asset. If that asset is replaced, the typed amount counts in the new one.
     if (isTurned && side === "receive") writeSend(typed);
     else if (isTurned) Object.assign(state, { side: "receive", text: typed });
     else if (!keepsFrom && !keepsTo) Object.assign(state, { side: "send", text: "" });
@@ -211,7 +211,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     }
     if (isDollarCoin(next.from.ticker)) state.isInDollars = false;
 
-    // A memo belongs to an account on one network, and so does the address that a deposit goes back to.
+    // A memo belongs to an account on one network, and so does the address for refunds.
     if (!keepsTo) state.payout = { ...state.payout, memo: "", error: "" };
     if (!keepsFrom) state.refund = emptyFields().refund;
     void loadPrices();
@@ -226,7 +226,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     });
   }
 
-  /** The saved pair may hold an asset that only the stablecoin's bridge knows. */
+  /** The saved pair may contain an asset that only the stablecoin's bridge offers. */
   async function restorePair(): Promise<void> {
     await loadBridgePayoutAssets();
     if (!held && !hasPicked && !state.text) setPair(page.pairs.restore());
@@ -239,9 +239,9 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     await ensureSwapPrices([pair.from.ticker, pair.to.ticker, ...gasTickers]);
     if (held || state.pair !== pair) return;
     const { ticker } = pair.from;
-    // Typed dollars wait until a doubted price is confirmed.
+    // An amount typed in dollars waits until a price in doubt is confirmed.
     const isWaiting = state.side === "send" && isPriceDoubted(page, ticker);
-    // Dollars that nothing converts must not be read as coins.
+    // Without a price to convert them, dollars mustn't be read as coins.
     if (state.isInDollars && !priceOf(page, ticker) && !isWaiting) {
       state.isInDollars = false;
       if (state.side === "send") state.text = "";
@@ -249,7 +249,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     refresh();
   }
 
-  /** Of swaps within the wallet's own network. */
+  /** Loads the limits of swaps within the wallet's own network. */
   async function loadLimits(): Promise<void> {
     if (!page.inner?.covers(state.pair)) return;
     try {
@@ -271,7 +271,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
 
   async function press(): Promise<void> {
     state.payout.error = "";
-    // Wallet and prices may have moved without telling.
+    // The wallet and the prices may have changed without an event.
     refresh();
     if (!getFigures().start.isEnabled) return;
     const { direction, typed, send, receive, quote, inner } = read();
@@ -306,7 +306,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
         await quotes.askAgain(quote!.provider);
         if (getOpenWallet() !== wallet) return;
         const renewed = read().quote;
-        // The form says by itself why there is no quote any more, or why it can't be taken up.
+        // The form itself shows why there is no quote any more, or why it can't be used.
         if (!renewed || !describe().start.isEnabled) return;
         state.problem = describeWorseQuote(choice, renewed);
         if (state.problem) return;
@@ -314,10 +314,10 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
       }
       await start(choice);
     } catch (error) {
-      // All others say in their own words why nothing was started.
+      // All other errors explain themselves why nothing was started.
       const isRequest = error instanceof SwapRequestError;
       state.problem = isRequest ? describeFailure(error) : (error as Error).message;
-      // An order is refused when its provider's price has left that of the quote.
+      // An order is refused if its provider's price has moved away from the quote.
       quotes.renew();
     } finally {
       release();
@@ -331,7 +331,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
       state.progress = progress;
       onChange();
     });
-    // The user has backed out.
+    // If the progress is still active, the user has backed out.
     if (state.progress?.state === "active") state.progress = undefined;
     quotes.clear();
     if (end.outcome !== "stopped") state.text = "";
@@ -370,7 +370,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     toggleDollars() {
       change(() => {
         const { typed, price } = read();
-        // The way back from dollars stays open.
+        // It must always be possible to switch back from dollars.
         const isPriceless = !price.from && !state.isInDollars;
         if (isPriceless || isDollarCoin(state.pair.from.ticker)) return;
         state.isInDollars = !state.isInDollars;
@@ -398,7 +398,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     },
     setRateType(rateType) {
       change(() => {
-        // With the other type of rate, providers may take more.
+        // With the other type of rate, providers may accept more.
         Object.assign(state, { rateType, isReduced: false });
         saveRateType(page.chain, rateType);
       });
@@ -419,7 +419,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
 
   page.wallet.onChange(() => {
     refresh();
-    // The user may be waiting for it.
+    // The user may be waiting for the price.
     if (isPriceDoubted(page, state.pair.from.ticker)) void loadPrices();
   });
   page.inner?.onChange(() => refresh());

@@ -7,21 +7,24 @@ import type { OrderCard } from "../order/order-card.js";
 export interface FollowHistoryOptions {
   store: SwapOrderStore;
   card: Pick<OrderCard, "getOrder">;
-  /** False behind the lock screen. */
+  /** False while the page is locked. */
   canAsk: () => boolean;
-  /** Looks for swaps within the wallet's own network whose answers got lost. Returns whether it found any. */
+  /** Looks for swaps within the wallet's own network whose replies were lost. Returns whether it found any. */
   settleLostSwaps?: () => Promise<boolean>;
-  /** A swap has moved on. */
+  /** Called when a swap has progressed. */
   onChange: () => void;
 }
 
 const INTERVAL_MS = 60_000;
-/** A little less, so that a timer that comes early isn't in vain. */
+/** Slightly less, so that a timer that fires early isn't skipped. */
 const MIN_INTERVAL_MS = 55_000;
 
 const log = createLogger("swap");
 
-/** Follows the orders that aren't on the card. What it answers does so at once, unless that was done just now. */
+/**
+ * Tracks the orders that aren't on the card. The returned function updates them at once, unless that has just
+ * been done.
+ */
 export function followHistory(options: FollowHistoryOptions) {
   const { store, card, canAsk, settleLostSwaps, onChange } = options;
   let askedAt = -Infinity;

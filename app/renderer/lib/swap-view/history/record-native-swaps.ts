@@ -1,10 +1,10 @@
-// Swaps within the wallet's own network have no order that would be saved: the history gets them right before they
-// are handed over, so that it has those too whose answers get lost.
+// Puts swaps within the wallet's own network into the history. They have no order that would be saved, so this
+// happens right before they are handed over: the history then also has those whose replies are lost.
 import { swapHistoryEntryId, UNKNOWN_STATUS } from "../../swap/history-entry.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import type { InnerSwaps } from "../form/inner-swaps.js";
 
-/** Never fails because of the history: a swap stands without its entry. */
+/** Never rejects because of the history: a swap is valid without its entry. */
 export function recordNativeSwaps(inner: InnerSwaps, { history }: SwapOrderStore): InnerSwaps {
   return {
     ...inner,
@@ -32,7 +32,7 @@ export function recordNativeSwaps(inner: InnerSwaps, { history }: SwapOrderStore
   };
 }
 
-/** Returns whether any swap whose reply got lost was found in the wallet's history. */
+/** Returns whether any swap with a lost reply was found in the wallet's history. */
 export async function settleLostSwaps(
   inner: InnerSwaps,
   { history }: SwapOrderStore,

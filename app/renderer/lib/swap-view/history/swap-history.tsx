@@ -9,11 +9,11 @@ import type { DepositPayer } from "../page.js";
 import { describeEntry, SwapRow, type SwapRowFigures } from "./swap-row.js";
 
 export interface SwapHistoryProps {
-  /** Of the open wallet, "" while none is open. */
+  /** The open wallet's file; "" while none is open. */
   walletFile: string;
-  /** The newest first. */
+  /** Newest first. */
   entries: readonly SwapHistoryEntry[];
-  /** The page has swaps within its own network, too. */
+  /** Whether the page also has swaps within its own network. */
   hasInnerSwaps: boolean;
   hasFailed?: DepositPayer["hasFailed"];
   /** Puts an order that is still open back on the card. */
@@ -73,7 +73,7 @@ export function SwapHistory(props: SwapHistoryProps) {
   );
 }
 
-/** One entry that can't be shown takes no other with it. */
+/** An entry that can't be shown mustn't take the others with it. */
 function describeSafely(...given: Parameters<typeof describeEntry>): SwapRowFigures[] {
   try {
     return [describeEntry(...given)];

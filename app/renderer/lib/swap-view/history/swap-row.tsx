@@ -1,4 +1,5 @@
-// A swap in the history: a button that opens its order while that is under way, and its transactions afterwards.
+// A swap in the history: a button that opens its order while that is in progress, and shows its transactions
+// afterwards.
 import { ChevronDown, ChevronRight } from "lucide-static";
 import { dateText } from "../../amounts/time-text.js";
 import { Detail } from "../../history/tx-details.js";
@@ -15,14 +16,14 @@ import type { DepositPayer } from "../page.js";
 
 export interface SwapRowFigures {
   id: string;
-  /** "" for a swap that has no order. */
+  /** "" for a swap without an order. */
   orderId: string;
   title: string;
   explanation: string;
   status: string;
   /** For a swap that isn't complete, or never will be. */
   tone?: "warning" | "bad";
-  /** The order may still go on. */
+  /** Whether the order may still progress. */
   isUnderWay: boolean;
   links: SwapLink[];
 }
@@ -49,7 +50,7 @@ const STATUS_LABELS = new Map([
   [UNKNOWN_STATUS, NOT_CONFIRMED],
 ]);
 
-/** Whoever has another wallet open than the one at `openFile` is told which wallet a swap is of. */
+/** Names the wallet of a swap if it isn't the open one, whose file is `openFile`. */
 export function describeEntry(
   entry: SwapHistoryEntry,
   openFile: string,
@@ -76,18 +77,18 @@ export function describeEntry(
     ].join(" · "),
     status: label,
     tone: !ok || label === DEPOSIT_FAILED ? "bad" : terminal ? undefined : "warning",
-    // What this wallet alone gave up is asked about once more.
+    // An order that only this wallet has given up can still be opened, to ask its provider once more.
     isUnderWay: orderId !== "" && (!terminal || envelope?.expiredLocally !== undefined),
     links: swapHistoryLinks(entry),
   };
 }
 
-/** A provider also waits for a deposit that is on its way, or that must not be paid any more. */
+/** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */
 function describeWaiting(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
   if (order.depositSeenAt) return "Deposit seen";
   if (hasFailed?.(usablePayTxId(order))) return DEPOSIT_FAILED;
   const payment = depositPaymentState(order);
-  // The wallet that signs a bridge deposit names an error also where it can't tell what became of it.
+  // The wallet that signs a bridge deposit also reports an error when it can't tell what became of it.
   if (payment === "unknown" || order.signError) return NOT_CONFIRMED;
   if (payment === "sent") return "Deposit sent";
   if (isPayTimeOver(order)) return "Too late to pay";

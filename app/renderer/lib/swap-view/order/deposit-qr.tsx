@@ -4,11 +4,11 @@ import { createLogger } from "../../logger.js";
 const log = createLogger("swap");
 
 /**
- * The code that pays a deposit. Its text is its key as well: whoever scans the code pays what it holds, so
- * another text starts a new one, and an image that comes late has nowhere to go.
+ * The QR code that pays a deposit. Use its text as its key, too: anyone who scans the code pays what it says,
+ * so another text starts a new component, and an image that arrives late is dropped.
  */
 export function DepositQr({ text }: { text: string }) {
-  /** Undefined until it is drawn, and "" when it can't be. */
+  /** Undefined until the image is drawn, and "" if it can't be. */
   const [image, setImage] = useState<string | undefined>();
   const isDrawing = text !== "" && image === undefined;
 

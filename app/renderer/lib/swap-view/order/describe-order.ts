@@ -1,4 +1,4 @@
-// The figures of the card, from the order on it and from what this page is doing about it.
+// Works out the figures of the card, from its order and from what this page is doing with it.
 import { clockText } from "../../amounts/time-text.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
@@ -29,23 +29,23 @@ import { describePayout, payoutTicker } from "./describe-payout.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
 import type { PayRefusal } from "./pay-order.js";
 
-/** The last press of "Send from this wallet". */
+/** The state of the last press of "Send from this wallet". */
 export type PayAttempt =
   | { stage: "asking" | "sending" }
-  /** Out of date once its `code` is. */
+  /** Outdated once the order's payability code is another than `code`. */
   | ({ stage: "ended" } & PayRefusal);
 
 export interface CardState {
-  /** The user has asked for the address, to pay from another wallet. */
+  /** Whether the user has asked for the address, to pay from another wallet. */
   isAddressWanted: boolean;
   attempt: PayAttempt | null;
-  /** Nothing else can be done with the order now. */
+  /** Whether nothing else can be done with the order right now. */
   isBusy: boolean;
-  /** The last question how the order stands went without an answer. */
+  /** Whether the provider didn't answer the last request for the order's status. */
   isUnanswered: boolean;
 }
 
-/** With these, nobody should pay from elsewhere either. */
+/** With these codes, the user shouldn't pay from another wallet either. */
 const NOT_TO_BE_PAID: readonly PayabilityCode[] = [
   "no-order",
   "no-address",
@@ -107,7 +107,7 @@ export function describeOrder(
       findOtherWallet(order, payingWallet.walletFile) !== "",
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
-      // Leaving ends what a wallet still signs. Any other order is followed from the history.
+      // Leaving ends a deposit that a wallet is still signing. Any other order stays tracked in the history.
       label: isProviderSwapDone(order) || isUnsigned(order) ? "Start over" : "New swap",
       isEnabled: !isBusy,
     },
@@ -125,7 +125,7 @@ export function describeResult(order: SwapOrder): ResultFigures {
   };
 }
 
-/** A provider waits on for a deposit that will never arrive. */
+/** A provider goes on waiting for a deposit that has failed and will never arrive. */
 function describeStatus(order: SwapOrder, payer: SwapPage["payer"]): OrderFigures["status"] {
   const status = describeSwapStatus(order, payer.getExplorerUrl);
   const txId = usablePayTxId(order);
@@ -145,11 +145,11 @@ function describeDeposit({ route }: SwapOrder, isToBeSent: boolean): string {
   return isToBeSent ? "Send the deposit" : "Deposit";
 }
 
-/** A warning about the order itself is never hidden by how the last attempt ended. */
+/** The outcome of the last attempt never hides a warning about the order itself. */
 function describeNote(order: SwapOrder, ended: PayRefusal | null, notice: string): string {
   if (!ended) return notice;
   if (ended.note === notice) {
-    // The notice alone would leave open what came of the press.
+    // The notice alone wouldn't say whether the press sent anything.
     return depositPaymentState(order) === "none" ? `Nothing was sent. ${notice}` : notice;
   }
   return ended.isLocked || !notice ? ended.note : `${ended.note} ${notice}`;
@@ -171,13 +171,13 @@ function findAsset(coin: string, network: string) {
   return findCuratedAsset(coin, network) ?? findCuratedAsset(coin, network, NATIVE_ZANO_ASSETS);
 }
 
-/** As "Bitcoin (BTC)". */
+/** Such as "Bitcoin (BTC)". */
 function describeNetwork(label = "", network: string): string {
   if (!label || label.toUpperCase() === network) return label || network || NONE;
   return network ? `${label} (${network})` : label;
 }
 
-/** The order's own: that of its quote may have been another. */
+/** The order's own rate comes first: its quote may have had another. */
 function findRate({ envelope, rate }: SwapOrder, deposit: string): number | undefined {
   const { rate: named, amountTo = 0 } = envelope;
   return named || (deposit && amountTo / Number(deposit)) || rate;
@@ -190,7 +190,7 @@ function describeBridgeFee(order: SwapOrder): string {
   return ` (after ${bridgeFee.toFixed(2)} ${asset.toUpperCase()} bridge fee)`;
 }
 
-/** An address that stands behind an alias shows in full, to be compared before anything is paid. */
+/** The address behind an alias is shown in full, so that the user can compare it before anything is paid. */
 function describeDestination(order: SwapOrder, ownAddress: string): OrderFigures["destination"] {
   const isOwn = order.direction === "in";
   const { address, entered } = swapPayoutDestination(order, isOwn ? ownAddress : "");

@@ -1,4 +1,4 @@
-// An order's payout in words, for its card and for the confirmation of its deposit.
+// Describes an order's payout, for its card and for the confirmation of its deposit.
 import { plainDecimal } from "../../swap/amounts.js";
 import { swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
@@ -7,7 +7,7 @@ import { roundForField } from "../form/amount-text.js";
 
 export const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
 
-/** To the same digit as on the form that made the order. */
+/** Rounded exactly as on the form that created the order. */
 export function describePayout(order: SwapOrder): string {
   const amount = Number(roundForField(plainDecimal(order.envelope.amountTo)));
   const text = amount > 0 ? amount.toLocaleString("en-US", { maximumFractionDigits: 8 }) : "—";

@@ -1,13 +1,13 @@
-// What the card of an order shows, worked out from the order and from what this wallet can do about it.
+// What the card of an order shows, derived from the order and from what this wallet can do about it.
 import type { SwapStatusLine } from "../../swap/status-line.js";
 
-/** Which half-page the swap's card is on: "sign" while an outside wallet makes the deposit, and the bridge its payout. */
+/** What the swap's card shows. In "sign", an outside wallet makes the deposit, and then the bridge pays out. */
 export type CardPhase = "form" | "deposit" | "sign" | "complete";
 
 export interface OrderFigures {
-  /** Its name, as the user knows it. */
+  /** The provider's name, as the user knows it. */
   provider: string;
-  /** It doesn't tell now how the order stands: what the card says may be out of date. */
+  /** The provider isn't answering right now, so the card may be out of date. */
   isUnanswered?: boolean;
   /** "Send the deposit", or what happens instead. */
   title: string;
@@ -16,43 +16,46 @@ export interface OrderFigures {
   amount: string;
   ticker: string;
   network: string;
-  /** The end of the time to pay, "" where nothing is to be paid. */
+  /** The deadline to pay; "" if nothing has to be paid. */
   payBefore: string;
   deposit: DepositFigures;
   receives: string;
   rate: string;
-  /** Shortened where the full address is only a tip. */
+  /** `text` is shortened where a tooltip shows the full address. */
   destination: { text: string; address: string };
   status: SwapStatusLine;
-  /** Why this wallet doesn't pay the order, or how the last attempt ended. */
+  /** Why this wallet can't pay the order, or how the last attempt ended. */
   payNote: string;
-  /** Nothing is wrong: the order is only another wallet's. */
+  /** Nothing is wrong: the order just belongs to another wallet. */
   isNoteCalm?: boolean;
-  /** Only while this wallet can pay. */
+  /** Missing unless this wallet can pay. */
   pay?: { label: string; isEnabled: boolean };
   leave: { label: string; isEnabled: boolean };
 }
 
 export interface DepositFigures {
-  /** Address and QR code show; otherwise only the amount, for an order that this wallet pays. */
+  /**
+   * Whether the address and the QR code are shown. If not, there is only the amount, for an order that this
+   * wallet pays.
+   */
   isOpen: boolean;
   canOpen: boolean;
   address: string;
   memo: string;
   altAddress: string;
-  /** To be heeded by whoever pays by hand. */
+  /** The warning for a user who pays by hand. */
   caution: string;
   qrText: string;
 }
 
 export interface ResultFigures {
   received: string;
-  /** Only of a swap within the wallet's own network, whose `orderId` is its transaction's. */
+  /** Only for a swap within the wallet's own network, whose `orderId` is its transaction's id. */
   sent?: string;
   provider: string;
   orderId: string;
   explorerUrl: string;
-  /** What speaks against it that the payout has arrived. */
+  /** A reason to doubt that the payout has arrived. */
   warning?: string;
 }
 

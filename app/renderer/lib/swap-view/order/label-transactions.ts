@@ -3,7 +3,7 @@ import { nameOrder, usablePayTxId } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { recordProviderSwapRef } from "../../swap/tx-swaps.js";
 
-/** The history of a Zano wallet names the swap that a payment belongs to. */
+/** Lets the history of a Zano wallet name the swap that a payment belongs to. */
 export function labelTransactions(order: SwapOrder): void {
   const { direction, networkFrom, networkTo, envelope } = order;
   const { provider } = nameOrder(order);

@@ -1,4 +1,4 @@
-// The order that comes of the swap form: made at its provider, and held against what the user saw.
+// Creates the order for the swap form's choice at its provider, and checks it against what the user saw.
 import { createLogger } from "../../logger.js";
 import { pairOf } from "../../swap/order/deposit.js";
 import { createSwapOrder } from "../../swap/order/new-order.js";
@@ -10,7 +10,7 @@ import { draftOrder, quotedPayout, type SwapChoice } from "../swap-choice.js";
 
 const log = createLogger("swap");
 
-/** Fails with a sentence for the user. Nothing of an order that is refused is shown or kept. */
+/** Rejects with an error worded for the user. A refused order is neither shown nor saved. */
 export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise<SwapOrder> {
   const { side, amount, depositAmount, payoutAmount, quote } = choice;
   const { payoutAddress, payoutMemo, refundAddress } = choice;

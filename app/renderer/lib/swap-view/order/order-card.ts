@@ -1,4 +1,4 @@
-// The order on the card: made, saved, followed to its end, and paid from this wallet once.
+// The order on the card: created, saved, tracked until it ends, and paid from this wallet only once.
 import { createLogger } from "../../logger.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { depositPayability, isPayTimeOver } from "../../swap/order/payability.js";
@@ -19,9 +19,9 @@ import { pollOrder } from "./poll-order.js";
 export interface OrderCardOptions {
   page: SwapPage;
   store: SwapOrderStore;
-  /** The card, or an order in the history, has changed. */
+  /** Called when the card, or an order in the history, has changed. */
   onChange: () => void;
-  /** The card is empty again. */
+  /** Called when the card is empty again. */
   onLeft: () => void;
 }
 
@@ -32,27 +32,30 @@ export interface OrderCard {
   getFigures: () => OrderFigures | null;
   getResult: () => ResultFigures | null;
   actions: OrderActions;
-  /** Makes the order at its provider and puts it on the card. Fails with a sentence for the user. */
+  /** Creates the order at its provider and puts it on the card. Rejects with an error worded for the user. */
   create: (choice: SwapChoice) => Promise<void>;
-  /** Puts an order on the card, saves it, and follows it as soon as it has an id. */
+  /** Puts an order on the card, saves it, and tracks it as soon as it has an id. */
   put: (order: SwapOrder) => Promise<boolean>;
-  /** Saves a change of an order, on the card or not. False when it isn't on the disk. */
+  /** Saves a change to an order, on the card or not. False if it isn't on disk. */
   save: (order: SwapOrder) => Promise<boolean>;
-  /** Takes an order away for which nothing was deposited. */
+  /** Removes an order for which nothing was deposited. */
   drop: (order: SwapOrder) => Promise<void>;
   /** Puts a saved order back on the card. */
   resume: (orderId: string) => Promise<void>;
-  /** The order that was on the card when the page closed. Once, after the payment records are read. */
+  /**
+   * Restores the order that was on the card when the page closed. Call this once, after the payment records are
+   * loaded.
+   */
   restore: () => Promise<void>;
-  /** Back to the form. The order stays in the history. */
+  /** Returns to the form. The order stays in the history. */
   leave: () => Promise<void>;
 }
 
-/** The order that is being asked about. */
+/** The order whose status is polled. */
 interface Followed {
   orderId: string;
   poll?: ReturnType<typeof pollOrder>;
-  /** Its provider said nothing when it was last asked. */
+  /** Whether its provider didn't answer the last request. */
   isUnanswered: boolean;
 }
 
@@ -69,18 +72,18 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   let order: SwapOrder | null = null;
   let isAddressWanted = false;
   let attempt: PayAttempt | null = null;
-  /** Another order is about to come onto the card, or this one to go. */
+  /** Whether another order is about to be put on the card, or this one to be removed. */
   let isHeld = false;
   let isCounting = false;
   let followed: Followed = { orderId: "", isUnanswered: false };
-  /** As the card was last drawn. */
+  /** Whether it was too late to pay when the card was last drawn. */
   let wasLate = false;
 
   const isLate = () => order !== null && isPayTimeOver(order);
   const isBusy = () => isHeld || (attempt !== null && attempt.stage !== "ended");
   const isShown = (copy: SwapOrder) => order !== null && isSameOrder(order, copy);
 
-  /** What can't be drawn is no reason for a payment to end otherwise. */
+  /** An error while drawing mustn't change how a payment ends. */
   function tell(): void {
     wasLate = isLate();
     try {
@@ -90,7 +93,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     }
   }
 
-  /** Another order, none, or a newer copy of the same one. */
+  /** Shows another order, none, or a newer copy of the same one. */
   function show(next: SwapOrder | null): void {
     if (!next || !isShown(next)) {
       isAddressWanted = false;
@@ -127,7 +130,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     try {
       const made = await makeOrder(choice, wallet);
       if (store.read(findOrderId(made))) throw new Error(sameIdText(made));
-      // Whoever pays it from elsewhere would find no trace of it after a restart.
+      // If the user paid an unsaved order from elsewhere, there would be no trace of it after a restart.
       if (!(await store.write(made, { onCard: true })).ok) throw new Error(NOT_KEPT_TEXT);
       show(made);
     } finally {
@@ -159,7 +162,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
 
   async function resume(orderId: string): Promise<void> {
     const saved = store.read(orderId);
-    // The row may be of an order that is gone by now.
+    // The row may belong to an order that no longer exists.
     if (!saved) return tell();
     if (isBusy() || isShown(saved)) return;
     isHeld = true;
@@ -171,7 +174,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   async function restore(): Promise<void> {
     const saved = store.readActive();
     if (!saved) return;
-    // Its wallet can't be asked any more what it has signed.
+    // It is too late to ask the wallet what it has signed.
     if (!findOrderId(saved)) saved.signError = CUT_OFF_TEXT;
     await put(saved);
   }
@@ -187,7 +190,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     await store.clearActive();
   }
 
-  /** Where it is followed from then on: a deposit may be on its way. */
+  /** Makes sure that the order is in the history, where it is tracked from then on: a deposit may be on its way. */
   async function isInHistory(): Promise<boolean> {
     const orderId = order && findOrderId(order);
     if (!order || !orderId || (await save(order)) || store.read(orderId)) return true;
@@ -218,7 +221,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     void countConfirmations();
   }
 
-  /** Of this wallet's own deposit, one question at a time. */
+  /** Updates the confirmations of this wallet's own deposit, with one request at a time. */
   async function countConfirmations(): Promise<void> {
     const txId = order && !isProviderSwapDone(order) ? usablePayTxId(order) : "";
     if (!txId || isCounting) return;
@@ -243,7 +246,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     tell();
   }
 
-  // The time to pay runs out also while the provider is silent. One long timer would stand still while the
+  // The time to pay also runs out while the provider is silent. A single long timer would stand still while the
   // computer sleeps.
   setInterval(() => {
     if (isLate() !== wasLate) tell();
@@ -276,7 +279,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   };
 }
 
-/** A deposit to the bridge gets its id only on the way. */
+/** A deposit to the bridge only gets its id along the way, so its run counts, too. */
 function isSameOrder(one: SwapOrder, other: SwapOrder): boolean {
   if (one === other) return true;
   const isSameRun = Boolean(one.runId) && one.runId === other.runId;

@@ -1,4 +1,4 @@
-// One press of "Send from this wallet", from its questions to what the card says of its end.
+// Handles one press of "Send from this wallet", from its questions to what the card says about the outcome.
 import { depositInstructions } from "../../swap/order/deposit.js";
 import type { OrderHolders } from "../../swap/order/order-copies.js";
 import { payDepositFromWallet, type PressResult } from "../../swap/order/pay-deposit.js";
@@ -8,13 +8,13 @@ import type { DepositPayer } from "../page.js";
 
 export interface OrderPayment extends OrderHolders {
   payer: DepositPayer;
-  /** The user has answered all questions. */
+  /** Called once the user has answered all questions. */
   onSending: () => void;
 }
 
 export interface PaymentEnd {
   result: PressResult;
-  /** None where the order itself tells. */
+  /** Missing if the order itself shows the outcome. */
   refusal?: PayRefusal;
 }
 
@@ -22,13 +22,13 @@ export interface PaymentEnd {
 export interface PayRefusal {
   note: string;
   canRetry: boolean;
-  /** The order can't tell that nothing was sent: its own notice says that nobody knows. */
+  /** The order's own notice says that the outcome is unknown, so only `note` can say that nothing was sent. */
   isLocked: boolean;
-  /** How the order can be paid since then. */
+  /** The order's payability since then. */
   code: PayabilityCode;
 }
 
-/** Never fails. */
+/** Never rejects. */
 export async function payOrder({
   payer,
   onSending,
@@ -68,7 +68,7 @@ export async function payOrder({
   const failure = { text: message, canRetry: true };
   const { text, ...described } = (!isLocked && payer.describeFailure?.(error)) || failure;
   const canRetry = payable && described.canRetry;
-  // A node's own words may come without a full stop.
+  // A node's own message may lack a full stop.
   const sentence = `Send failed: ${text.replace(/[^.!?]$/, "$&.")}`;
   const note = canRetry ? `${sentence} You can retry below.` : sentence;
   return { result, refusal: { note, canRetry, isLocked, code } };

@@ -1,4 +1,4 @@
-// Asks an order's provider how it stands, from when it comes onto the card until it has ended.
+// Asks an order's provider for its status, from the time it is put on the card until it has ended.
 import { createLogger } from "../../logger.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { nameOrder, usablePayTxId } from "../../swap/order/payment-state.js";
@@ -11,10 +11,10 @@ export interface OrderPoll {
   /** The copy that is on the card now. */
   getOrder: () => SwapOrder;
   canAsk: () => boolean;
-  /** Called before each question: the time that has passed may change what the card says. */
+  /** Called before each request, because the time that has passed may change what the card says. */
   onTick: () => void;
   save: (order: SwapOrder) => Promise<unknown>;
-  /** The order has been asked about, and is saved. */
+  /** Called after each request, once the order is saved. */
   onAsked: (isAnswered: boolean) => void;
 }
 
@@ -22,20 +22,20 @@ const POLL_INTERVAL_MS = 15_000;
 
 const log = createLogger("swap");
 
-/** One question at a time. */
+/** Sends one request at a time. */
 export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll) {
   let isAsking = false;
   let isStopped = false;
-  /** A question was left out, as it couldn't be asked. */
+  /** Whether a request was skipped because `canAsk` returned false. */
   let isDue = false;
 
-  /** Whatever is answered after that is dropped. */
+  /** Answers that arrive after this are dropped. */
   function stop(): void {
     isStopped = true;
     clearInterval(timer);
   }
 
-  /** To be called when `canAsk` may have changed. */
+  /** Call this when `canAsk` may have changed. */
   function catchUp(): void {
     if (isDue) void tick();
   }
@@ -49,7 +49,8 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
     const isAnswered = await ask();
     isAsking = false;
     if (isStopped) return;
-    // What this wallet has given up may still have been paid, until its provider says that it wasn't.
+    // An order that only this wallet has given up may still have been paid, so the provider has to confirm that
+    // it has ended.
     if (isAnswered && isProviderSwapDone(getOrder())) stop();
     onAsked(isAnswered);
   }

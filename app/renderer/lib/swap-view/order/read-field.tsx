@@ -1,15 +1,15 @@
 import { copyText } from "../../ui/copy-text.js";
 
 interface ReadFieldProps {
-  /** Of the element with the text. */
+  /** The id of the element with the text. */
   id: string;
   label: string;
   text: string;
-  /** Of the button that copies the text. */
+  /** The id of the button that copies the text. */
   copyId?: string;
 }
 
-/** A text of which every character counts: never cut, whatever its length. */
+/** A text in which every character counts, so it is never truncated. */
 export function ReadField({ id, label, text, copyId }: ReadFieldProps) {
   return (
     <div class="field">

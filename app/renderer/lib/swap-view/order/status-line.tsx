@@ -2,7 +2,7 @@ import { CircleCheck, CircleX } from "lucide-static";
 import type { StatusChip, SwapStatusLine } from "../../swap/status-line.js";
 import { Icon } from "../../ui/icon.js";
 
-/** How an order stands, and the transaction that shows it. */
+/** The status of an order, with the transaction that shows it. */
 export function StatusLine({ state, message, chip }: SwapStatusLine) {
   return (
     <>
