@@ -1,7 +1,7 @@
-// Whoever waits for the wallet program must know afterwards whether it still holds the same wallet.
+// Code that waits for the wallet program has to check afterwards whether it still has the same wallet open.
 import { current } from "../wallets/wallet-session.js";
 
-/** Notes the open wallet. The function that it answers tells whether that is still the one that is open. */
+/** Notes the open wallet. The returned function tells whether that one is still open. */
 export function currentWallet(): () => boolean {
   const asked = current("monero");
   return () => {

@@ -1,4 +1,4 @@
-// The Monero wallet as the rest of the main process sees it: a wallet program that holds one wallet.
+// The Monero wallet as the rest of the main process sees it: a wallet program that has one wallet open.
 import { existsSync } from "node:fs";
 import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
@@ -18,7 +18,7 @@ export const engine: Engine = {
     !isStopRequested() &&
     isWalletOpen() &&
     getProcessInstance() === instance,
-  // Opening it would close the wallet that is open.
+  // The only way to check it is to open the wallet, which would close the one that is open.
   checkPassword: async ({ walletFile }) =>
     existsSync(`${walletFile}.keys`)
       ? { status: "unverified" }

@@ -1,5 +1,5 @@
-// The way from the wallet program to its node. The program reads the chain in passes during which it
-// answers nobody, and loses what it has read when it is ended within one. A cut of this way ends a pass at
+// The connection from the wallet program to its node. The program reads the chain in passes. During a pass it
+// answers no calls, and if it is ended then, it loses what it has read. Cutting this connection ends a pass at
 // once and loses nothing.
 import http from "node:http";
 import type { AddressInfo } from "node:net";
@@ -9,35 +9,39 @@ import { createFetchedHeight } from "./fetched-height.js";
 import { createNodeRoute } from "./node-route.js";
 
 export interface NodeLink {
-  /** What the program is given for its node: host and port. */
+  /** The address that the program is given for its node: host and port. */
   readonly address: string;
-  /** Refuses every request, also those under way. */
+  /** Refuses every request, including pending ones. */
   cut(): void;
-  /** Lets the program through again. */
+  /** Lets the program's requests through again. */
   join(): void;
-  /** Lets no new blocks through until the work is over, but all else. */
+  /** Holds back new blocks until the work is done, but lets everything else through. */
   holdBlocks<T>(work: () => Promise<T>): Promise<T>;
-  /** Ends the way for good. */
+  /** Closes the connection for good. */
   close(): void;
-  /** How far up the program has fetched blocks in this pass; null before the first. */
+  /** The height up to which the program has fetched blocks in this pass; null before the first ones. */
   readHeight(): number | null;
 }
 
 const BLOCKS_PATH = "/getblocks.bin";
-/** After so long without a byte the node is asked whether it is still there. */
+/** After this long without a byte, the node is asked whether it is still there. */
 const SILENCE_MS = 10_000;
-/** So often it may say yes before it is taken for dead all the same. */
+/** After this many silences, the node counts as dead even if it still answers that question. */
 const MAX_SILENCES = 6;
-/** The program repeats at once what failed, and would wait for a dead node four times over. */
+/**
+ * How long requests are refused once the node is dead. The program retries at once, and would wait for it four
+ * times in a row.
+ */
 const REST_MS = 10_000;
 
 /**
- * The program sends a request in two pieces, the second only once the first is acknowledged. Systems put that
- * off by 40 ms, except on a new connection. Told of the end beforehand, the program opens one by itself.
+ * The program sends a request in two parts, the second only once the first is acknowledged. Operating systems
+ * delay that by 40 ms, except on a new connection. With this header, the program opens a new one for each
+ * request.
  */
 const ONE_REQUEST = { connection: "close" };
 
-/** Takes the address of a node as the user writes it. */
+/** Takes a node's address as the user enters it. */
 export async function createNodeLink(
   daemonAddress: string,
   { silenceMs = SILENCE_MS } = {},
@@ -45,13 +49,13 @@ export async function createNodeLink(
   const route = createNodeRoute(daemonAddress);
   const underWay = new Set<() => void>();
   let isCut = false;
-  /** How many wait for no new blocks to come. */
+  /** How many callers are holding back new blocks. */
   let holds = 0;
   let restsUntil = 0;
   let height: number | null = null;
 
   const server = http.createServer({ requestTimeout: 0 }, (request, response) => {
-    // With an answer, because a connection that breaks makes the program's next pass fail as well.
+    // Sends an answer, because a broken connection would make the program's next pass fail as well.
     const refuse = () => {
       if (response.writableEnded) return;
       if (response.headersSent) response.destroy();
@@ -63,7 +67,7 @@ export async function createNodeLink(
     response.once("close", () => underWay.delete(refuse));
     forward(request, response).catch(refuse);
   });
-  // For the same reason.
+  // Disables the timeout of idle connections, for the same reason.
   server.keepAliveTimeout = 0;
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(0, "127.0.0.1", resolve);
@@ -79,7 +83,7 @@ export async function createNodeLink(
     response.once("close", () => forwarded.destroy());
     let silences = 0;
     forwarded.on("timeout", () => {
-      // The program may be the one that takes its time.
+      // The program itself may be slow to read.
       if (!response.writableNeedDrain) silences += 1;
       void isAlive(silences).then((alive) => {
         if (alive || response.writableEnded) forwarded.setTimeout(silenceMs);
@@ -150,7 +154,7 @@ export async function createNodeLink(
   };
 }
 
-/** Answers the head of the reply, while its body is still on the way. */
+/** Resolves to the reply once its head has arrived, while the body is still on its way. */
 function sendBody(body: Readable, request: http.ClientRequest): Promise<http.IncomingMessage> {
   return new Promise((resolve, reject) => {
     request.once("response", resolve).on("error", reject);

@@ -1,4 +1,4 @@
-// How a node is reached from here.
+// Sends requests to a node, over TLS or plain HTTP.
 import http from "node:http";
 import https from "node:https";
 import { isIP } from "node:net";
@@ -6,10 +6,10 @@ import tls from "node:tls";
 import { daemonRpcUrl, leavesTlsOpen } from "./rpc/daemon-url.js";
 
 const HANDSHAKE_TIMEOUT_MS = 5_000;
-/** Shorter than servers keep a connection that rests. */
+/** Shorter than servers keep an idle connection. */
 const IDLE_CONNECTION_MS = 30_000;
 
-/** With a certificate from nobody: it keeps out listeners, not impostors. */
+/** Accepts self-signed certificates: this keeps out eavesdroppers, but not impostors. */
 const UNVERIFIED = { rejectUnauthorized: false };
 
 interface Route {
@@ -31,25 +31,25 @@ export function createNodeRoute(daemonAddress: string) {
   }
 
   return {
-    /** Begins a request, which the caller ends. */
+    /** Starts a request, which the caller has to end. */
     async request(path: string, options: http.RequestOptions): Promise<http.ClientRequest> {
       const url = new URL(daemonRpcUrl(daemonAddress, path));
       const { isTls, agent } = await (found ??= find());
       url.protocol = isTls ? "https:" : "http:";
       const { request } = isTls ? https : http;
       const headers = { ...options.headers, host: url.host };
-      // The node may have been away when it was looked at.
+      // The node may have been unreachable when its use of TLS was checked.
       const forget = () => (found = null);
       return request(url, { ...options, headers, agent }).once("error", forget);
     },
-    /** Ends all connections; a new request opens new ones. */
+    /** Closes all connections; a new request opens new ones. */
     disconnect(): void {
       for (const { agent } of [plain, verified, unverified]) agent.destroy();
     },
   };
 }
 
-/** Most nodes take TLS and plain HTTP on the same port. */
+/** Most nodes accept TLS and plain HTTP on the same port. */
 function speaksTls({ hostname, port }: URL): Promise<boolean> {
   const host = hostname.replace(/^\[|\]$/g, "");
   return new Promise((resolve) => {

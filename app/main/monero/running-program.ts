@@ -1,10 +1,10 @@
-// The Monero wallet program that this application started last, and what was asked of it.
+// The Monero wallet program that this application started last, and how it was started.
 import type { ChildProcess } from "node:child_process";
 import { createProgramRecord } from "../wallet-program/started-program.js";
 import type { NodeLink } from "./node-link.js";
 
 export interface LaunchArguments {
-  /** The node as it is set; the program itself is told of the link to it. */
+  /** The node as it is configured; the program itself is given the address of the link to it. */
   daemonAddress: string;
   rpcBindIp: string;
   walletDir: string;
@@ -18,19 +18,19 @@ export interface WalletLogin {
 }
 
 export interface Program {
-  /** Counts the programs of this run, from 1. */
+  /** Numbers the programs of this run, from 1. */
   readonly instance: number;
   readonly child: ChildProcess;
   readonly launch: LaunchArguments;
-  /** A free one for each program: the system may have reserved any fixed one. */
+  /** A free port for each program, because the system may have reserved any fixed one. */
   readonly rpcPort: number;
   readonly rpcUrl: string;
   /** New for each program. */
   readonly login: WalletLogin;
   readonly link: NodeLink;
-  /** Whether it is this program that takes the calls to `rpcUrl`, and not somebody on its port. */
+  /** Whether this program receives the calls to `rpcUrl`, and not another one on the same port. */
   readonly isListening: () => Promise<boolean>;
-  /** Its first answer has come. */
+  /** True once the program has answered for the first time. */
   isReady: boolean;
 }
 
@@ -47,8 +47,8 @@ export const {
 } = createProgramRecord<LaunchArguments, Program>();
 
 /**
- * Never taken from the configuration, which a page can write; and not before the program has answered,
- * since anyone may listen on its port until then.
+ * Never taken from the configuration, which a page can write. Null until the program has answered, since
+ * another process may be listening on its port until then.
  */
 export function runningWalletRpc(): { instance: number; url: string } | null {
   const program = getLiveProgram();

@@ -2,7 +2,7 @@
 import type { MoneroState } from "../../contract/records/monero.js";
 import { createProgramState } from "../wallet-program/program-state.js";
 
-/** Whatever claims something about a live scan: a dead program must not go on asserting it. */
+/** Resets everything that describes a live scan: a program that has died mustn't appear to be scanning. */
 export const NO_LIVE_SCAN = {
   walletHeight: null,
   isSyncing: false,

@@ -1,23 +1,23 @@
-// One thing after another for the loaded wallet. Its calls travel on connections of their own and could
-// overtake each other: a payment would leave from the wallet that was opened meanwhile.
+// Runs one operation after another on the loaded wallet. Its calls use separate connections and could overtake
+// each other: a payment might be made from a wallet that was opened in the meantime.
 import { AsyncLocalStorage } from "node:async_hooks";
 import { isAnswered } from "../request-errors.js";
 import { walletRpcCall } from "./rpc/calls.js";
 import { getLiveProgram } from "./running-program.js";
 
-/** After a cut, the program still takes in the blocks that it has. */
+/** After a cut, the program still processes the blocks that it has. */
 const STORE_TIMEOUT_MS = 60_000;
 
 const currentTurn = new AsyncLocalStorage<{ isOver: boolean }>();
 let lastTurn: Promise<unknown> = Promise.resolve();
 let pauses = 0;
 
-/** Tells whoever waits for the end of a scan whether it was broken off from here. */
+/** Shows a caller that waits for the end of a scan whether the scan was interrupted from here. */
 export const countPauses = (): number => pauses;
 
 /**
- * Runs whatever changes the loaded wallet or pays from it, once all that came before is over. Work that
- * is in its turn already runs at once.
+ * Runs work that changes the loaded wallet or pays from it, after everything that was queued before. Work that
+ * is called within a turn runs at once.
  */
 export function inTurn<T>(work: () => Promise<T>): Promise<T> {
   if (currentTurn.getStore()?.isOver === false) return work();
@@ -31,8 +31,8 @@ export function inTurn<T>(work: () => Promise<T>): Promise<T> {
 }
 
 /**
- * Runs the work, in its turn, while the program reads no blocks, and with what it has read saved. The
- * node is out of its reach until the work is over.
+ * Runs the work in its turn, while the program reads no blocks, and after it has saved what it has read. The
+ * program can't reach its node until the work is done.
  */
 export function pauseScan<T>(work: () => Promise<T>): Promise<T> {
   return inTurn(async () => {
@@ -49,12 +49,12 @@ export function pauseScan<T>(work: () => Promise<T>): Promise<T> {
   });
 }
 
-/** The program answers only once its pass is over. */
+/** The program only answers once its current pass is over. */
 async function storeWallet(): Promise<void> {
   try {
     await walletRpcCall({ method: "store", timeoutMs: STORE_TIMEOUT_MS });
   } catch (error) {
-    // Also that there is no wallet to save.
+    // An answer is enough, even if it says that there is no wallet to save.
     if (!isAnswered(error)) throw error;
   }
 }

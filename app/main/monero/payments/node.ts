@@ -1,23 +1,24 @@
-// What the node itself says of a payment. The wallet program has one sentence for a node that refuses and
+// Asks the node itself about a payment. The wallet program reports the same error for a node that refuses and
 // for one whose reply was lost.
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { getLiveProgram } from "../running-program.js";
 
 const NODE_TIMEOUT_MS = 15_000;
-/** Of the largest transaction, as text. */
+/** Enough for the largest transaction, as text. */
 const MAX_ANSWER_BYTES = 5_000_000;
 
-/** Hands the transaction to the node, and answers whether it has it now. Fails when it doesn't tell. */
+/** Sends the transaction to the node, and returns whether the node has it now. Throws if the node doesn't say. */
 export async function offerToNode(transaction: string): Promise<boolean> {
   const answer = await askNode("/sendrawtransaction", { tx_as_hex: transaction });
-  // Also for one that it had, or that is mined.
+  // Also returned for a transaction that the node already had, or that is mined.
   if (answer.status === "OK") return true;
-  // These hold for every node. For the rest, one that lags behind may refuse what others have taken.
+  // Every node refuses for these reasons. Any other refusal may come from a node that lags behind, while others
+  // have accepted the transaction.
   if (answer.double_spend || answer.fee_too_low) return false;
   throw new Error(`The node answered ${String(answer.status)}.`);
 }
 
-/** Whether the transaction waits with the node or is mined. Fails when it doesn't tell. */
+/** Whether the transaction is in the node's pool or mined. Throws if the node doesn't say. */
 export async function isKnownToNode(txid: string): Promise<boolean> {
   const answer = await askNode("/get_transactions", { txs_hashes: [txid], prune: true });
   const { txs = [], missed_tx: missed = [] } = answer as { txs?: unknown[]; missed_tx?: unknown[] };
@@ -27,7 +28,7 @@ export async function isKnownToNode(txid: string): Promise<boolean> {
   return txs.length === 1;
 }
 
-/** On the wallet program's own way, so that both speak to the same node. */
+/** Uses the wallet program's own connection, so that both talk to the same node. */
 async function askNode(path: string, question: object): Promise<Record<string, unknown>> {
   const program = getLiveProgram();
   if (!program) throw new Error("No Monero wallet backend is running.");

@@ -1,13 +1,13 @@
-// The payment whose outcome isn't known yet. It is kept in the wallet file: there it outlives a crash, comes
-// back with its wallet, and nobody reads it who can't read the wallet itself.
+// The payment whose outcome isn't known yet. It is saved in the wallet file: there it survives a crash, is
+// restored with its wallet, and can only be read by those who can read the wallet itself.
 import { isAnswered } from "../../request-errors.js";
 import { walletRpcCall } from "../rpc/calls.js";
 
 export interface OpenPayment {
   txid: string;
-  /** What the wallet program sends the payment from, and books it. */
+  /** What the wallet program needs to send the payment and record it. */
   metadata: string;
-  /** The transaction itself, as nodes take it. */
+  /** The transaction itself, in the form that nodes accept. */
   transaction: string;
   /** The account that pays. */
   account: number;
@@ -19,7 +19,7 @@ export interface OpenPayment {
 const ATTRIBUTE = "zuderud_eviduv_open_payment";
 const NO_ATTRIBUTE = /attribute not found/i;
 
-/** Null where every payment is settled. */
+/** Null if every payment is settled. */
 export async function readOpenPayment(): Promise<OpenPayment | null> {
   try {
     const { result } = await walletRpcCall({ method: "get_attribute", params: { key: ATTRIBUTE } });
@@ -31,12 +31,12 @@ export async function readOpenPayment(): Promise<OpenPayment | null> {
   }
 }
 
-/** Answers once it is on the disk. */
+/** Resolves once the payment is on disk. */
 export function keepOpenPayment(payment: OpenPayment): Promise<void> {
   return write(JSON.stringify(payment));
 }
 
-/** Saves with it what the wallet program has booked meanwhile. */
+/** Also saves what the wallet program has recorded in the meantime. */
 export function forgetOpenPayment(): Promise<void> {
   return write("");
 }

@@ -1,6 +1,6 @@
-// Pays from the open wallet. The wallet program says that a payment failed also when only the node's reply
-// was lost, and the next one would pay twice. So a payment is built first, then noted, and sent at last:
-// whatever happens then, its id tells what became of it.
+// Pays from the open wallet. The wallet program reports a payment as failed even if only the node's reply was
+// lost, and a second attempt would then pay twice. So a payment is built first, then noted, and only then sent:
+// whatever happens after that, its id reveals what became of it.
 import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { isAnswered } from "../../request-errors.js";
@@ -17,16 +17,16 @@ import { describeRefusal } from "./refusals.js";
 import { relay, resumeSettling, settleSoon } from "./settle.js";
 
 export interface PayOptions {
-  /** For the time until the payment is built. Nothing has been sent by then. */
+  /** The time limit for building the payment. Nothing has been sent by then. */
   timeoutMs?: number;
 }
 
-/** A payment that may have gone out. Its message is marked as such. */
+/** A payment that may have been sent. Its message is marked as such. */
 export interface UnknownPayment extends Error {
   txid: string;
 }
 
-/** As the wallet program's `transfer` takes it. */
+/** The parameters of the wallet program's `transfer`. */
 interface TransferParameters {
   destinations?: { address: string }[];
   account_index?: number;
@@ -38,7 +38,7 @@ interface BuiltTransfer {
   tx_blob: string;
   fee: number | string;
   amount: number | string;
-  /** Filled where the wallet lacks the key to sign the payment. */
+  /** Only filled if the wallet lacks the key to sign the payment. */
   unsigned_txset: string;
 }
 
@@ -57,8 +57,8 @@ const REFUSED_TEXT =
   "The Monero network refused this payment, and nothing was sent. Its coins may have been spent from another copy of this wallet. Wait until that payment shows in History, then send again.";
 
 /**
- * Takes the parameters of the wallet program's `transfer`, and answers its `tx_hash`, `fee` and `amount`.
- * Fails with an `UnknownPayment`, or with a sentence for the user that says why nothing was sent.
+ * Takes the parameters of the wallet program's `transfer`, and returns its `tx_hash`, `fee` and `amount`.
+ * Throws an `UnknownPayment`, or an error that tells the user why nothing was sent.
  */
 export function pay(
   params: unknown,
@@ -87,7 +87,7 @@ export function pay(
   });
 }
 
-/** The wallet doesn't know yet which coins an open payment has spent, and would spend them once more. */
+/** The wallet doesn't know yet which coins an unsettled payment has spent, and would spend them again. */
 async function settleEarlier(recipients: string[]): Promise<void> {
   const earlier = await readOpenPayment().catch((error) => {
     throw new Error(describeRefusal(error), { cause: error });
@@ -114,9 +114,9 @@ async function note(payment: OpenPayment): Promise<void> {
   try {
     await keepOpenPayment(payment);
   } catch (error) {
-    // A note that remained would send the payment later.
+    // If the note remained, the payment would be sent later.
     await forgetOpenPayment().catch((later) => {
-      // What can't be saved, as on a full disk, has left no note in the file either.
+      // If the wallet can't be saved, as on a full disk, the file doesn't contain the note either.
       if (!isAnswered(error) || !isAnswered(later)) throw openOutcome(payment);
     });
     throw new Error(NOT_NOTED_TEXT, { cause: error });
@@ -134,7 +134,7 @@ async function send(payment: OpenPayment): Promise<void> {
   }
 }
 
-/** The user hears that it went out, so that another payment to the same recipient is no mistake. */
+/** The user is told that this payment was sent, so another one to the same recipient is no mistake. */
 async function leaveToBook(payment: OpenPayment): Promise<void> {
   void resumeSettling();
   await keepOpenPayment({ ...payment, recipients: [] }).catch((error: Error) => {

@@ -1,4 +1,4 @@
-// Why a payment wasn't made, in words for the user. The wallet program refuses only what hasn't left yet.
+// Explains to the user why a payment wasn't made. The wallet program only refuses what hasn't been sent yet.
 import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
@@ -9,7 +9,7 @@ const NO_ANSWER_TEXT =
 const NODE_AWAY_TEXT =
   "The wallet can't reach its Monero node, so nothing was sent. Check your internet connection, or choose another node in Settings.";
 
-/** By what the wallet program answers. */
+/** Keyed by what the wallet program answers. */
 const WORDINGS: [RegExp, text: string][] = [
   [
     /too large|transfer_split/i,
@@ -28,10 +28,10 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
 ];
 
-/** Of what kept the wallet program from building a payment. */
+/** `error` is what kept the wallet program from building a payment. */
 export function describeRefusal(error: unknown): string {
   const { message } = error as Error;
-  // A silent node holds the wallet program up, which then looks busy.
+  // A node that doesn't answer blocks the wallet program, which then looks busy.
   if (getMoneroState().nodeUnreachable && !isAnswered(error)) return NODE_AWAY_TEXT;
   const wording = WORDINGS.find(([words]) => words.test(message))?.[1];
   return wording ?? (isAnswered(error) ? message : NO_ANSWER_TEXT);

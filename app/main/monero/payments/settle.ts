@@ -1,4 +1,4 @@
-// Finds out what became of a payment whose reply was lost, and sends it again where that can't pay twice.
+// Finds out what became of a payment whose reply was lost, and sends it again if that can't pay twice.
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
@@ -9,30 +9,30 @@ import { inTurn } from "../turns.js";
 import { isKnownToNode, offerToNode } from "./node.js";
 import { forgetOpenPayment, readOpenPayment, type OpenPayment } from "./open-payment.js";
 
-/** What became of a payment: "out" is one that the wallet itself doesn't know of yet. */
+/** What became of a payment. "out" means that it was sent, but the wallet itself doesn't know about it yet. */
 export type Fate = "booked" | "out" | "refused";
 
 /**
- * How long a payment is sent again by itself. Whoever was told to look whether it went out may have paid in
- * another way since, so after that it is only looked for.
+ * How long a payment is resent automatically. A user who was told to check whether it went out may have paid in
+ * another way since, so after this time it is only looked for.
  */
 const RESEND_MS = 10 * 60_000;
 const RELAY_TIMEOUT_MS = 30_000;
-/** How long whoever waits for the outcome is kept waiting. */
+/** How long a caller is kept waiting for the outcome. */
 const PATIENCE_MS = 10_000;
 /** The first call after a broken connection may fail once more. */
 const RETRY_MS = 1000;
-/** Between two looks that nobody waits for. */
+/** The interval between checks that no caller waits for. */
 const LOOK_EVERY_MS = 5_000;
-/** Of a wallet that reads many blocks. */
+/** For a wallet that has many blocks to read. */
 const SCAN_TIMEOUT_MS = 10 * 60_000;
 const NOT_LISTED = /transaction not found/i;
 
 let lastRound = 0;
 
 /**
- * For whoever has opened a wallet: it may hold a payment that a crash or a lock left open. Goes on until the
- * payment is settled or the wallet is no longer open.
+ * Call this after opening a wallet: it may contain a payment that a crash or a lock left unsettled. Continues
+ * until the payment is settled or the wallet is no longer open.
  */
 export async function resumeSettling(): Promise<void> {
   const round = ++lastRound;
@@ -43,7 +43,7 @@ export async function resumeSettling(): Promise<void> {
     if (!isWanted()) return;
     try {
       if (!(await readOpenPayment())) return;
-      // Before its turn: a lock must not have to wait for a scan.
+      // This isn't part of the turn below, so that a lock doesn't have to wait for a scan.
       await walletRpcCall({ method: "refresh", timeoutMs: SCAN_TIMEOUT_MS });
       await inTurn(async () => {
         const payment = isWanted() && (await readOpenPayment());
@@ -55,7 +55,7 @@ export async function resumeSettling(): Promise<void> {
   }
 }
 
-/** Answers null when nobody can tell yet. To be called in a turn. */
+/** Returns null if the outcome can't be determined yet. Must be called within a turn. */
 export async function settleSoon(payment: OpenPayment): Promise<Fate | null> {
   const end = performance.now() + PATIENCE_MS;
   while (performance.now() < end && isManagedProcessRunning()) {
@@ -69,7 +69,7 @@ export async function settleSoon(payment: OpenPayment): Promise<Fate | null> {
   return null;
 }
 
-/** Sends the payment, or books one that the node has already. */
+/** Sends the payment, or records one that the node already has. */
 export async function relay({ metadata }: OpenPayment): Promise<void> {
   const params = { hex: metadata };
   await walletRpcCall({ method: "relay_tx", params, timeoutMs: RELAY_TIMEOUT_MS });
@@ -77,11 +77,11 @@ export async function relay({ metadata }: OpenPayment): Promise<void> {
 }
 
 async function settle(payment: OpenPayment): Promise<Fate> {
-  // Fails on a node that lags behind, which doesn't know what others have mined.
+  // Throws if the node lags behind, because it doesn't know then what others have mined.
   await refreshMoneroWallet({ method: "refresh" });
   const program = getLiveProgram();
   if (!program) throw new Error("The wallet program has ended.");
-  // Relayed once more after the wallet has read it in a block, the payment would spoil the balance.
+  // If the payment were relayed again after the wallet has read it in a block, the balance would be wrong.
   return program.link.holdBlocks(() => bookOrSend(payment));
 }
 
@@ -104,7 +104,10 @@ async function bookOrSend(payment: OpenPayment): Promise<Fate> {
   }
 }
 
-/** It is out, and nothing may make it look otherwise. Where a note remains, the next look finds it listed. */
+/**
+ * The payment was sent, and an error here mustn't suggest otherwise. If the note remains, the next check finds
+ * the payment in the wallet's list.
+ */
 async function forgetSent(): Promise<void> {
   await forgetOpenPayment().catch((error: Error) => {
     console.warn("[monero] the note of a payment remains:", error.message);
@@ -116,18 +119,18 @@ async function isWithNode({ madeAt, transaction, txid }: OpenPayment): Promise<b
   const age = Date.now() - madeAt;
   const isYoung = age >= 0 && age < RESEND_MS;
   if (isYoung && (await offerToNode(transaction))) return true;
-  // While a node takes in a block, it has the block's payments nowhere.
+  // While a node is processing a block, it can't find the block's payments anywhere.
   await sleep(RETRY_MS);
   return isKnownToNode(txid);
 }
 
-/** How the wallet lists what it has paid, or undefined. */
+/** Returns how the wallet lists its own payment, or undefined. */
 async function findTransfer({ txid, account }: OpenPayment): Promise<string | undefined> {
   const params = { txid, account_index: account };
   try {
     const { result } = await walletRpcCall({ method: "get_transfer_by_txid", params });
     const { transfers } = result as { transfers: { type: string }[] };
-    // One to the same wallet is also listed as received, before it is booked as paid.
+    // A payment to the same wallet is also listed as received, even before it is recorded as sent.
     return transfers.find(({ type }) => ["pending", "out", "failed"].includes(type))?.type;
   } catch (error) {
     if (isAnswered(error) && NOT_LISTED.test((error as Error).message)) return undefined;

@@ -15,33 +15,33 @@ import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths, moneroWalletRpcBinaryName } from "../../config/config.js";
 import { PLATFORM_FOLDER } from "./platform-folder.js";
 
-/** File systems keep times more or less exactly. */
+/** File systems store times with different precision. */
 const MTIME_TOLERANCE_MS = 5;
 const MAC_PROGRAM_FOLDER = path.join("Contents", "MacOS");
 
-/** Where the program may be, the copy that is run first. The `override` is what the user chose, or "". */
+/** The paths where the program may be, starting with the copy that is run. `override` is the user's choice, or "". */
 export function moneroWalletRpcCandidates(override: string): string[] {
   const found = moneroSourceRoots(override).map(candidateBinaryInRoot);
   const { moneroRuntimePath } = getUserDataPaths();
   return [...new Set([moneroRuntimePath, ...found.filter((program) => program !== null)])];
 }
 
-/** The program to run, brought up to date; null when there is none. */
+/** The program to run, brought up to date; null if there is none. */
 export function resolveMoneroWalletRpcPath(override: string): string | null {
   const program = moneroSourceRoots(override).map(candidateBinaryInRoot).find(Boolean);
   if (program) stage(program);
   const { moneroRuntimePath } = getUserDataPaths();
   if (!existsSync(moneroRuntimePath)) return null;
-  // The user may have put it there.
+  // The user may have put it there without making it executable.
   chmodSync(moneroRuntimePath, 0o755);
   return moneroRuntimePath;
 }
 
-/** Names the one place that the user can fill on every system, and that updates leave alone. */
+/** Names the one folder that the user can fill on every system, and that updates leave alone. */
 export function explainMissingProgram(): string {
   const folder = path.dirname(getUserDataPaths().moneroRuntimePath);
   mkdirSync(folder, { recursive: true });
-  // Only the start of a development run looks for the system's program.
+  // Only a development run looks for the system's program, when it starts.
   const hasPackage = process.platform === "linux" && !desktop.isPackaged;
   const install = hasPackage
     ? 'Install the package "monero" and start Zuderud Eviduv again, or put'
@@ -49,7 +49,7 @@ export function explainMissingProgram(): string {
   return `Monero's wallet program is missing. ${install} ${moneroWalletRpcBinaryName()} from getmonero.org into the folder ${folder} and try again.`;
 }
 
-/** The folders to look in, the user's choice first. */
+/** The folders to search, starting with the user's choice. */
 function moneroSourceRoots(override: string): string[] {
   const { resourcesDir, moneroRuntimeDir } = getUserDataPaths();
   const chosen = statSync(override, { throwIfNoEntry: false });
@@ -76,10 +76,10 @@ function stage(program: string): void {
   const { moneroRuntimeDir, moneroRuntimePath } = getUserDataPaths();
   const folder = path.dirname(program);
   if (folder.endsWith(path.sep + MAC_PROGRAM_FOLDER)) {
-    // A bundle is only valid whole.
+    // An application bundle is only valid as a whole.
     copyFolder(path.dirname(folder), path.join(moneroRuntimeDir, "Contents"));
   } else {
-    // The folder may be one of the system's, with much else in it.
+    // The folder may be one of the system's, with many other files in it.
     copyFolder(folder, path.dirname(moneroRuntimePath), isProgramOrLibrary);
   }
 }
@@ -97,7 +97,7 @@ function copyFolder(source: string, target: string, isWanted = (_name: string) =
   }
 }
 
-/** Every start comes here: a fresh copy costs a moment, and has virus scanners read it anew. */
+/** This runs at every start. A new copy takes time, and makes virus scanners check the file again. */
 function copyFileIfNeeded(source: string, target: string): void {
   const wanted = statSync(source);
   const present = statSync(target, { throwIfNoEntry: false });
@@ -105,7 +105,7 @@ function copyFileIfNeeded(source: string, target: string): void {
     present?.size === wanted.size &&
     Math.abs(present.mtimeMs - wanted.mtimeMs) <= MTIME_TOLERANCE_MS;
   if (isSame) return;
-  // A program that runs keeps the file that it was started from.
+  // A running program keeps the file that it was started from.
   writeFileAtomic(target, readFileSync(source));
   utimesSync(target, wanted.atimeMs / 1000, wanted.mtimeMs / 1000);
 }

@@ -1,5 +1,5 @@
-// The login reaches the wallet program in a file: other users of the machine can read a command line, and
-// with the login they could pay.
+// Passes the login to the wallet program in a file: other users of the machine can read a command line, and
+// could pay with the login.
 import { randomBytes } from "node:crypto";
 import { mkdirSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
@@ -10,10 +10,10 @@ export function createLogin(): WalletLogin {
   return { user: randomBytes(8).toString("hex"), password: randomBytes(24).toString("hex") };
 }
 
-/** Answers the file's path. The program reads it once, at its start. */
+/** Returns the file's path. The program reads the file once, when it starts. */
 export function writeLoginFile({ user, password }: WalletLogin): string {
   const folder = path.join(getUserDataPaths().userData, "monero-login");
-  // A crash may have left one, with rights that nobody knows.
+  // A crash may have left the folder behind, with unknown permissions.
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(folder, { mode: 0o700, recursive: true });
   const file = path.join(folder, `${user}.conf`);
@@ -26,6 +26,6 @@ export function removeLoginFile(file: string): void {
   try {
     rmdirSync(path.dirname(file));
   } catch {
-    // The next program has its own there by now.
+    // The next program's login file is already there.
   }
 }

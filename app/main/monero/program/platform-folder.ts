@@ -3,5 +3,5 @@ const FOLDERS: Partial<Record<NodeJS.Platform, string>> = {
   win32: "monero-win",
 };
 
-/** Holds the wallet program that comes with the application, below `resources` or `build/vendor`. */
+/** The folder of the wallet program that comes with the application, within `resources` or `build/vendor`. */
 export const PLATFORM_FOLDER = FOLDERS[process.platform] ?? "monero-linux";

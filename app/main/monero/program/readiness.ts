@@ -5,12 +5,12 @@ import { jsonRpcCall } from "../rpc/calls.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
 
-// Short, so that a start is no slower than the program itself.
+// Short, so that a start takes no longer than the program itself.
 const TCP_TIMEOUT_MS = 50;
 const POLL_SLEEP_MS = 10;
 const RPC_TIMEOUT_MS = 800;
 
-/** Waits until the program answers. False when the start was cancelled: then until the program has ended. */
+/** Waits until the program answers. Returns false if the start was cancelled, but only once the program has ended. */
 export async function waitForRpcReady(
   program: Program,
   { timeoutMs, isCancelled }: { timeoutMs: number; isCancelled: () => boolean },
@@ -22,7 +22,7 @@ export async function waitForRpcReady(
       if (!error || isCancelled()) return false;
       throw error;
     }
-    // A program that still saves is on its way out, even if it answers.
+    // After a cancellation, the program is only saving before it ends, even if it answers.
     if (!isCancelled() && (await doesAnswer(program)) && !isCancelled()) return true;
     await sleep(POLL_SLEEP_MS);
   }
@@ -32,7 +32,7 @@ export async function waitForRpcReady(
 
 async function doesAnswer({ launch, rpcPort, rpcUrl, isListening }: Program): Promise<boolean> {
   if (!(await isPortOpen(launch.rpcBindIp, rpcPort, TCP_TIMEOUT_MS))) return false;
-  // While the program loads, anyone may listen there and answer in its place.
+  // While the program is loading, another process may listen on the port and answer in its place.
   if (!(await isListening())) return false;
   try {
     const call = { method: "get_version", params: {}, timeoutMs: RPC_TIMEOUT_MS };

@@ -1,4 +1,4 @@
-// The only place that starts the wallet program. It holds no wallet then: the requests open one.
+// The only place that starts the wallet program. It has no wallet open then: the requests open one.
 import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
@@ -33,19 +33,22 @@ import { stopMoneroWalletRpc } from "./stop.js";
 
 export type StartedProgram =
   | { rpcUrl: string; reusedExisting: boolean }
-  /** A stop was asked for while the start waited. */
+  /** A stop was requested while the start was waiting. */
   | { stopped: true };
 
 type StartedWith = Pick<Program, "launch" | "rpcPort" | "link" | "login">;
 
 const READY_TIMEOUT_MS = 45_000;
 const STOPPED: StartedProgram = { stopped: true };
-/** Begins the command line, and tells the program from others. */
+/** The first argument on the command line, which distinguishes the program from others. */
 const WALLET_DIR_ARGUMENT = "--wallet-dir=";
 
 endWithApplication(getLiveProgram);
 
-/** Starts the wallet program, or takes the one that runs on the same node; without a node, on any. */
+/**
+ * Starts the wallet program, or reuses the running one if it uses the same node. Without a node, any running
+ * one will do.
+ */
 export async function startMoneroWalletRpc(
   launch: LaunchArguments,
   { readyTimeoutMs = READY_TIMEOUT_MS } = {},
@@ -69,7 +72,7 @@ export async function startMoneroWalletRpc(
 
   if (isCancelled()) return STOPPED;
 
-  // One that lost its application holds the wallets' files.
+  // A program that has outlived its application still holds the wallets' files.
   await endLeftPrograms(getUserDataPaths().moneroRuntimePath, {
     firstArgument: WALLET_DIR_ARGUMENT,
     isCancelled,
@@ -90,12 +93,12 @@ export async function startMoneroWalletRpc(
     return await finishStart(program, { timeoutMs: readyTimeoutMs, isCancelled });
   } finally {
     if (loginFile) removeLoginFile(loginFile);
-    // The link of a program that runs ends with it.
+    // The link of a running program is closed when the program ends.
     if (getLiveProgram()?.link !== link) link.close();
   }
 }
 
-/** A program that was too slow for the start before is made use of by the next one. */
+/** Also finishes the start of a program that was too slow for the previous attempt. */
 async function finishStart(
   program: Program,
   waiting: { timeoutMs: number; isCancelled: () => boolean },
@@ -105,7 +108,7 @@ async function finishStart(
   if (!program.isReady) {
     if (!(await waitForRpcReady(program, waiting))) return STOPPED;
     program.isReady = true;
-    // First, so that the news of the running program comes with what the monitor knows.
+    // The monitor comes first, so that the news of the running program includes what the monitor knows.
     startSyncMonitor(program);
     setMoneroState({ status: "running", rpcUrl });
   }
@@ -152,26 +155,28 @@ function commandLine({ launch, rpcPort, link }: StartedWith, loginFile: string):
     WALLET_DIR_ARGUMENT + inWorkingFolder(launch.walletDir),
     `--rpc-bind-ip=${launch.rpcBindIp}`,
     `--rpc-bind-port=${rpcPort}`,
-    // Its calls don't leave the machine, and to make a certificate takes longer than all the rest.
+    // The program's calls don't leave the machine, and creating a certificate takes longer than everything
+    // else.
     "--rpc-ssl=disabled",
     `--config-file=${inWorkingFolder(loginFile)}`,
     `--daemon-address=${link.address}`,
     "--daemon-ssl=disabled",
-    // The program trusts a node on this machine, and so would trust any behind the link.
+    // The program trusts a node on this machine, so it would trust any node behind the link.
     "--untrusted-daemon",
-    // What the wallet itself logs tells who paid what, and each seed brings hundreds of warnings.
+    // The wallet's own log messages reveal who paid what, and each seed causes hundreds of warnings.
     "--log-level=0,wallet.wallet2:ERROR,mnemonic:ERROR",
     `--log-file=${inWorkingFolder(path.join(userData, "monero-wallet-rpc.log"))}`,
     "--max-log-file-size=5242880",
     "--max-log-files=3",
-    // It tells which coins were really spent, and would lie in the user's home otherwise.
+    // This database reveals which coins were really spent, and would be in the user's home folder otherwise.
     `--shared-ringdb-dir=${inWorkingFolder(path.join(userData, "monero-ringdb"))}`,
   ];
 }
 
 /**
- * On Windows the program reads its command line in the system's code page and takes it for UTF-8. The path of a user's
- * folder may hold their name, with its accents; the path from there on is plain.
+ * On Windows, the program gets its command line in the system's code page, but reads it as UTF-8. The path of a
+ * user's folder may contain their name, with accents. The rest of the path is plain ASCII, so a relative path
+ * is safe.
  */
 function inWorkingFolder(file: string): string {
   return path.relative(desktop.getFolder("appData"), file);
@@ -179,7 +184,7 @@ function inWorkingFolder(file: string): string {
 
 function listen(program: Program): void {
   const { child, link, login } = program;
-  /** What is still in the pipes of a replaced program says nothing of the present one. */
+  /** Output that is still in the pipes of a replaced program says nothing about the present one. */
   const isCurrent = () => getProgram() === program;
 
   for (const [name, field] of [
@@ -199,7 +204,7 @@ function listen(program: Program): void {
     if (isCurrent()) noteEnd({ lastExitCode });
   });
   child.on("error", ({ message }) => {
-    // A signal that could not be sent is told here too, and ends nothing.
+    // A signal that couldn't be sent also emits this event, and doesn't end the program.
     if (child.pid !== undefined) return;
     link.close();
     if (isCurrent()) noteEnd({ lastError: message });

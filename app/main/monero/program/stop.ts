@@ -6,22 +6,22 @@ import { setMoneroState } from "../state.js";
 import { stopSyncMonitor } from "../sync/monitor.js";
 import { inTurn } from "../turns.js";
 
-/** On Windows nothing else saves: to end a program there is to kill it. */
+/** On Windows, this is the only chance to save: ending a program there means killing it. */
 const STORE_ON_STOP_TIMEOUT_MS = process.platform === "win32" ? 60_000 : 5_000;
-/** Given again as long as the program works: a kill would lose what it has read of the chain. */
+/** Extended as long as the program is working: killing it would lose what it has read of the chain. */
 const EXIT_GRACE_MS = 6_000;
 
 export interface StopResult {
   exited: boolean;
-  /** From the request to this answer. */
+  /** The time from the request to this result. */
   ms: number;
 }
 
 let underWay: { program: Program; result: Promise<StopResult> } | null = null;
 
 /**
- * Ends the wallet program and lets it save, once a payment under way is over. Without `save` the program
- * is told to end before the first wait, for a caller that has no time left.
+ * Ends the wallet program and lets it save, once a pending payment is done. Without `save`, the program is told
+ * to end before anything is awaited, for a caller that has no time left.
  */
 export async function stopMoneroWalletRpc({ save = true } = {}): Promise<StopResult> {
   noteStopRequest();
@@ -44,7 +44,7 @@ async function endProgram(program: Program): Promise<StopResult> {
   const { child, link } = program;
   const startedAt = performance.now();
   const exited = await inTurn(async () => {
-    // Otherwise the program would hear nothing until it has read the chain to its end.
+    // Otherwise the program wouldn't respond until it has read the whole chain.
     link.cut();
     abortInFlightRequests();
     if (program.isReady) await store(program);

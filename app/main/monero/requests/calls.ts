@@ -1,4 +1,4 @@
-// What the page asks of the open Monero wallet.
+// The page's calls to the open Monero wallet.
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
@@ -11,7 +11,7 @@ import { listMoneroTransfers } from "../wallets/list-transfers.js";
 
 const CALL_TIMEOUT_MS = 20_000;
 
-/** The methods that take more than a call. */
+/** The methods that need more than a plain call. */
 const OPERATIONS: Record<string, (request: WalletRpcRequest) => Promise<JsonRpcReply>> = {
   transfer: ({ params, timeoutMs }) => pay(params, { timeoutMs }),
   refresh: refreshMoneroWallet,

@@ -1,4 +1,4 @@
-// What the Monero page can ask for.
+// What the Monero page can request.
 import "../engine.js";
 import { loadAreas } from "../../load-areas.js";
 

@@ -1,4 +1,4 @@
-// What the page asks of Monero's nodes, with or without an open wallet.
+// The page's requests to Monero nodes, with or without an open wallet.
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
@@ -21,7 +21,7 @@ handle("monero:getinfo", async (request) => {
   }
 });
 
-/** Finds every node on which the wallet program would find its way. */
+/** Reaches every node that the wallet program can reach, which also tries TLS. */
 async function askForInfo(node: string): Promise<JsonRpcReply> {
   const url = daemonRpcUrl(node);
   const call = { method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };

@@ -1,4 +1,4 @@
-// Starting and ending Monero's wallet program. It holds no wallet until one is opened.
+// Starts and ends Monero's wallet program. It has no wallet open until a request opens one.
 import { DEFAULT_MONERO_NODE } from "../../../contract/build-settings.js";
 import type { MoneroStartAnswer, MoneroStartOptions } from "../../../contract/records/monero.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
@@ -15,7 +15,7 @@ let startInFlight: Promise<MoneroStartAnswer> | null = null;
 
 handle("monero:state", getMoneroState);
 
-/** Whoever asks during a start hears of that one. */
+/** Callers during a start share its result. */
 handle("monero:start", (options) => {
   if (startInFlight) return startInFlight;
   const starting = start(options).finally(() => {
@@ -27,9 +27,9 @@ handle("monero:start", (options) => {
 
 handle("monero:stop", () => {
   moneroWalletCall();
-  // The start under way comes to nothing, which is no answer for who asks from now on.
+  // The running start is cancelled; later callers need a new one.
   startInFlight = null;
-  // The program may save for long; the page learns of its end from the state.
+  // Saving may take long, so the page learns from the state when the program has ended.
   void stopMoneroWalletRpc();
   return { ok: true };
 });
@@ -49,7 +49,7 @@ async function start(options?: MoneroStartOptions): Promise<MoneroStartAnswer> {
   return { ok: true, state, ...started };
 }
 
-/** A page says neither which program runs nor where its wallets lie. */
+/** The page can choose neither the program nor the folder of its wallets. */
 function moneroRuntimeConfig(options: MoneroStartOptions = {}): LaunchArguments {
   const { monero } = getConfig();
   const { rpcBindIp = monero.walletRpcBindIp } = options;

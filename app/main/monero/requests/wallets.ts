@@ -1,4 +1,4 @@
-// Which Monero wallet is open, and the files of all of them.
+// Changes which Monero wallet is open, and manages the files of all of them.
 import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";

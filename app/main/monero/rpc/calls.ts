@@ -8,7 +8,7 @@ import { getLiveProgram, runningWalletRpc, type WalletLogin } from "../running-p
 import { answerChallenge, parseChallenge } from "./digest.js";
 
 const CALL_TIMEOUT_MS = 15_000;
-/** Of a whole history. */
+/** Enough for a whole history. */
 const MAX_REPLY_BYTES = 50_000_000;
 
 interface JsonRpcCall extends WalletRpcRequest {
@@ -22,30 +22,30 @@ interface Reply {
   text: string;
 }
 
-/** Sends the body of one call, with its answer to the wallet program's challenge. */
+/** Sends the body of one call, with the response to the wallet program's login challenge. */
 type Post = (authorization?: string) => Promise<Reply>;
 
-/** Each ends the request that it belongs to. */
+/** Each function aborts the request that it belongs to. */
 const inFlight = new Set<(error: Error) => void>();
 
-/** Nothing under way can outlive the program, and it would hold up the application's end. */
+/** No pending request can outlive the program, and it would delay the application's exit. */
 export function abortInFlightRequests(): void {
   for (const fail of inFlight) fail(new Error("monero-wallet-rpc shutting down"));
 }
 
-/** Whether nothing came in time, which in a wallet that reads the chain is no failure. */
+/** Whether the call timed out, which isn't an error for a wallet that is reading the chain. */
 export function isTimeout(error: unknown): boolean {
   return (error as { isTimeout?: unknown } | null | undefined)?.isTimeout === true;
 }
 
-/** Reaches the program that this application started, and nothing else. */
+/** Only calls the program that this application started. */
 export async function walletRpcCall(call: WalletRpcRequest): Promise<JsonRpcReply> {
   const running = runningWalletRpc();
   if (!running) throw neverSentError("No Monero wallet backend is running.");
   return jsonRpcCall({ ...call, url: running.url });
 }
 
-/** Answers the whole reply. `timeoutMs` is for each of up to three requests. */
+/** Returns the whole reply. `timeoutMs` applies to each of up to three requests. */
 export async function jsonRpcCall({
   url,
   method,
@@ -55,7 +55,7 @@ export async function jsonRpcCall({
   takesAnyCertificate = false,
 }: JsonRpcCall): Promise<JsonRpcReply> {
   const { protocol, pathname } = new URL(url);
-  // The program ties its challenge to the connection, and two calls on one would spoil it for each other.
+  // The program ties its challenge to the connection, so two calls on one would invalidate each other's.
   const connection = { keepAlive: true, maxSockets: 1 };
   const agent =
     protocol === "https:"
@@ -74,13 +74,13 @@ export async function jsonRpcCall({
 }
 
 async function postWithLogin(post: Post, login: WalletLogin, path: string): Promise<Reply> {
-  // The program runs nothing that comes without the login, however late it reads it.
+  // The program never executes a call without the login, however late it reads it.
   let reply = await post().catch((error: Error) => {
     throw Object.assign(neverSentError(error.message), { isTimeout: isTimeout(error) });
   });
   for (const count of [1, 2]) {
     const challenge = reply.status === 401 && parseChallenge(reply.challenge);
-    // Refused once more for another reason than its age, the login is wrong.
+    // If the call is refused again although its challenge wasn't stale, the login is wrong.
     if (!challenge || (count > 1 && !challenge.isStale)) break;
     reply = await post(answerChallenge(challenge, login, { method: "POST", path, count }));
   }
@@ -123,7 +123,7 @@ function postJson(
       fail(Object.assign(error, { isTimeout: true }));
     }, timeoutMs);
     inFlight.add(fail);
-    // A name with several addresses fails with an error for each, and no words of its own.
+    // For a name with several addresses, the error contains one for each, and has no message of its own.
     request.on("error", (error: Error & { errors?: Error[] }) => {
       fail(error.errors?.[0] ?? error);
     });

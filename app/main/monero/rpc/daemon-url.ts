@@ -1,6 +1,6 @@
 /**
- * Where a node takes calls. What is published on port 443 is behind TLS, the usual ports of Monero nodes
- * are not; an address that names its scheme is used as it stands.
+ * The URL for calls to a node. Nodes on port 443 are behind TLS, while those on Monero's usual ports aren't. An
+ * address with a scheme is used as it is.
  */
 export function daemonRpcUrl(daemonAddress: string, endpoint = "/json_rpc"): string {
   const address = daemonAddress.trim();
@@ -8,7 +8,7 @@ export function daemonRpcUrl(daemonAddress: string, endpoint = "/json_rpc"): str
   return `${address.endsWith(":443") ? "https" : "http"}://${address}${endpoint}`;
 }
 
-/** Whether only the node knows if it wants TLS. Such nodes have certificates from nobody. */
+/** Whether the address leaves it open if the node uses TLS. Such nodes have self-signed certificates. */
 export function leavesTlsOpen(daemonAddress: string): boolean {
   const address = daemonAddress.trim();
   return !address.includes("://") && !address.endsWith(":443");

@@ -1,4 +1,4 @@
-// The login with which the wallet program lets only this application in (RFC 2617, MD5).
+// The login that keeps everyone but this application out of the wallet program (RFC 2617, MD5).
 import { createHash, randomBytes } from "node:crypto";
 import type { WalletLogin } from "../running-program.js";
 
@@ -7,7 +7,7 @@ export interface Challenge {
   nonce: string;
   qop: string;
   opaque?: string;
-  /** The login was right, but its nonce has had its time. */
+  /** The login was right, but its nonce has expired. */
   isStale: boolean;
 }
 
@@ -15,8 +15,8 @@ const PARAMETER = /([\w-]+)\s*=\s*(?:"([^"]*)"|([^\s,"]+))/g;
 const OFFERS_AUTH = /(^|[\s,])auth($|[\s,])/i;
 
 /**
- * Null where the header asks for no digest. The program offers MD5 and MD5-sess in a header each, with
- * one nonce, and they arrive joined into one text.
+ * Null if the header doesn't ask for a digest. The program offers MD5 and MD5-sess in separate headers with the
+ * same nonce, and they arrive joined into one string.
  */
 export function parseChallenge(header: string | undefined): Challenge | null {
   if (!/^\s*digest\s/i.test(header ?? "")) return null;

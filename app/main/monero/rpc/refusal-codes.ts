@@ -1,10 +1,10 @@
-// The numbers that the wallet program gives its refusals.
+// The error codes of the wallet program.
 
-/** Of an error without words: it would need its node for the answer. */
+/** Comes without a message: the program needs its node for the answer, and can't reach it. */
 export const NODE_AWAY_CODE = 0;
 /** No wallet is open. */
 export const NO_WALLET_CODE = -13;
 /** The wallet lacks its spend key. */
 export const VIEW_ONLY_CODE = -29;
-/** The way to its node broke while it read the chain, or is broken still. */
+/** The connection to the node broke while the program was reading the chain, or is still broken. */
 export const NO_CONNECTION_CODE = -38;

@@ -1,13 +1,13 @@
-// A wallet begins to read the chain as soon as it is open, and answers no call until that is over. What it knows
-// already is to be shown first.
+// A wallet starts reading the chain as soon as it is open, and answers no calls until that is over. This delays
+// it, so that the page can first show what the wallet already knows.
 import { getLiveProgram } from "../running-program.js";
 
-/** For a page that doesn't ask for the reading to begin. */
+/** For a page that never asks for the reading to begin. */
 const LIMIT_MS = 5_000;
 
 let end = (): void => {};
 
-/** Loads a wallet, which reads no new blocks until it has been looked at. */
+/** Loads a wallet, which reads no new blocks until the first look is over. */
 export async function loadForFirstLook<T>(load: () => Promise<T>): Promise<T> {
   endFirstLook();
   const isOver = new Promise<void>((resolve) => (end = resolve));
@@ -16,7 +16,7 @@ export async function loadForFirstLook<T>(load: () => Promise<T>): Promise<T> {
   try {
     return await load();
   } finally {
-    // Only now, since a large wallet can take longer than this to open.
+    // The time only starts now, because a large wallet can take longer than this to open.
     setTimeout(endThis, LIMIT_MS).unref();
   }
 }

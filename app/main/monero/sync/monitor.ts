@@ -11,13 +11,13 @@ const SYNC_POLL_MS = 3_000;
 
 let watch: WalletWatch | null = null;
 let timer: NodeJS.Timeout | undefined;
-/** A scan that was left when its wallet was closed. It goes on when the wallet opens again. */
+/** The scan that was interrupted when its wallet was closed. It continues when the wallet is opened again. */
 let leftScan = { walletFile: "", furthest: 0 };
 
-/** For a program that has just become ready. It holds no wallet yet. */
+/** Call this for a program that has just become ready. It has no wallet open yet. */
 export function startSyncMonitor(program: Program): void {
   stopSyncMonitor();
-  // It may be another node than before.
+  // The node may be another one than before.
   setMoneroState({ daemonHeight: null, ...beforeFirstAnswer() });
   onWalletChange(() => {
     endWatch();
@@ -32,7 +32,7 @@ export function startSyncMonitor(program: Program): void {
   timer = setInterval(() => void watch?.tick(), SYNC_POLL_MS).unref();
 }
 
-/** When the program is asked to stop, and when it has ended. */
+/** Called when the program is asked to stop, and when it has ended. */
 export function stopSyncMonitor(): void {
   clearInterval(timer);
   endWatch();
@@ -52,7 +52,7 @@ function endWatch(): void {
   watch = null;
 }
 
-/** What was known of the wallet before doesn't hold for this one. */
+/** What was known about the previous wallet doesn't apply to this one. */
 function beforeFirstAnswer(): Partial<MoneroState> {
   const isScanning = getPendingFullScan() !== null;
   return {

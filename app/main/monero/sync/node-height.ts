@@ -3,13 +3,13 @@ import { daemonRpcUrl } from "../rpc/daemon-url.js";
 import { getLiveProgram } from "../running-program.js";
 
 const NODE_TIMEOUT_MS = 6_000;
-/** From this block on there is a new one every two minutes. */
+/** Since this block, there has been a new one every two minutes. */
 const KNOWN_BLOCK = { height: 1_009_827, minedAt: Date.UTC(2016, 2, 23) };
 const BLOCK_MS = 120_000;
-/** A month, for clocks that are wrong and blocks that came early. */
+/** A month's worth, for clocks that are wrong and blocks that came early. */
 const SPARE_BLOCKS = 21_600;
 
-/** How many blocks there are, by the node that the wallet program uses; null when that doesn't answer. */
+/** The number of blocks, according to the wallet program's node; null if that doesn't answer. */
 export async function readNodeHeight(): Promise<number | null> {
   const program = getLiveProgram();
   if (!program) return null;
@@ -18,7 +18,7 @@ export async function readNodeHeight(): Promise<number | null> {
   const reply = await jsonRpcCall(call).catch(() => null);
   const { height = 0, target_height: target = 0 } = (reply?.result ?? {}) as {
     height?: number;
-    /** Of a node that still reads the chain itself. */
+    /** Given by a node that is still reading the chain itself. */
     target_height?: number;
   };
   return Math.max(height, target) || null;

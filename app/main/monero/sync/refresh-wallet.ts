@@ -1,4 +1,4 @@
-// Has the open wallet read what is new on the chain. Whoever asked hears only what isn't over by itself.
+// Makes the open wallet read what is new on the chain. Only throws errors that don't resolve themselves.
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
@@ -20,18 +20,18 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
       const reply = await walletRpcCall(request);
       const { blocks_fetched: fetched } = reply.result as { blocks_fetched: number };
       if (!fetched) await checkChain();
-      // Whoever asked may want to pay at once, which a scan would forbid.
+      // The caller may want to pay at once, which isn't allowed while a scan is shown.
       await getWatch()?.noteRead();
       return reply;
     } catch (error) {
       if (refusalCodeOf(error) !== NO_CONNECTION_CODE || !isSameWallet()) throw error;
       if (countPauses() !== pauses) {
-        // It was broken off from here, to save or to change the wallet, and goes on after that.
+        // This application interrupted the reading, to save or to change the wallet. It continues after that.
         await inTurn(async () => {});
       } else if (hasTriedAgain) {
         throw error;
       } else {
-        // The first call after a broken connection finds only that out.
+        // The first call after a broken connection only discovers that.
         hasTriedAgain = true;
       }
       if (!isSameWallet()) throw error;
@@ -39,7 +39,7 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
   }
 }
 
-/** With the blocks of another chain the program reads nothing, and calls that a success. */
+/** If the node has another chain, the program reads nothing and reports success. */
 async function checkChain(): Promise<void> {
   const reply = await walletRpcCall({ method: "get_height", params: {} }).catch(() => null);
   const { height: walletHeight } = (reply?.result ?? {}) as { height?: number };

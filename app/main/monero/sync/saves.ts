@@ -1,4 +1,4 @@
-// The wallet program saves what it has read only when it is told to, and computers lose power.
+// The wallet program only saves what it has read when it is told to, and computers lose power.
 import { jsonRpcCall } from "../rpc/calls.js";
 import type { Program } from "../running-program.js";
 import { inTurn, pauseScan } from "../turns.js";
@@ -6,18 +6,18 @@ import type { Evidence } from "./witnesses.js";
 
 const STORE_EVERY_MS = 60_000;
 const STORE_TIMEOUT_MS = 20_000;
-/** Within a scan a save costs more: the program has to let go of the node, and begins again later. */
+/** During a scan a save costs more: the program has to disconnect from its node, and resumes later. */
 const SCAN_SAVE_EVERY_MS = 10 * 60_000;
 
-/** Answers a function that saves the wallet when it is time and there is anything new to save. */
+/** Returns a function that saves the wallet if it is time and there is anything new to save. */
 export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
-  // Opening a wallet writes it.
+  // Opening a wallet also writes it.
   let lastSaveAt = performance.now();
   let savedHeight: number | null = null;
 
   async function saveWithinScan(): Promise<void> {
     await inTurn(async () => {
-      // The turn may have come late, with another wallet.
+      // By the time its turn has come, another wallet may be open.
       if (!isGivenUp()) await pauseScan(async () => {});
     });
   }

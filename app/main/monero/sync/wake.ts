@@ -1,4 +1,4 @@
-// Sleep is a usual way in which the wallet program dies unnoticed.
+// The wallet program often ends unnoticed while the computer is asleep.
 import { getLiveProgram } from "../running-program.js";
 import { getMoneroState, NO_LIVE_SCAN, sendMoneroState, setMoneroState } from "../state.js";
 import { getWatch, stopSyncMonitor } from "./monitor.js";
@@ -11,6 +11,6 @@ export function handleSystemResume(): void {
     return;
   }
   getWatch()?.noteWake();
-  // The page judges the record afresh instead of trusting what it saw before.
+  // Makes the page assess the state anew, instead of trusting what it saw before.
   sendMoneroState();
 }

@@ -1,24 +1,24 @@
-// Whether the wallet program has a wallet loaded. It doesn't tell, so who opens and closes wallets does.
+// Whether the wallet program has a wallet open. It doesn't say, so the code that opens and closes wallets does.
 
 let isOpen = false;
 let tell = () => {};
 
 export const isWalletOpen = (): boolean => isOpen;
 
-/** For whoever has opened, created or restored a wallet. */
+/** Call this after opening, creating or restoring a wallet. */
 export function noteWalletOpened(): void {
   isOpen = true;
   tell();
 }
 
-/** Before anything that closes the wallet, also when it then fails; and when the program ends. */
+/** Call this before anything that closes the wallet, even if that may fail, and when the program ends. */
 export function noteWalletClosed(): void {
   if (!isOpen) return;
   isOpen = false;
   tell();
 }
 
-/** Sets the one listener, who is told whenever a wallet comes or goes. */
+/** Sets the only listener, which is called whenever a wallet is opened or closed. */
 export function onWalletChange(listener: () => void): void {
   tell = listener;
 }

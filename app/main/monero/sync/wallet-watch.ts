@@ -1,5 +1,5 @@
-// Keeps the state record true about the open wallet: every few seconds it hears what there is to learn, and
-// writes down what that means.
+// Keeps the state correct about the open wallet: every few seconds, it gathers what can be learned and records
+// what that means.
 import type { MoneroState } from "../../../contract/records/monero.js";
 import { isAlive } from "../../wallet-program/child-process.js";
 import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
@@ -18,23 +18,23 @@ import { getPendingFullScan } from "./full-scan.js";
 import { createSaves } from "./saves.js";
 import { createWitnesses, type Evidence } from "./witnesses.js";
 
-/** The node is asked on every third beat, and so is a wallet that is up to date. */
+/** The node is only asked on every third beat, and so is a wallet that is up to date. */
 const REST_BEATS = 3;
-/** Blocks come in batches of a thousand, which a slow node needs a while for. */
+/** Blocks arrive in batches of a thousand, for which a slow node needs a while. */
 const ETA_OPTIONS = { windowMs: 180_000, minSpanMs: 12_000, noProgressMs: 90_000 };
 /**
- * After a save in its first scan the program fetches again what it had not read yet, and from an even thousand
- * on, so that the node doesn't learn how far exactly it was.
+ * After a save during its first scan, the program fetches again what it hadn't read yet. It starts from an even
+ * thousand, so that the node doesn't learn exactly how far it was.
  */
 const MAX_FETCHED_AGAIN = 5_000;
 
 type Patch = Partial<MoneroState>;
 
-/** The evidence beside what was known before. */
+/** The evidence, together with what was known before. */
 interface Picture extends Evidence {
-  /** Null when nobody has told it yet. */
+  /** The node's height; null while it isn't known. */
   node: number | null;
-  /** How far the wallet has come, by its own word or by what it fetches; null when neither tells. */
+  /** How far the wallet has come, as it says itself or by what it fetches; null if neither is known. */
   reached: number | null;
   isFullScan: boolean;
   phase: SyncPhase;
@@ -42,14 +42,14 @@ interface Picture extends Evidence {
 
 export type WalletWatch = ReturnType<typeof createWalletWatch>;
 
-/** `furthestBefore` is how far the same scan had come when the wallet was closed in the middle of it. */
+/** `furthestBefore` is how far the same scan had come when its wallet was closed. */
 export function createWalletWatch(program: Program, furthestBefore = 0) {
   let isOver = false;
   let isSaving = false;
   let judging: Promise<Evidence | null> | null = null;
   let isAtRest = false;
   let beats = 0;
-  /** In this scan. */
+  /** How far this scan has come. */
   let furthest = furthestBefore;
   const isGivenUp = () => isOver;
   const witnesses = createWitnesses(program);
@@ -61,12 +61,12 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
 
   function judgeScan(picture: Picture): Patch {
     const { phase, probe, walletHeight, daemonHeight, reached, node, isFullScan } = picture;
-    // The node has just told where the chain ends, so there is no doubt.
+    // The node has just reported where the chain ends, so there is no doubt.
     if (walletHeight && daemonHeight && walletHeight >= daemonHeight) debounce.reset();
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
     furthest = scanning ? (reached ?? furthest) : 0;
     const estimate = scanning ? eta.sample(reached, node) : NO_ESTIMATE;
-    // Close to the node: what is left is to see that it stays so.
+    // The wallet has caught up with the node, and only has to stay there for a moment.
     const hasArrived = provisional && walletHeight && node;
     return {
       isScanning: scanning,
@@ -84,8 +84,8 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
       walletHeight: reached,
       behind: isBehind(reached, node),
       activity: active,
-      // A program that reads blocks can't answer. Only one that does nothing either is stuck, also in a
-      // scan of the whole chain: a restart saves what that has read.
+      // A program that is reading blocks can't answer. It is only stuck if it does nothing else either. That
+      // also holds for a scan of the whole chain, because a restart saves what was read.
       observable: timeoutStreak === 0,
     });
     return {
@@ -97,7 +97,7 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
     };
   }
 
-  /** For every beat of a clock. */
+  /** Call this on every beat of a timer. */
   async function tick(): Promise<void> {
     const beat = beats++;
     const isRestDue = beat % REST_BEATS === 0;
@@ -109,13 +109,13 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
     isSaving = false;
   }
 
-  /** For whoever knows that the wallet has just been read. Settles when the record says so too. */
+  /** Call this when the wallet is known to have just been read. Resolves once the state says so, too. */
   async function noteRead(): Promise<void> {
     await judging;
     await judge(0, false);
   }
 
-  /** Answers null where there is nothing to learn any more. */
+  /** Returns null if there is nothing left to learn. */
   function judge(beat: number, isNodeDue: boolean): Promise<Evidence | null> {
     const own = hearAndWrite(beat, isNodeDue).finally(() => {
       if (judging === own) judging = null;
@@ -143,14 +143,14 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
   return {
     tick,
     noteRead,
-    /** 0 while nothing is scanned. */
+    /** 0 while there is no scan. */
     getFurthest: () => furthest,
-    /** Time asleep proves nothing. */
+    /** The time asleep proves nothing. */
     noteWake(): void {
       health.noteResume();
       witnesses.forgetFailures();
     },
-    /** Whatever a tick under way still learns is no longer written. */
+    /** Whatever a running tick still learns isn't recorded any more. */
     end(): void {
       isOver = true;
     },
@@ -165,7 +165,8 @@ function look(evidence: Evidence, furthest: number): Picture {
   const { walletHeight, fetchedHeight, timeoutStreak } = evidence;
   const record = getMoneroState();
   const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
-  // A save or a new block holds up a wallet too, but not one that was behind before.
+  // A save or a new block also keeps a wallet from answering for a moment. Only one that was behind before is
+  // taken to be reading at its first timeout.
   const wasCaughtUp = record.walletHeight && !record.isScanning;
   const isReading = timeoutStreak >= (wasCaughtUp ? SCAN_TIMEOUT_STREAK : 1);
   const height = walletHeight ?? (isReading ? fetchedHeight : null);
@@ -177,7 +178,7 @@ function look(evidence: Evidence, furthest: number): Picture {
   const reached = isReadAgain ? furthest : height;
   const pending = getPendingFullScan();
   const phase = deriveSyncPhase({
-    // What was fetched last may still have to be read.
+    // The blocks that were fetched last may not have been read yet.
     walletHeight: walletHeight || isBehind(reached, node) ? reached : null,
     daemonHeight: node,
     loggedHeight: fetchedHeight,
@@ -188,7 +189,7 @@ function look(evidence: Evidence, furthest: number): Picture {
   return { ...evidence, node, reached, isFullScan: pending !== null, phase };
 }
 
-/** What was learned as it stands. */
+/** What was learned, without any judgement. */
 function report({ walletHeight, daemonHeight, node, nodeUnreachable }: Picture): Patch {
   return {
     nodeUnreachable,

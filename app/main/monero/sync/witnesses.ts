@@ -1,5 +1,5 @@
-// What can be learned about the open wallet. The program answers no call while it reads blocks, so the link
-// to its node and its processor time are heard as well.
+// Gathers what can be learned about the open wallet. The program answers no calls while it reads blocks, so its
+// connection to the node and its processor time are observed as well.
 import { isAnswered } from "../../request-errors.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
@@ -8,30 +8,33 @@ import { daemonRpcUrl } from "../rpc/daemon-url.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
 
-/** With its lock free the wallet answers within milliseconds. */
+/** A wallet that isn't busy answers within milliseconds. */
 const SCAN_DETECT_MS = 4_000;
-/** For a wallet that nothing is known of yet, or that was silent the time before. */
+/** For a wallet that nothing is known about yet, or that didn't answer last time. */
 const SHORT_DETECT_MS = 1_000;
 const NODE_TIMEOUT_MS = 6_000;
-/** For a few new blocks. Whatever takes longer shows as a scan. */
+/** Enough for a few new blocks. Anything that takes longer is shown as a scan. */
 const NEW_BLOCKS_TIMEOUT_MS = 4_000;
-/** So many failures in a row are no accident: the link rests for three beats after a connection that died. */
+/**
+ * This many failures in a row are no coincidence: after a connection has died, the link refuses requests for
+ * three beats.
+ */
 const NODE_FAILURE_LIMIT = 4;
-/** Each call to a wallet in the middle of a scan leaves a connection that nothing accepts. */
+/** Each call to a wallet in the middle of a scan leaves a connection behind that is never accepted. */
 const SCAN_PROBE_EVERY = 6;
 const SKIP_AFTER_TIMEOUTS = 2;
 
 export interface Evidence {
   probe: ProbeOutcome;
-  /** Null without an answer. */
+  /** Null if there was no answer. */
   walletHeight: number | null;
-  /** Calls in a row that timed out: the program reads blocks, or hangs. */
+  /** How many calls in a row have timed out: the program is reading blocks, or it hangs. */
   timeoutStreak: number;
-  /** How far up the program has fetched blocks, where it doesn't answer itself. */
+  /** The height up to which the program has fetched blocks, if it doesn't answer itself. */
   fetchedHeight: number | null;
-  /** The program works although it doesn't answer. */
+  /** Whether the program is working although it doesn't answer. */
   active: boolean;
-  /** Null when the node was not asked or gave none. */
+  /** Null if the node wasn't asked or didn't say. */
   daemonHeight: number | null;
   nodeUnreachable: boolean;
 }
@@ -70,7 +73,7 @@ export function createWitnesses(program: Program) {
     }
   }
 
-  /** By itself the program looks for them only every twenty seconds. */
+  /** The program itself only looks for new blocks every twenty seconds. */
   async function readNewBlocks(beat: number) {
     const timeoutMs = NEW_BLOCKS_TIMEOUT_MS;
     const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs };
@@ -85,7 +88,7 @@ export function createWitnesses(program: Program) {
     return { fetchedHeight, active: hasFetched || (await isCpuBusy()) };
   }
 
-  /** On the wallet's own way to its node, which may take what the application would refuse. */
+  /** Uses the wallet's own connection to its node, which may accept what the application would refuse. */
   async function askNode(): Promise<number | null> {
     const url = daemonRpcUrl(link.address);
     const call = { url, method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
@@ -96,7 +99,7 @@ export function createWitnesses(program: Program) {
   }
 
   return {
-    /** Null when the wallet was given up while it was heard. */
+    /** Null if the wallet was given up in the meantime. */
     async hear(
       beat: number,
       { isNodeDue, isGivenUp }: { isNodeDue: boolean; isGivenUp: () => boolean },
@@ -107,12 +110,12 @@ export function createWitnesses(program: Program) {
       const work = hasAnswered ? { fetchedHeight: null, active: false } : await lookForWork();
       if (isGivenUp()) return null;
       const { daemonHeight: knownHeight, isScanning } = getMoneroState();
-      // The end of a scan is certain only beside a height that is as new.
+      // The end of a scan is only certain if the node's height is just as recent.
       const mayHaveArrived = isScanning && wallet.walletHeight;
       const mustAsk = isNodeDue || nodeFailures > 0 || !knownHeight || mayHaveArrived;
       const daemonHeight = mustAsk ? await askNode() : null;
       if (isGivenUp()) return null;
-      // Whoever has just opened the wallet asks first what it held so far.
+      // Right after the wallet was opened, the page first asks for what it held so far.
       const hasNewBlocks = beat > 0 && (daemonHeight ?? 0) > (wallet.walletHeight ?? Infinity);
       if (hasNewBlocks) {
         wallet = await readNewBlocks(beat);
@@ -121,7 +124,7 @@ export function createWitnesses(program: Program) {
       const nodeUnreachable = nodeFailures >= NODE_FAILURE_LIMIT && !work.active;
       return { ...wallet, ...work, timeoutStreak, daemonHeight, nodeUnreachable };
     },
-    /** Time asleep proves nothing. */
+    /** The time asleep proves nothing. */
     forgetFailures(): void {
       timeoutStreak = 0;
       nodeFailures = 0;

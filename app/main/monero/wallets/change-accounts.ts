@@ -4,15 +4,15 @@ import { walletRpcCall } from "../rpc/calls.js";
 import { pauseScan } from "../turns.js";
 
 /**
- * Makes or renames an account, also in the middle of a scan, and saves it: a crash would lose it, and with it
- * the sight of what was paid to it.
+ * Creates or renames an account, even in the middle of a scan, and saves the wallet. A crash would otherwise
+ * lose the account, and what was paid to it would no longer show.
  */
 export function changeMoneroAccounts(request: WalletRpcRequest): Promise<JsonRpcReply> {
   const isSameWallet = currentWallet();
   return pauseScan(async () => {
     if (!isSameWallet()) throw new Error("The wallet was locked or changed meanwhile.");
     const reply = await walletRpcCall(request);
-    // Not a failure of the account: whoever heard of one would make a second account.
+    // The account exists, so this isn't reported as an error: the user would create a second one.
     await walletRpcCall({ method: "store" }).catch((error: Error) => {
       console.warn("[monero] store after a change of accounts failed:", error.message);
     });

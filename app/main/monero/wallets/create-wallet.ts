@@ -9,7 +9,7 @@ import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
 const CREATE_TIMEOUT_MS = 120_000;
 
-/** Fails where the name is taken. */
+/** Throws if the name is taken. */
 export async function createMoneroWallet(
   request: Argument<"monero:createWallet">,
 ): Promise<OpenedMoneroWallet> {
@@ -22,9 +22,9 @@ export async function createMoneroWallet(
     password,
     async load(call) {
       const create = () => call({ method: "create_wallet", params, timeoutMs: CREATE_TIMEOUT_MS });
-      // The program asks the node where the chain ends, and looks for payments from there on. It waits for
-      // minutes on a node that is silent, and believes one that lies. Kept from it, it guesses by the clock,
-      // with a month to spare.
+      // The program asks the node where the chain ends, and looks for payments from there on. If the node
+      // doesn't answer, the program waits for minutes, and if the node lies, the program believes it. Without a
+      // node, it estimates the height from the clock, with a month to spare.
       const height = await readNodeHeight();
       const isPlausible = height && height < highestPossibleBlock();
       const reply = await (isPlausible ? create() : pauseScan(create));

@@ -1,7 +1,7 @@
-// The English words of Monero's seed phrases. The wallet program knows more languages, and only says whether a
+// The English words of Monero's seed phrases. The wallet program knows more languages, but only says whether a
 // whole phrase is right.
 
-/** A word may be cut to these: no two words begin with the same ones. */
+/** A word may be cut to this many letters, because no two words begin with the same ones. */
 const PREFIX_LETTERS = 3;
 
 export function isEnglishSeedWord(word: string): boolean {

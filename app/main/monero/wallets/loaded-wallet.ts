@@ -1,6 +1,6 @@
-// Changes which wallet the wallet program holds. The program holds one, keeps it when another can't be opened,
-// and would pay from it: so the old one is closed first, and a program that may hold a wallet that nobody
-// waits for any more is ended.
+// Changes which wallet the wallet program has open. It has only one, keeps that if another can't be opened, and
+// would pay from it. So the old one is closed first, and a program that may have opened a wallet too late is
+// ended.
 import path from "node:path";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
@@ -31,13 +31,13 @@ type Call = (request: WalletRpcRequest) => Promise<JsonRpcReply>;
 interface WalletToLoad {
   filename: string;
   password: string;
-  /** Has the program open the wallet, with the call that it is handed. */
+  /** Makes the program open the wallet, through the `call` that it is given. */
   load: (call: Call) => Promise<JsonRpcReply>;
 }
 
 const CLOSE_TIMEOUT_MS = 20_000;
 
-/** Saves it too. Harmless where none is open. */
+/** Also saves the wallet. Harmless if none is open. */
 export function closeMoneroWallet(): Promise<JsonRpcReply> {
   moneroWalletCall();
   return inTurn(closeLoaded);
@@ -54,14 +54,14 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     const reply = await loadForFirstLook(() => load(callOrEnd));
     if (!moneroAnsweredBySameServer(ask)) throw moneroServerChangedError();
-    // First, since it tells whose scan the reports are about.
+    // This comes first, because it determines whose scan is reported.
     rememberLastWallet("monero", walletFile);
     noteWalletOpened();
     setMoneroState({ isViewOnly: await isViewOnly() });
     return reply;
   });
   recordMoneroWallet(ask, filename, password);
-  // The wallet itself holds the note of a payment that a crash or a lock left open.
+  // The wallet itself contains the note of a payment that a crash or a lock left unsettled.
   void resumeSettling();
   return { ok: true, data, walletFile, filename: path.basename(walletFile) };
 }
@@ -78,7 +78,7 @@ async function closeLoaded(): Promise<JsonRpcReply> {
   }
 }
 
-/** What is no longer waited for may be done all the same, and the wallet would be open behind a locked page. */
+/** A request that has timed out may still be carried out, and the wallet would then be open behind a locked page. */
 async function callOrEnd(request: WalletRpcRequest): Promise<JsonRpcReply> {
   try {
     return await walletRpcCall(request);
@@ -92,7 +92,7 @@ function hasReachedProgram(error: unknown): boolean {
   return isAnswered(error) || isTimeout(error) || replyWasLost(error);
 }
 
-/** Nobody waits for the end: another stop may be waiting for this very turn. */
+/** Not awaited, because another stop may be waiting for this very turn. */
 function endProgram(error: unknown): void {
   if (isStopRequested()) return;
   console.warn("[monero] the wallet program is ended:", (error as Error).message);

@@ -1,11 +1,11 @@
-// Why a wallet didn't open. The wallet program has one answer for every reason, and names the reason only in
-// what it prints.
+// Explains why a wallet didn't open. The wallet program returns the same error for every reason, and only its
+// output names the reason.
 import { setTimeout as sleep } from "node:timers/promises";
 import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
-/** The answer may overtake what was printed before it. */
+/** The answer may arrive before the output that was printed earlier. */
 const OUTPUT_DELAY_MS = 50;
 const ONE_ANSWER = /^failed to open wallet$/i;
 const REASON = /^.*THROW EXCEPTION: .*$/gm;
@@ -21,7 +21,7 @@ const WORDINGS: [RegExp, text: string, code?: string][] = [
 const UNKNOWN_REASON_TEXT =
   "The wallet did not open. The password may be wrong, another program may have the wallet open, or its files are damaged.";
 
-/** Fails with a sentence for the user. */
+/** Throws an error worded for the user. */
 export async function explainOpenFailure(error: Error): Promise<never> {
   if (!isAnswered(error) || !ONE_ANSWER.test(error.message)) throw error;
   await sleep(OUTPUT_DELAY_MS);

@@ -11,7 +11,7 @@ import { finishFirstSave, moneroFilenameFromPath, readWalletName } from "./walle
 const OPEN_TIMEOUT_MS = 60_000;
 const ADDRESS_TIMEOUT_MS = 20_000;
 
-/** Without a name or a file the wallet that was open last. */
+/** Without a name or a file, opens the wallet that was open last. */
 export async function openMoneroWallet(
   request: Argument<"monero:openWallet">,
 ): Promise<Answer<"monero:openWallet">> {
@@ -31,7 +31,7 @@ export async function openMoneroWallet(
         explainOpenFailure,
       );
       const openedAt = performance.now();
-      // In the same turn, or it could be the address of the next wallet.
+      // Read in the same turn, or it could be the next wallet's address.
       if (captureEnabled()) address = await readAddress();
       timings.openWalletMs = Math.round(openedAt - startedAt);
       timings.getAddressMs = Math.round(performance.now() - openedAt);
@@ -48,7 +48,7 @@ function nameWallet({ filename, walletFile }: Argument<"monero:openWallet">): st
   return moneroFilenameFromPath(walletFile || getLastWalletPath(getConfig(), "monero") || "wallet");
 }
 
-/** "" where the wallet doesn't tell: it is open all the same. */
+/** "" if the wallet doesn't answer: it is open all the same. */
 async function readAddress(): Promise<string> {
   const params = { account_index: 0 };
   const call = { method: "get_address", params, timeoutMs: ADDRESS_TIMEOUT_MS };

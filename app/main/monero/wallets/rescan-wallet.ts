@@ -1,6 +1,6 @@
-// Reads the whole chain again for the open wallet. The wallet program would do that in one go, which it undoes
-// when it is ended on the way. So the wallet only forgets here what it has read, and is saved so: the scan that
-// follows is like any other, and goes on where it was left.
+// Reads the whole chain again for the open wallet. The wallet program's own rescan runs in one go, and is
+// undone if the program is ended on the way. So the wallet only forgets here what it has read, and is saved
+// like that. The scan that follows is like any other, and resumes where it was interrupted.
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { current } from "../../wallets/wallet-session.js";
@@ -14,7 +14,7 @@ import { inTurn, pauseScan } from "../turns.js";
 
 const FORGET_TIMEOUT_MS = 30_000;
 
-/** Answers when the wallet has begun anew. Fails with nothing changed. */
+/** Resolves once the wallet has started over. If it rejects, nothing has changed. */
 export function rescanMoneroWallet(): Promise<void> {
   const isSameWallet = currentWallet();
   return inTurn(async () => {
@@ -32,25 +32,25 @@ export function rescanMoneroWallet(): Promise<void> {
     });
     const { walletFile } = open;
     markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
-    // The heights that are known of it no longer hold.
+    // The heights that are known for the wallet no longer apply.
     noteWalletClosed();
     noteWalletOpened();
   });
 }
 
-/** The wallet would take their coins for unspent, and every further payment would be refused. */
+/** The wallet would consider the coins of these payments unspent, and every further payment would be refused. */
 async function refuseUnmined(): Promise<void> {
   const params = { pending: true, all_accounts: true };
   const { result } = await walletRpcCall({ method: "get_transfers", params });
   const { pending = [] } = result as { pending?: unknown[] };
-  // One whose outcome is open isn't listed yet.
+  // A payment whose outcome isn't known yet isn't listed.
   if (!pending.length && !(await readOpenPayment())) return;
   throw new Error(
     "A payment of this wallet has no confirmation yet, and a rescan would forget it. Try again in a few minutes.",
   );
 }
 
-/** Without a way to its node the program stops right after that, before it reads anything. */
+/** Without a connection to its node, the program stops right after that, before it reads anything. */
 async function forgetChain(): Promise<void> {
   // A hard rescan would also forget the keys that prove payments.
   const call = { method: "rescan_blockchain", params: { hard: false } };

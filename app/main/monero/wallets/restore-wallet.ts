@@ -11,7 +11,7 @@ import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 const RESTORE_TIMEOUT_MS = 180_000;
 const WRONG_WORDS = /word list failed verification/i;
 
-/** Fails where the name is taken. */
+/** Throws if the name is taken. */
 export async function restoreMoneroWallet(
   request: Argument<"monero:restoreWallet">,
 ): Promise<OpenedMoneroWallet> {
@@ -45,7 +45,7 @@ export async function restoreMoneroWallet(
         startedAt: Date.now(),
         ...(restoreHeight > 0 && { startHeight: restoreHeight }),
       });
-      // The program repeats the seed, which no page needs to hear.
+      // The program's reply repeats the seed, which no page needs.
       const { address } = result as { address: string };
       return { ...reply, result: { address } };
     },
@@ -60,13 +60,13 @@ function explainRefusal(error: Error, seed: string): never {
   throw new Error(text, { cause: error });
 }
 
-/** Null also for a phrase that seems to be in another language. */
+/** Also null for a phrase that seems to be in another language. */
 function nameMisspelledWords(words: string[]): string | null {
   if (!isMostlyListed(words, isEnglishSeedWord)) return null;
   return describeUnlistedWords(words, isEnglishSeedWord);
 }
 
-/** The program knows the words of every language with their accents, and apart by plain blanks only. */
+/** The program only recognises words with composed accents, separated by single spaces. */
 function readSeed(seed: unknown): string {
   const words = String((seed as string | undefined) ?? "")
     .normalize("NFC")
@@ -82,7 +82,7 @@ function readRestoreHeight(height: unknown): number {
   return block > 0 ? block : 0;
 }
 
-/** The program takes a block that doesn't exist yet, and then finds nothing: no rescan repairs that. */
+/** The program accepts a block that doesn't exist yet, and then finds nothing, which no rescan repairs. */
 async function checkRestoreHeight(height: number): Promise<void> {
   const nodeHeight = await readNodeHeight();
   if (nodeHeight === null) {

@@ -1,5 +1,5 @@
-// The seed and the keys of the open wallet. The wallet program hands them to whoever asks, so the password
-// that was confirmed a moment ago is the only gate, whatever the settings say about payments.
+// The seed and the keys of the open wallet. The wallet program gives them to any caller, so the password that
+// was confirmed a moment ago is the only protection, whatever the settings say about payments.
 import type { MoneroKeys } from "../../../contract/records/monero.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { type CnPublicKeys, decodeCnAddress } from "../../addresses/cn-address.js";
@@ -28,7 +28,7 @@ export function revealMoneroKeys(): Promise<MoneroKeys> {
   });
 }
 
-/** Also in the middle of a scan, when the program would answer nobody. */
+/** Also works in the middle of a scan, when the program wouldn't answer otherwise. */
 async function reveal<T>(read: () => Promise<T>): Promise<T> {
   assertPasswordConfirmed("monero");
   return pauseScan(async () => {
@@ -46,7 +46,7 @@ function readKey({ result }: JsonRpcReply): string {
   return (result as { key?: string }).key ?? "";
 }
 
-/** The secrets are shown all the same where the address can't be read. */
+/** If the address can't be read, the secrets are shown without these keys. */
 function readPublicKeys(address: string): CnPublicKeys {
   try {
     return decodeCnAddress(address);

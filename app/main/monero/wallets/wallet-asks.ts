@@ -1,5 +1,5 @@
-// Whose wallet is loaded. A password is on record only for the wallet that was asked for last, and only when
-// the program that was asked for it has opened it.
+// Keeps track of whose wallet is loaded. A password is only on record for the wallet that was requested last,
+// and only if the program that got the request has opened it.
 import { endSession } from "../../wallets/password-records.js";
 import { record } from "../../wallets/wallet-session.js";
 import {
@@ -11,15 +11,15 @@ import { moneroWalletPathForName } from "./wallet-files.js";
 
 export interface WalletAsk {
   number: number;
-  /** The number of the program that is asked. */
+  /** The number of the program that gets the request. */
   process: number;
 }
 
 let asks = 0;
 
 /**
- * To be called as soon as anything is asked that changes or ends the loaded wallet, before the first wait.
- * From then on nobody can confirm a payment of the wallet that was open.
+ * Call this as soon as a request is made that changes or ends the loaded wallet, before anything is awaited.
+ * From then on, no payment from the wallet that was open can be confirmed.
  */
 export function moneroWalletCall(): WalletAsk {
   endSession("monero");
@@ -34,7 +34,7 @@ export function moneroServerChangedError(): Error {
   return new Error("The Monero wallet backend stopped before the wallet was open. Try again.");
 }
 
-/** For a wallet that has just been opened with the password. */
+/** Call this for a wallet that has just been opened with the password. */
 export function recordMoneroWallet(ask: WalletAsk, filename: string, password: string): void {
   if (ask.number !== asks || !moneroAnsweredBySameServer(ask)) return;
   const walletFile = moneroWalletPathForName(filename);

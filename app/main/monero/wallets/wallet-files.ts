@@ -1,5 +1,5 @@
-// Where Monero's wallets lie. The wallet program knows a wallet by its name in the one folder, and keeps a
-// second file with ".keys" behind the name.
+// Where Monero's wallets are stored. The wallet program identifies a wallet by its name in this one folder, and
+// keeps a second file with ".keys" after the name.
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { moveFile } from "../../../shell/index.js";
@@ -10,21 +10,21 @@ export function moneroWalletPathForName(filename: unknown): string {
   return path.join(getUserDataPaths().moneroWalletsDir, readWalletName(filename));
 }
 
-/** The wallet of the same name in the application's folder, wherever the path leads. */
+/** Returns only the name: it stands for the wallet in the application's own folder, wherever the path leads. */
 export function moneroFilenameFromPath(walletFile: string): string {
   return readWalletName(walletFile.split(/[\\/]/).at(-1));
 }
 
-/** The program too leaves the ending out, and a record of the wallet would name another file. */
+/** The program leaves out the ".keys", too. If it stayed here, the wallet's record would name another file. */
 export function readWalletName(filename: unknown): string {
   const name = String((filename as string | undefined) ?? "").trim();
   return validateMoneroWalletName(name.replace(/(\.keys)+$/i, ""));
 }
 
 /**
- * The lists of wallets leave hidden files out, and nobody would find the wallet again. And the program saves a
- * wallet by way of a file with ".new" behind the name, which would overwrite a wallet of that name. On Windows it
- * doesn't find a wallet again whose name has accents.
+ * Wallet lists leave out hidden files, so the user couldn't find such a wallet again. The program saves a
+ * wallet through a file with ".new" after its name, which would overwrite a wallet of that name. On Windows, it
+ * can't find a wallet again whose name has accents.
  */
 export function readNewWalletName(filename: unknown): string {
   const name = readWalletName(filename || "wallet");
@@ -39,8 +39,8 @@ export function readNewWalletName(filename: unknown): string {
 }
 
 /**
- * The program writes a new wallet's keys under another name first. When it is killed before it renames them, it doesn't
- * find them again.
+ * The program first writes a new wallet's keys under another name. If it is killed before it renames them, it
+ * doesn't find them again.
  */
 export function finishFirstSave(filename: string): void {
   const keys = `${moneroWalletPathForName(filename)}.keys`;
