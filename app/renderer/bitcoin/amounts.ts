@@ -1,5 +1,6 @@
 // Amounts as the Bitcoin page writes them.
-import { atomicToDisplayString, USD_FMT } from "../lib/amounts/currency.js";
+import { atomicToDisplayString } from "../lib/amounts/currency.js";
+import { approxWorth } from "../lib/amounts/dollars.js";
 
 export const BTC_DECIMALS = 8;
 export const SATS_PER_BTC = 10 ** BTC_DECIMALS;
@@ -15,9 +16,9 @@ export function toSatBig(value: string | number | null | undefined): bigint {
   return /^\d+$/.test(text) ? BigInt(text) : 0n;
 }
 
-/** "≈ $1,234.50", or "" without a price. For a glance, so it may pass through floating point. */
+/** "≈ $1,234.50", or "" without a price. */
 export function describeUsd(satoshis: bigint, priceUsd: number | null): string {
-  return priceUsd ? `≈ ${USD_FMT((Number(satoshis) / SATS_PER_BTC) * priceUsd)}` : "";
+  return approxWorth(satoshis, BTC_DECIMALS, priceUsd);
 }
 
 /** "0.0000141 BTC (1,410 sats · ≈ $1.41)" */

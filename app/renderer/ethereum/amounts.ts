@@ -1,5 +1,5 @@
 // Amounts as the Ethereum page writes and reads them.
-import { atomicToDisplayString, USD_FMT } from "../lib/amounts/currency.js";
+import { atomicToDisplayString } from "../lib/amounts/currency.js";
 import { groupThousands } from "../lib/send/send-amount.js";
 
 export const ETH_DECIMALS = 18;
@@ -35,9 +35,4 @@ export function formatTokenHolding(
   const isLong = exact.split(".")[0]!.length > MAX_GROUPED_DIGITS;
   // Little is not nothing.
   return { text: isLong || rounded === "0" ? exact : groupThousands(rounded), exact };
-}
-
-export function formatUsdValue(dollars: number): string {
-  if (!Number.isFinite(dollars) || dollars <= 0) return USD_FMT(0);
-  return dollars < 0.01 ? "< $0.01" : USD_FMT(dollars);
 }

@@ -1,6 +1,7 @@
 // Amounts as the Monero page writes them.
-import { atomicToDisplayString, USD_FMT } from "../lib/amounts/currency.js";
-import { ATOMIC_UNITS, XMR, XMR_DISPLAY_DECIMALS } from "./constants.js";
+import { atomicToDisplayString } from "../lib/amounts/currency.js";
+import { approxWorth } from "../lib/amounts/dollars.js";
+import { XMR, XMR_DISPLAY_DECIMALS } from "./constants.js";
 
 type Amount = bigint | number | string;
 
@@ -18,7 +19,7 @@ export function formatXmrExact(atomic: Amount): string {
   return atomicToDisplayString(atomic, XMR.decimalPoint);
 }
 
-/** "≈ $1,234.50", or "" without a price. For a glance, so it may pass through floating point. */
+/** "≈ $1,234.50", or "" without a price. */
 export function describeUsd(atomic: bigint, priceUsd: number | null): string {
-  return priceUsd ? `≈ ${USD_FMT((Number(atomic) / Number(ATOMIC_UNITS)) * priceUsd)}` : "";
+  return approxWorth(atomic, XMR.decimalPoint, priceUsd);
 }

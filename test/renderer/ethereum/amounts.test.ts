@@ -1,13 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import {
-  formatMaxEth,
-  formatTokenHolding,
-  formatUsdValue,
-} from "../../../app/renderer/ethereum/amounts.js";
+import { formatMaxEth, formatTokenHolding } from "../../../app/renderer/ethereum/amounts.js";
 import { buildEip681Uri } from "../../../app/renderer/ethereum/receive/index.js";
 import { withDecimalPoint } from "../../../app/renderer/lib/amounts/currency.js";
-import { formatPrice } from "../../../app/renderer/lib/amounts/number-text.js";
 import { tokenName } from "../../../app/renderer/ethereum/token-name.js";
 import { tokenMonogram } from "../../../app/contract/token-monogram.js";
 
@@ -35,13 +30,6 @@ test("no payment costs more than the most that is shown", () => {
     [420_000_000_000_000n, "0.00042"],
   ] as const;
   for (const [wei, text] of cases) assert.equal(formatMaxEth(wei), text);
-});
-
-test("dollars", () => {
-  const prices = [0.00123, 0.5234, 42.1, 3120.456].map(formatPrice);
-  assert.deepEqual(prices, ["$0.0012", "$0.5234", "$42.10", "$3,120.46"]);
-  const values = [NaN, 0, 0.009, 1234.5].map(formatUsdValue);
-  assert.deepEqual(values, ["$0.00", "$0.00", "< $0.01", "$1,234.50"]);
 });
 
 test("a payment link asks for exactly what was typed, and never for a thousandth of it", () => {

@@ -1,6 +1,6 @@
 // The planned payment in full, for a last look.
 import { render } from "preact";
-import { withRate } from "../../lib/amounts/number-text.js";
+import { withRate } from "../../lib/amounts/dollars.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";

@@ -1,5 +1,5 @@
 // The fee rates that the Send form offers. They only help to choose: the engine estimates anew for each payment.
-import { USD_FMT } from "../../lib/amounts/currency.js";
+import { formatUsd } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import { FEE_TIERS, readCustomRate, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
 import { SATS_PER_BTC } from "../amounts.js";
@@ -44,6 +44,5 @@ export function formatFeeRate(rate: number): string {
 function feeUsdEstimate(rate: number | null): string {
   const price = getBtcPriceUsd();
   if (!price || !rate) return "";
-  const usd = ((rate * TYPICAL_TX_VBYTES) / SATS_PER_BTC) * price;
-  return usd < 0.005 ? "< $0.01" : `≈ ${USD_FMT(usd)}`;
+  return formatUsd(((rate * TYPICAL_TX_VBYTES) / SATS_PER_BTC) * price, { isRough: true });
 }

@@ -2,19 +2,19 @@
 import { Plus, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
-import { formatPrice } from "../../lib/amounts/number-text.js";
+import { approxWorth, atomicToUsd, formatPrice } from "../../lib/amounts/dollars.js";
 import { createLogger } from "../../lib/logger.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { $ } from "../../lib/ui/dom.js";
 import { IconButton } from "../../lib/ui/icon-button.js";
 import { Icon } from "../../lib/ui/icon.js";
-import { ETH_DECIMALS, formatTokenHolding, formatUsdValue } from "../amounts.js";
+import { ETH_DECIMALS, formatTokenHolding } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
 import { type ChangeTokens, openAddTokenDialog } from "./add-token.js";
-import { readBalance, valueUsd } from "./portfolio.js";
+import { readBalance } from "./portfolio.js";
 
 interface AssetCellsProps {
   isKnown: boolean;
@@ -72,7 +72,7 @@ export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
 function sortByValue(tokens: readonly TokenBalance[]): TokenBalance[] {
   const measure = (token: TokenBalance) => {
     const amount = readBalance(token) ?? 0n;
-    const value = valueUsd(amount, token.decimals, assetPriceUsd(token) ?? 0);
+    const value = atomicToUsd(amount, token.decimals, assetPriceUsd(token) ?? 0);
     return { token, value, isHeld: Number(amount > 0n) };
   };
   return tokens
@@ -115,8 +115,7 @@ function AssetCell(props: AssetCellProps) {
   const holding = amount === null ? null : formatTokenHolding(amount, decimals);
   const text = holding?.text ?? "—";
   const spot = spotPrice === null ? "" : `${formatPrice(spotPrice)} per ${symbol}`;
-  const value =
-    amount && price !== null ? `≈ ${formatUsdValue(valueUsd(amount, decimals, price))}` : "";
+  const value = amount ? approxWorth(amount, decimals, price) : "";
   const isRounded = holding && holding.exact !== holding.text;
   return (
     <li class={amount === 0n ? "balanceCard empty" : "balanceCard"}>

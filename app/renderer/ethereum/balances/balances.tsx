@@ -2,7 +2,7 @@
 // known, and none under the name of another account.
 import { render } from "preact";
 import type { EthereumState } from "../../../contract/records/ethereum.js";
-import { USD_FMT } from "../../lib/amounts/currency.js";
+import { formatUsd } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
@@ -103,7 +103,7 @@ function balanceHeadline(): Headline {
     };
   }
   return {
-    lead: (hasMarketPriced ? "≈ " : "") + USD_FMT(total),
+    lead: formatUsd(total, { isRough: hasMarketPriced }),
     sub: `${formatEth(balanceWei)} ETH`,
     title: [
       !isComplete &&

@@ -1,6 +1,7 @@
 // What the account's balances come to in dollars. For a glance, so they pass through floating point.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
-import { ETH_DECIMALS, formatUnitsAtomic } from "../amounts.js";
+import { atomicToUsd } from "../../lib/amounts/dollars.js";
+import { ETH_DECIMALS } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { state } from "../state.js";
 
@@ -30,7 +31,7 @@ export function computePortfolioUsdTotal(): PortfolioTotal {
   ].filter(({ amount }) => amount);
   return {
     total: holdings.reduce((sum, { amount, decimals, price }) => {
-      return sum + valueUsd(amount!, decimals, price ?? 0);
+      return sum + atomicToUsd(amount!, decimals, price ?? 0);
     }, 0),
     hasMarketPriced: holdings.some(({ isMarketPrice }) => isMarketPrice),
     isComplete: holdings.every(({ price }) => price !== null),
@@ -40,8 +41,4 @@ export function computePortfolioUsdTotal(): PortfolioTotal {
 /** Null where it could not be read. */
 export function readBalance({ balanceAtomic }: TokenBalance): bigint | null {
   return balanceAtomic === null ? null : BigInt(balanceAtomic);
-}
-
-export function valueUsd(amount: bigint, decimals: number, price: number): number {
-  return Number(formatUnitsAtomic(amount, decimals)) * price;
 }

@@ -1,9 +1,9 @@
 // The planned payment in full, for a last look.
 import { render } from "preact";
-import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
-import { withRate } from "../../lib/amounts/number-text.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { approxWorth, withRate } from "../../lib/amounts/dollars.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
-import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS, formatMaxEth, formatUnitsAtomic } from "../amounts.js";
@@ -23,13 +23,13 @@ export function paintConfirmation(plan: PlannedPayment): void {
     plan.sweep ? formatUnitsAtomic(amount, decimals) : atomicToDisplayString(amount, decimals),
   );
   const fee = `${formatMaxEth(maxFee)} ETH`;
-  const feeUsd = describeUsd(maxFee, ETH_DECIMALS, getEthPriceUsd());
+  const feeUsd = approxWorth(maxFee, ETH_DECIMALS, getEthPriceUsd());
 
   render(<AssetIcon token={asset} />, $("confirmAssetIcon"));
   setText($("confirmAmount"), `${amountText} ${ticker}`);
   setText(
     $("confirmUsdValue"),
-    withRate(describeUsd(amount, decimals, priceUsd), ticker, priceUsd),
+    withRate(approxWorth(amount, decimals, priceUsd), ticker, priceUsd),
   );
   setText($("confirmAddress"), plan.toAddress);
   showLine("confirmEnsLine", ensName && `Resolved from ENS name ${ensName} just now.`);
@@ -76,8 +76,4 @@ function findWaitingPayments({ toAddress, asset }: PlannedPayment) {
 function showLine(id: string, text: string): void {
   setText($(id), text);
   $(id).hidden = !text;
-}
-
-function describeUsd(amount: bigint, decimals: number, priceUsd: number | null): string {
-  return priceUsd ? `≈ ${USD_FMT(atomicToUsd(amount, decimals, priceUsd))}` : "";
 }

@@ -1,10 +1,11 @@
 // The fees that the Send form offers. They only help to choose: the engine reads them anew for each payment.
 import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum.js";
-import { USD_FMT, withDecimalPoint } from "../../lib/amounts/currency.js";
+import { withDecimalPoint } from "../../lib/amounts/currency.js";
+import { approxWorth } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import { FEE_TIERS, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
-import { atomicToUsd, readSendAmount } from "../../lib/send/send-amount.js";
+import { readSendAmount } from "../../lib/send/send-amount.js";
 import { isFinished } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS } from "../amounts.js";
@@ -83,8 +84,5 @@ function getTransferGas(): bigint {
 }
 
 function feeUsdEstimate(feeWei: bigint | null): string {
-  const price = getEthPriceUsd();
-  if (!price || !feeWei) return "";
-  const usd = atomicToUsd(feeWei, ETH_DECIMALS, price);
-  return usd < 0.005 ? "< $0.01" : `≈ ${USD_FMT(usd)}`;
+  return feeWei ? approxWorth(feeWei, ETH_DECIMALS, getEthPriceUsd()) : "";
 }

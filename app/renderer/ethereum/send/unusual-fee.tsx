@@ -1,9 +1,9 @@
 // The question about an unusual fee of an Ethereum payment.
 import type { EthSendPreview, FeeReasonView } from "../../../contract/records/ethereum.js";
-import { USD_FMT } from "../../lib/amounts/currency.js";
+import { approxWorth } from "../../lib/amounts/dollars.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
-import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { ETH_DECIMALS, formatEth, formatMaxEth } from "../amounts.js";
 import { WEI_PER_GWEI } from "./fees.js";
 
@@ -28,7 +28,8 @@ export async function confirmUnusualFee(
 }
 
 export function MaxFee({ wei, priceUsd }: { wei: string; priceUsd: number | null }) {
-  return <FeeFigure text={`${formatMaxEth(wei)} ETH${usdText(wei, priceUsd)}`} />;
+  const worth = approxWorth(BigInt(wei), ETH_DECIMALS, priceUsd);
+  return <FeeFigure text={`${formatMaxEth(wei)} ETH${worth && ` (${worth})`}`} />;
 }
 
 export function describeReason(reason: FeeReasonView): string {
@@ -42,12 +43,6 @@ export function describeReason(reason: FeeReasonView): string {
     default:
       return "The wallet flagged this fee as unusual.";
   }
-}
-
-function usdText(wei: string, priceUsd: number | null): string {
-  if (!priceUsd) return "";
-  const usd = atomicToUsd(BigInt(wei), ETH_DECIMALS, priceUsd);
-  return usd < 0.01 ? " (< $0.01)" : ` (≈ ${USD_FMT(usd)})`;
 }
 
 /** Cut and not rounded, to hundredths where they matter: "40,002", "2.5". */

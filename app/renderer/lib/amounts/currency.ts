@@ -6,10 +6,6 @@ const DEFAULT_DECIMALS = 12;
 export const AMOUNT_FORMAT_TEXT =
   "Write the amount using only digits and a dot for decimals, for example 1.5.";
 export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
-const CENTS_FORMAT = new Intl.NumberFormat("en-US", {
-  minimumFractionDigits: 2,
-  maximumFractionDigits: 2,
-});
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 /** "1,000" may be a thousand or one; "0,125" is no whole number. */
 const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}(?!\d)/;
@@ -90,11 +86,6 @@ export function readAmount(
 export function withDecimalPoint(text: string): string {
   const amount = text.trim();
   return UNCLEAR_COMMA.test(amount) ? amount : amount.replace(",", ".");
-}
-
-/** "$1,234.50" */
-export function USD_FMT(dollars: number): string {
-  return `$${CENTS_FORMAT.format(dollars)}`;
 }
 
 function describeDecimals(decimalPoint: number, ticker: string): string {

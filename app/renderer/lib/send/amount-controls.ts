@@ -1,9 +1,10 @@
 // The amount field of a Send form: its unit, "Max", and what the summary makes of what was typed.
-import { atomicToDisplayString, USD_FMT } from "../amounts/currency.js";
+import { atomicToDisplayString } from "../amounts/currency.js";
+import { approxWorth } from "../amounts/dollars.js";
 import { describeDoubt } from "../amounts/known-price.js";
 import { $, setText } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
-import { atomicToUsd, groupThousands } from "./send-amount.js";
+import { groupThousands } from "./send-amount.js";
 import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js";
 
 export interface SendAsset extends AmountAsset {
@@ -59,8 +60,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
 
     const reading = toAtomic(typed, asset);
     const atomic = reading.ok ? reading.atomic : 0n;
-    const worth =
-      atomic && priceUsd ? `≈ ${USD_FMT(atomicToUsd(atomic, decimalPoint, priceUsd))}` : "";
+    const worth = atomic ? approxWorth(atomic, decimalPoint, priceUsd) : "";
     const converted = `≈ ${withDecimals(atomic, decimalPoint, equivalentDecimals)} ${ticker}`;
     setText($("sendAmountEq"), atomic && typed.usdMode ? converted : worth);
     const isUnknown = !reading.ok && reading.reason === "price";

@@ -62,11 +62,6 @@ export function readSendAmount({
   return { ok: false, reason: "zero", message: "Amount must be greater than zero." };
 }
 
-/** Only to be shown: never send or compare it. */
-export function atomicToUsd(atomic: bigint, decimalPoint: number, priceUsd: number): number {
-  return (Number(atomic) / 10 ** decimalPoint) * priceUsd;
-}
-
 /** What the coins are worth. Rounded down, so that these dollars never buy more coins than there are. */
 export function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number | null): bigint {
   return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);

@@ -1,6 +1,6 @@
 // What a swap's amounts are worth: the dollar prices of coins that the page has no price of its own for.
 import type { FetchedPrice } from "../../../contract/records/prices.js";
-import { USD_FMT } from "../amounts/currency.js";
+import { formatUsd } from "../amounts/dollars.js";
 import {
   checkAnswer,
   getRecentUsd,
@@ -53,7 +53,7 @@ export async function ensureSwapPrices(tickers: readonly string[]): Promise<bool
 export function formatApproxUsd(amount: string | number, priceUsd: number | null): string {
   const dollars = Number(amount) * (priceUsd ?? 0);
   if (!Number.isFinite(dollars) || dollars <= 0) return "";
-  return dollars < 0.01 ? "< $0.01" : `≈ ${USD_FMT(dollars)}`;
+  return formatUsd(dollars, { isRough: true });
 }
 
 const toName = (ticker: string) => ticker.trim().toUpperCase();

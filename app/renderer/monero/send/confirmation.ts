@@ -1,5 +1,5 @@
 // The payment in full, for a last look.
-import { withRate } from "../../lib/amounts/number-text.js";
+import { withRate } from "../../lib/amounts/dollars.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { $, setText } from "../../lib/ui/dom.js";

@@ -1,6 +1,7 @@
 // The card of Receive that turns Direct Deposit on and off, and shows its addresses and latest deposits.
 import { render } from "preact";
 import type { DirectDepositFailure } from "../../../contract/records/direct-deposit.js";
+import { formatUsd } from "../../lib/amounts/dollars.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { Card } from "../../lib/ui/card.js";
@@ -238,7 +239,7 @@ export function wireDirectDeposit(): void {
 function showTerms({ feePercent, feeFloorUsd, minSwapUsd }: DepositTerms): void {
   const percent = Number(feePercent.toFixed(2));
   const minimum = Number.isInteger(minSwapUsd) ? minSwapUsd : minSwapUsd.toFixed(2);
-  setText($("ddFeeFact"), `Fee: ${percent}% per conversion, minimum $${feeFloorUsd.toFixed(2)}.`);
+  setText($("ddFeeFact"), `Fee: ${percent}% per conversion, minimum ${formatUsd(feeFloorUsd)}.`);
   setText(
     $("ddAccumNote"),
     `Deposits under $${minimum} wait until they total $${minimum}, then convert together.`,

@@ -1,5 +1,5 @@
 // What the partner made of deposits. Its records have had several names for everything.
-import { formatUsd } from "../../lib/amounts/number-text.js";
+import { formatUsd } from "../../lib/amounts/dollars.js";
 import { isRecord, readNumber, readTime, showText } from "../../lib/swap/read-values.js";
 import { displayTickerFor } from "./assets.js";
 

@@ -2,7 +2,7 @@
 import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { formatUsd } from "../../lib/amounts/number-text.js";
+import { formatUsd } from "../../lib/amounts/dollars.js";
 import { dateText } from "../../lib/amounts/time-text.js";
 import { resolveSwapRef, type SwapRef } from "../../lib/swap/tx-swaps.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";

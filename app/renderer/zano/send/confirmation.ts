@@ -1,5 +1,5 @@
 // The payment in full, for a last look.
-import { withRate } from "../../lib/amounts/number-text.js";
+import { withRate } from "../../lib/amounts/dollars.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";

@@ -1,7 +1,6 @@
 // What the page knows of an asset's worth, in dollars.
+import { approxWorth } from "../../lib/amounts/dollars.js";
 import { getRecentUsd, getTodaysUsd } from "../../lib/amounts/known-price.js";
-import { formatUsd } from "../../lib/amounts/number-text.js";
-import { atomicToUsd } from "../../lib/send/send-amount.js";
 import { state } from "../state.js";
 
 /** For what an amount is worth. Null while today's price isn't known. */
@@ -25,7 +24,6 @@ export function describeWorth(
   decimalPoint: number | undefined,
   ticker: string,
 ): string {
-  const price = getAssetPriceUsd(ticker);
-  if (price === null || decimalPoint === undefined) return "";
-  return `≈ ${formatUsd(atomicToUsd(atomic, decimalPoint, price))}`;
+  if (decimalPoint === undefined) return "";
+  return approxWorth(atomic, decimalPoint, getAssetPriceUsd(ticker));
 }

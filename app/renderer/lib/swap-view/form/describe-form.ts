@@ -1,6 +1,7 @@
 // Turns the form's state into what the view draws.
 import { NATIVE_PROVIDER_NAME } from "../../../../contract/native-provider.js";
 import { NETWORKS } from "../../../../contract/networks.js";
+import { formatUsd } from "../../amounts/dollars.js";
 import { describeDoubt } from "../../amounts/known-price.js";
 import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
@@ -259,7 +260,7 @@ function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): s
   }
   const isOwn = page.bridgeSigner?.kind === "native";
   const gasUsd = (row.gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0);
-  const gas = gasUsd > 0 ? `≈ $${gasUsd.toFixed(2)} gas` : "plus Ethereum gas";
+  const gas = gasUsd > 0 ? `${formatUsd(gasUsd, { isRough: true })} gas` : "plus Ethereum gas";
   return `${fee} · ${isOwn ? "signed from this wallet" : "requires WalletConnect"} · ${gas}`;
 }
 

@@ -1,5 +1,6 @@
 // Whether a swap can start with a provider's quote, and the one note that the form shows about it.
 import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
+import { formatUsd } from "../../amounts/dollars.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { providerMeta } from "../../swap/provider-names.js";
@@ -91,5 +92,5 @@ function describeCost(quote: GoodQuote, check: QuoteCheck): string {
   const { gasUsd, send, ticker, priceUsd } = check;
   const worth = Number(send) * (isDollarCoin(ticker) ? 1 : (priceUsd ?? 0));
   if (!quote.requiresExternalWallet || !(worth > 0) || worth >= gasUsd) return "";
-  return `Gas can reach $${gasUsd.toFixed(2)} — more than this $${worth.toFixed(2)} deposit is worth.`;
+  return `Gas can reach ${formatUsd(gasUsd)} — more than this ${formatUsd(worth)} deposit is worth.`;
 }

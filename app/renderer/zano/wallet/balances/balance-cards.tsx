@@ -1,7 +1,7 @@
 // The row of balances in the wallet view.
 import { render } from "preact";
 import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
-import { formatSpotPrice, formatUsd } from "../../../lib/amounts/number-text.js";
+import { formatSpotPrice, formatUsd } from "../../../lib/amounts/dollars.js";
 import { assetUrl } from "../../../lib/page/asset-url.js";
 import { BalanceCard } from "../../../lib/ui/balance-card.js";
 import { $ } from "../../../lib/ui/dom.js";
@@ -36,7 +36,7 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
       price={formatSpotPrice(price) ?? undefined}
       // Also an unknown balance has its card: what is below must not move when it comes.
       amount={areBalancesKnown() ? amount : "—"}
-      value={value > 0 ? `≈ ${formatUsd(value)}` : undefined}
+      value={value > 0 ? formatUsd(value, { isRough: true }) : undefined}
     />
   );
 }

@@ -1,7 +1,7 @@
 // Everything outside the forms that shows balances.
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
+import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { isOfToday } from "../../../lib/amounts/known-price.js";
-import { formatTokenAmount, formatUsd } from "../../../lib/amounts/number-text.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { renderWalletBalances } from "./balance-cards.js";
@@ -21,9 +21,9 @@ export function renderHeaderBalance(): void {
   const zanoUsd = Number(toAmountText(ZANO_ASSET_ID, zano)) * getPrice("ZANO");
   const qusd = Number(toAmountText(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID)));
   saveHeaderSnapshot({
-    headline: `${formatTokenAmount(qusd)} qUSD`,
+    headline: `${formatUsd(qusd, { sign: "" })} qUSD`,
     zano: state.balancesById.has(ZANO_ASSET_ID) ? `${zanoText} ZANO` : null,
-    zanoUsd: zanoUsd > 0 ? ` ≈ ${formatUsd(zanoUsd)}` : null,
+    zanoUsd: zanoUsd > 0 ? ` ${formatUsd(zanoUsd, { isRough: true })}` : null,
     sidebarQusd: portfolioText(),
     sidebarZano: zanoText,
   });

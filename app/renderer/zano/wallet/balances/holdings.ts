@@ -6,8 +6,8 @@ import {
   QUSD_ASSET_ID,
 } from "../../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
+import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { getTodaysUsd } from "../../../lib/amounts/known-price.js";
-import { formatTokenAmount } from "../../../lib/amounts/number-text.js";
 import { state, type BalanceEntry } from "../../state.js";
 
 /** Only these count in the portfolio. */
@@ -66,5 +66,5 @@ export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.t
 /** The figure beside "qUSD" in the sidebar: a rough one as soon as a market price counts in it. */
 export function portfolioText(): string {
   const { total, hasMarketPriced } = computePortfolioUsdTotal();
-  return `${hasMarketPriced ? "≈ " : ""}${formatTokenAmount(total)}`;
+  return formatUsd(total, { sign: "", isRough: hasMarketPriced });
 }

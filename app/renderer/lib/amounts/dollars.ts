@@ -1,4 +1,4 @@
-// Dollars and balances in short: for a glance, never for what is sent.
+// Dollars for a glance, never for what is sent: they pass through floating point.
 
 function formatter(options: Intl.NumberFormatOptions): (value: number) => string {
   const format = new Intl.NumberFormat("en-US", options);
@@ -9,12 +9,26 @@ const wholeNumber = formatter({ maximumFractionDigits: 0 });
 const twoDecimals = formatter({ minimumFractionDigits: 2, maximumFractionDigits: 2 });
 const smallNumber = formatter({ minimumFractionDigits: 4, maximumFractionDigits: 6 });
 
-export function formatTokenAmount(value: number): string {
-  return Number.isFinite(value) ? twoDecimals(value) : "0.00";
+interface UsdStyle {
+  /** Left out where "qUSD" stands beside the figure. */
+  sign?: "$" | "";
+  /** The figure depends on a market price. */
+  isRough?: boolean;
 }
 
-export function formatUsd(value: number): string {
-  return `$${formatTokenAmount(value)}`;
+/** "$1,234.50" or "≈ $1,234.50". Less than a cent is "< $0.01", so that little never reads as nothing. */
+export function formatUsd(dollars: number, { sign = "$", isRough = false }: UsdStyle = {}): string {
+  if (dollars > 0 && dollars < 0.01) return `< ${sign}0.01`;
+  return `${isRough ? "≈ " : ""}${sign}${twoDecimals(dollars)}`;
+}
+
+/** What an amount is worth, as "≈ $1,234.50", or "" without a price: unknown is not zero. */
+export function approxWorth(atomic: bigint, decimalPoint: number, priceUsd: number | null): string {
+  return priceUsd ? formatUsd(atomicToUsd(atomic, decimalPoint, priceUsd), { isRough: true }) : "";
+}
+
+export function atomicToUsd(atomic: bigint, decimalPoint: number, priceUsd: number): number {
+  return (Number(atomic) / 10 ** decimalPoint) * priceUsd;
 }
 
 /** Null where there is no price. */
