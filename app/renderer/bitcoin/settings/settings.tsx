@@ -1,8 +1,7 @@
 import { NodeCard } from "../../lib/nodes/node-choice.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { PhraseWalletActions } from "../../lib/phrase-wallet/phrase-wallet-actions.js";
-import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
-import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
+import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { SettingsRow } from "../../lib/settings/settings.js";
 import { View } from "../../lib/ui/view.js";
 
@@ -26,9 +25,7 @@ export function SettingsView() {
       </div>
       <PhraseWalletActions chain="bitcoin" />
       <div class="card">
-        <AutoLockRow />
-        <CrossChainUnlockRow />
-        <RememberAddressesRow />
+        <SecurityRows />
       </div>
       <NodeCard
         auto={{

@@ -1,7 +1,6 @@
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { PhraseWalletActions } from "../../lib/phrase-wallet/phrase-wallet-actions.js";
-import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
-import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
+import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { SwitchRow } from "../../lib/settings/settings.js";
 import { View } from "../../lib/ui/view.js";
 
@@ -13,15 +12,13 @@ export function SettingsView() {
       </div>
       <PhraseWalletActions chain="ethereum" />
       <div class="card">
-        <AutoLockRow />
-        <CrossChainUnlockRow />
+        <SecurityRows />
         <SwitchRow
           id="spamFilterToggle"
           title="Token spam filter"
           text="Leave transfers of tokens that aren't on your token list out of the history. Scammers send such tokens to lure you to their sites."
           noteId="spamFilterNote"
         />
-        <RememberAddressesRow />
       </div>
       <p id="settingsLog" class="messageLine" role="status" />
     </View>

@@ -4,7 +4,11 @@ import { saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
 import { $, flashButtonText } from "../ui/dom.js";
 import { showDropdown } from "../ui/dropdown.js";
-import { initCrossChainUnlock, showCrossChainUnlock } from "./cross-chain-row.js";
+import {
+  CrossChainUnlockRow,
+  initCrossChainUnlock,
+  showCrossChainUnlock,
+} from "./cross-chain-row.js";
 import { saveChoice } from "./saved-choice.js";
 import { SelectRow, SwitchRow } from "./settings.js";
 
@@ -19,7 +23,17 @@ const AUTO_LOCK_OPTIONS = [
 const autoLockRow = { noteId: "autoLockNote", show: showAutoLock };
 const rememberAddressesRow = { noteId: "rememberAddressesNote", show: showRememberAddresses };
 
-export function AutoLockRow() {
+export function SecurityRows() {
+  return (
+    <>
+      <AutoLockRow />
+      <CrossChainUnlockRow />
+      <RememberAddressesRow />
+    </>
+  );
+}
+
+function AutoLockRow() {
   return (
     <SelectRow
       id="autoLockSelect"
@@ -30,7 +44,7 @@ export function AutoLockRow() {
   );
 }
 
-export function RememberAddressesRow() {
+function RememberAddressesRow() {
   return (
     <SwitchRow
       id="rememberAddressesToggle"

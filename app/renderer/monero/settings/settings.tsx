@@ -1,7 +1,6 @@
 import { NodeCard } from "../../lib/nodes/node-choice.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
-import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
-import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
+import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { ActionRow } from "../../lib/settings/settings.js";
 import { WalletActions } from "../../lib/settings/wallet-actions.js";
 import { View } from "../../lib/ui/view.js";
@@ -25,9 +24,7 @@ export function SettingsView() {
         />
       </WalletActions>
       <div class="card">
-        <AutoLockRow />
-        <CrossChainUnlockRow />
-        <RememberAddressesRow />
+        <SecurityRows />
       </div>
       <NodeCard
         auto={{

@@ -1,7 +1,6 @@
 import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
-import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
-import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
+import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
 import { Card } from "../../lib/ui/card.js";
 import { Choice } from "../../lib/ui/choice.js";
@@ -126,9 +125,7 @@ function WalletTab() {
           text="Ask for the wallet password before sends, swaps, and alias registrations. Disabling requires the password once."
           noteId="spendConfirmNote"
         />
-        <AutoLockRow />
-        <CrossChainUnlockRow />
-        <RememberAddressesRow />
+        <SecurityRows />
       </div>
       <CompanionCard />
     </>

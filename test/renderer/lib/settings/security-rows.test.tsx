@@ -1,11 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { renderToString } from "preact-render-to-string";
-import { CrossChainUnlockRow } from "../../../../app/renderer/lib/settings/cross-chain-row.js";
-import {
-  AutoLockRow,
-  RememberAddressesRow,
-} from "../../../../app/renderer/lib/settings/security-rows.js";
+import { SecurityRows } from "../../../../app/renderer/lib/settings/security-rows.js";
 import type * as pageModule from "../../../../app/renderer/lib/settings/security-rows.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 
@@ -28,13 +24,7 @@ test("a page tells what a choice has changed only once it is saved", async () =>
       });
       securityRows.showSecurityRows(await zano.configGet());
     },
-    renderToString(
-      <>
-        <AutoLockRow />
-        <CrossChainUnlockRow />
-        <RememberAddressesRow />
-      </>,
-    ),
+    renderToString(<SecurityRows />),
   );
   const press = () =>
     page.evaluate(async () => {
