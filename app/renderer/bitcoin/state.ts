@@ -3,7 +3,6 @@
 import type {
   BitcoinHistoryRow,
   BitcoinState,
-  FeeTier,
   FeeTiers,
   PendingHistoryRow,
 } from "../../contract/records/bitcoin.js";
@@ -30,7 +29,6 @@ export interface BitcoinPageState extends WalletFigures {
   sendAmountMode: "BTC" | "USD";
   /** Everything is to be sent: the amount field holds a hint only. */
   sendSweep: boolean;
-  feeTier: FeeTier | "custom";
   feeTiers: FeeTiers | null;
   /** The engine sends a payment. Questions that come before it don't count. */
   sendInProgress: boolean;
@@ -48,7 +46,6 @@ export const state: BitcoinPageState = {
   history: [],
   sendAmountMode: "BTC",
   sendSweep: false,
-  feeTier: "normal",
   feeTiers: null,
   sendInProgress: false,
 };

@@ -5,7 +5,6 @@ import type {
   EthereumHistoryRow,
   EthereumState,
   FeeLadderView,
-  GasTier,
   TokenBalance,
 } from "../../contract/records/ethereum.js";
 import { createSession } from "../lib/session/session.js";
@@ -30,7 +29,6 @@ interface EthereumPageState {
   sendAmountMode: "ETH" | "USD";
   /** Everything is to be sent: the amount field holds a hint only. */
   sendSweep: boolean;
-  feeTier: GasTier | "custom";
   feeTiers: FeeLadderView | null;
   /** The engine sends a payment. Questions that come before it don't count. */
   sendInProgress: boolean;
@@ -49,7 +47,6 @@ export const state: EthereumPageState = {
   sendAsset: null,
   sendAmountMode: "ETH",
   sendSweep: false,
-  feeTier: "normal",
   feeTiers: null,
   sendInProgress: false,
 };

@@ -366,6 +366,21 @@ test("the fee cards keep their height without a price, and typing a rate chooses
   assert.equal(await height(), withPrice);
 });
 
+test("the fee of the selected card is paid, and the next session starts with the usual one", async () => {
+  const page = await openSend();
+  const pay = async () => {
+    const selected = await page.$eval(":checked", (radio) => (radio as HTMLInputElement).value);
+    await preview(page);
+    await page.click("#btnConfirmCancel");
+    const request = (await calls(page, "prepareSend")).at(-1) as { tier: string };
+    return [selected, request.tier];
+  };
+  await page.click('.feeTierBtn[data-tier="fast"]');
+  assert.deepEqual(await pay(), ["fast", "fast"]);
+  await page.evaluate((password) => btc.setSessionPassword(password), PASSWORD);
+  assert.deepEqual(await pay(), ["normal", "normal"]);
+});
+
 test("a plan that comes after the session or the view has changed is dropped", async () => {
   for (const change of ["lock", "view"]) {
     const page = await openSend();

@@ -1,7 +1,13 @@
 // The fee rates that the Send form offers. They only help to choose: the engine estimates anew for each payment.
 import { formatUsd } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
-import { FEE_TIERS, readCustomRate, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
+import {
+  FEE_TIERS,
+  getFeeChoice,
+  readCustomRate,
+  showFeeRate,
+  showFeeWorth,
+} from "../../lib/send/fee-cards.js";
 import { SATS_PER_BTC } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
 import { state } from "../state.js";
@@ -32,8 +38,8 @@ export function paintFeeWorth(): void {
 
 /** Null while the network's rates aren't known, or no valid one is typed. */
 export function getChosenRate(): number | null {
-  const { feeTier, feeTiers } = state;
-  return feeTier === "custom" ? readCustomRate() : (feeTiers?.[feeTier] ?? null);
+  const tier = getFeeChoice();
+  return tier === "custom" ? readCustomRate() : (state.feeTiers?.[tier] ?? null);
 }
 
 export function formatFeeRate(rate: number): string {

@@ -2,7 +2,7 @@
 // shows is that plan.
 import type { SendPlanPreview, SendResult } from "../../../contract/records/bitcoin.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
-import { readCustomRate } from "../../lib/send/fee-cards.js";
+import { getFeeChoice, readCustomRate, type FeeChoice } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
@@ -17,7 +17,7 @@ export interface TypedPayment {
   toAddress: string;
   amount: TypedAmount;
   isSweep: boolean;
-  tier: typeof state.feeTier;
+  tier: FeeChoice;
   /** In satoshis per virtual byte. */
   customRate: number | null;
   note: string;
@@ -35,7 +35,7 @@ export function readTypedPayment(): TypedPayment {
     toAddress: readRecipient(),
     amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
     isSweep: state.sendSweep,
-    tier: state.feeTier,
+    tier: getFeeChoice(),
     customRate: readCustomRate(),
     note: readText("sendNote"),
   };

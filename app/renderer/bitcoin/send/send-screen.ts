@@ -1,6 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
-import { createFeeRetry, initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
+import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
@@ -44,7 +44,6 @@ export function initSend(): void {
   }
 
   function repaint(): void {
-    showFeeChoice(state.feeTier);
     paintFeeWorth();
     updateSendDialogBalances();
     setText($("sendSweepHint"), describeSweep(state.confirmedSat - getMaxSat()));
@@ -62,8 +61,7 @@ export function initSend(): void {
     () => ({ network: "BTC" }),
     (request) => readRequestedPayment(request, { asset: getSendAsset(), write: amount.write }),
   );
-  initFeeCards((tier) => {
-    state.feeTier = tier;
+  initFeeCards(() => {
     paintFeeWorth();
     void sweep.refresh();
   });

@@ -1,5 +1,6 @@
 // Pays a swap's deposit from the open wallet.
 import type { SendPlanPreview } from "../../../contract/records/bitcoin.js";
+import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { BITCOIN_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
@@ -18,7 +19,11 @@ export const depositPayer: DepositPayer<SendPlanPreview> = {
     session,
     isSending: () => state.sendInProgress,
     plan: ({ address, amountAtomic }) =>
-      bitcoin.prepareSend({ toAddress: address, amountSat: String(amountAtomic), tier: "normal" }),
+      bitcoin.prepareSend({
+        toAddress: address,
+        amountSat: String(amountAtomic),
+        tier: DEFAULT_FEE_TIER,
+      }),
     describePlan: ({ toAddress, amountSat, feeSat }) => ({
       to: toAddress,
       amountAtomic: toSatBig(amountSat),

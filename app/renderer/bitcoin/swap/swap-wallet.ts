@@ -1,4 +1,5 @@
 // The open wallet, as far as a swap needs it. Only confirmed coins count.
+import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { BTC_ASSET } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
@@ -12,7 +13,7 @@ import { isUnlocked, state } from "../state.js";
 /** A deposit is paid later than its amount is chosen, when the fee may have risen. */
 const FEE_RESERVE = 2n;
 
-const sweep = createSweepEstimate(() => state.feeTiers?.normal ?? null);
+const sweep = createSweepEstimate(() => state.feeTiers?.[DEFAULT_FEE_TIER] ?? null);
 
 export const swapWallet: SwapWallet = {
   getFile: () => state.currentWalletFile,

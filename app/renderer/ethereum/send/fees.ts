@@ -3,7 +3,12 @@ import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum
 import { withDecimalPoint } from "../../lib/amounts/currency.js";
 import { approxWorth } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
-import { FEE_TIERS, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
+import {
+  DEFAULT_FEE_TIER,
+  FEE_TIERS,
+  showFeeRate,
+  showFeeWorth,
+} from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import { isFinished } from "../../lib/send/typed-amount.js";
@@ -74,7 +79,8 @@ export function toCustomFees(
   if (!max) {
     throw new FormProblem("Enter a custom max fee in gwei (e.g. 2.5).", "feeCustomRate");
   }
-  const usualTip = BigInt(state.feeTiers?.normal.maxPriorityFeePerGas ?? 0) || WEI_PER_GWEI;
+  const usualTip =
+    BigInt(state.feeTiers?.[DEFAULT_FEE_TIER].maxPriorityFeePerGas ?? 0) || WEI_PER_GWEI;
   const tip = usualTip < max ? usualTip : max;
   return { maxFeePerGas: String(max), maxPriorityFeePerGas: String(tip) };
 }

@@ -5,6 +5,7 @@ import type {
   EthSendResult,
   TokenBalance,
 } from "../../../contract/records/ethereum.js";
+import { getFeeChoice, type FeeChoice } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
@@ -21,7 +22,7 @@ export interface TypedPayment {
   token: TokenBalance | null;
   amount: TypedAmount;
   isSweep: boolean;
-  tier: typeof state.feeTier;
+  tier: FeeChoice;
   /** In gwei. */
   customFee: string;
   note: string;
@@ -47,7 +48,7 @@ export function readTypedPayment(): TypedPayment {
     token: state.sendAsset,
     amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
     isSweep: state.sendSweep,
-    tier: state.feeTier,
+    tier: getFeeChoice(),
     customFee: readCustomFee(),
     note: readText("sendNote"),
   };

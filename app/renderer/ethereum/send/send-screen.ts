@@ -1,6 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
-import { createFeeRetry, initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
+import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
@@ -45,7 +45,6 @@ export function initSend(): void {
   }
 
   function paintForm(): void {
-    showFeeChoice(state.feeTier);
     paintFeeTierUsd();
     paintAssets();
   }
@@ -77,10 +76,7 @@ export function initSend(): void {
       }),
   );
   $("sendAddress").addEventListener("input", scheduleEnsHint);
-  initFeeCards((tier) => {
-    state.feeTier = tier;
-    paintFeeTierUsd();
-  });
+  initFeeCards(paintFeeTierUsd);
   onPriceChange(paintForm);
   onBalanceChange(paintAssets);
   onHistoryChange(() => {

@@ -1,5 +1,6 @@
 // Pays a swap's deposit from the active account.
 import type { EthSendPreview } from "../../../contract/records/ethereum.js";
+import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import type { PayAsset } from "../../lib/swap/order/deposit.js";
 import { ethereumPayAssets } from "../../lib/swap/pay-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
@@ -28,7 +29,7 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
         toAddress: address,
         amountAtomic: String(amountAtomic),
         ...(asset?.tokenAddress && { tokenAddress: asset.tokenAddress }),
-        tier: "normal",
+        tier: DEFAULT_FEE_TIER,
       }),
     describePlan: ({ to, amountAtomic, token, maxCostWei }) => ({
       to,

@@ -1,6 +1,7 @@
 // The active account, as far as a swap needs it. Its tokens are found by their contracts: anyone can make one that
 // calls itself USDT.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
+import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { activeAccount } from "../account-label.js";
@@ -78,7 +79,7 @@ function findPayToken(ticker: string): TokenBalance | null {
 }
 
 function describeEther(balance: bigint): SwapHolding {
-  const fee = tierMaxFeeWei("normal");
+  const fee = tierMaxFeeWei(DEFAULT_FEE_TIER);
   const reserve = (fee ?? 0n) * FEE_RESERVE;
   return {
     ticker: "ETH",

@@ -9,6 +9,9 @@ export const FEE_TIERS = ["fast", "normal", "slow"] as const;
 type LiveTier = (typeof FEE_TIERS)[number];
 export type FeeChoice = LiveTier | "custom";
 
+/** Also what a swap's deposit pays, since the Swap view offers no choice. */
+export const DEFAULT_FEE_TIER: LiveTier = "normal";
+
 const VIEWS_WITH_FEES = "#sendView:not(.hidden), #swapView:not(.hidden)";
 
 interface FeeCardsProps {
@@ -29,7 +32,6 @@ const CARDS: Record<FeeChoice, { name: string; icon: string }> = {
   custom: { name: "Custom", icon: SlidersHorizontal },
 };
 
-/** "Normal" is chosen at load. */
 export function FeeCards({ label, unit, titles, customLabel }: FeeCardsProps) {
   return (
     <div class="field">
@@ -67,19 +69,29 @@ export function FeeCards({ label, unit, titles, customLabel }: FeeCardsProps) {
 }
 
 /** Called once at the start of a page. Whoever types a rate, or clicks there, wants it. */
-export function initFeeCards(onChoose: (tier: FeeChoice) => void): void {
+export function initFeeCards(onChoose: () => void): void {
   $("feeTierRow").addEventListener("change", ({ target }) => {
     const { name, value } = target as HTMLInputElement;
     if (name !== "feeTier") return;
-    onChoose(value as FeeChoice);
+    onChoose();
     if (value === "custom") $("feeCustomRate").focus();
   });
   for (const type of ["input", "click"]) {
     $("feeCustomRate").addEventListener(type, () => {
-      showFeeChoice("custom");
-      onChoose("custom");
+      selectFeeCard("custom");
+      onChoose();
     });
   }
+}
+
+/** The selected card is the only record of the choice, so the fee that is paid can't be another. */
+export function getFeeChoice(): FeeChoice {
+  const selected = $("feeTierRow").querySelector<HTMLInputElement>("[type=radio]:checked")!;
+  return selected.value as FeeChoice;
+}
+
+export function resetFeeChoice(): void {
+  selectFeeCard(DEFAULT_FEE_TIER);
 }
 
 /**
@@ -99,10 +111,6 @@ export function createFeeRetry(
   };
 }
 
-export function showFeeChoice(tier: FeeChoice): void {
-  findCard(tier).querySelector<HTMLInputElement>("[type=radio]")!.checked = true;
-}
-
 export function showFeeRate(tier: LiveTier, rate: string): void {
   setText(findCard(tier).querySelector("[data-tier-rate]"), rate);
 }
@@ -119,6 +127,10 @@ export function readCustomRate(): number | null {
   return rate > 0 && Number.isFinite(rate) ? rate : null;
 }
 
+function selectFeeCard(tier: FeeChoice): void {
+  findCard(tier).querySelector<HTMLInputElement>("[type=radio]")!.checked = true;
+}
+
 function findCard(tier: FeeChoice): Element {
   return $("feeTierRow").querySelector(`.feeTierBtn[data-tier="${tier}"]`)!;
 }
@@ -127,7 +139,13 @@ function CardTitle({ tier }: { tier: FeeChoice }) {
   const { name, icon } = CARDS[tier];
   return (
     <>
-      <input type="radio" class="srOnly" name="feeTier" value={tier} checked={tier === "normal"} />
+      <input
+        type="radio"
+        class="srOnly"
+        name="feeTier"
+        value={tier}
+        checked={tier === DEFAULT_FEE_TIER}
+      />
       <span class="feeName">
         {name}
         <Icon of={icon} />

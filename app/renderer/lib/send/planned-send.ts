@@ -4,6 +4,7 @@ import type { TxNotes } from "../notes/tx-notes.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import type { Session } from "../session/session.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
+import { resetFeeChoice } from "./fee-cards.js";
 import { FormProblem } from "./form-problem.js";
 import { createSendFlow, SESSION_ENDED_TEXT } from "./send-flow.js";
 import { createSendForm, type SendFormOptions } from "./send-form.js";
@@ -141,7 +142,10 @@ export function createPlannedSend<
   const form = createSendForm({
     onSessionChange: session.onSessionChange,
     fields: ["sendAddress", "sendAmount", "sendNote", "feeCustomRate"],
-    forget: page.forget,
+    forget() {
+      resetFeeChoice();
+      page.forget();
+    },
     dropConfirmation: flow.abandon,
     repaint: page.repaint,
   });
