@@ -7,7 +7,9 @@ import { startScreen } from "./screen.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
-const filters = process.argv.slice(2);
+/** Paths are compared with slashes, as they are written on every system. */
+const withSlashes = (/** @type {string} */ file) => file.replaceAll(path.sep, "/");
+const filters = process.argv.slice(2).map(withSlashes);
 
 /**
  * Runs a program and answers its exit code. Its output is shown when it ended, so that programs that run
@@ -62,14 +64,14 @@ let failures = (await Promise.all(checks)).filter((code) => code !== 0).length;
 
 const files = readdirSync(path.join(root, "test"), { recursive: true, encoding: "utf8" })
   .filter((file) => /\.test\.tsx?$/.test(file))
-  .map((file) => path.join("test", file))
+  .map((file) => withSlashes(path.join("test", file)))
   .filter((file) => !filters.length || filters.some((filter) => file.includes(filter)))
   .sort();
 if (!files.length) {
   console.error(`No test's path holds ${filters.join(" or ")}`);
   process.exit(1);
 }
-const isFlow = (/** @type {string} */ file) => file.startsWith(path.join("test", "flows"));
+const isFlow = (/** @type {string} */ file) => file.startsWith("test/flows/");
 // A flow waits for windows and wallet programs as a user does, so it gets more of the machine.
 const rounds = [
   { name: "Tests", files: files.filter((file) => !isFlow(file)), concurrency: 6 },
