@@ -10,8 +10,6 @@ import { createRouter, type RouterOptions } from "./router.js";
 const DEFAULT_PORT = 12234;
 const PORT_PROBE_RANGE = 10;
 const BIND_IP = "127.0.0.1";
-/** A port in use, and one that Windows has reserved, for Docker or WSL for example. */
-const PORT_TAKEN_CODES = ["EADDRINUSE", "EACCES"];
 
 const CORS_HEADERS = {
   "Access-Control-Allow-Origin": "*",
@@ -74,7 +72,7 @@ function send(response: ServerResponse, { status, type, body }: Answer): void {
 
 async function bindFirstFreePort(server: Server, preferredPort: number): Promise<number> {
   const first = Number(preferredPort) || DEFAULT_PORT;
-  const last = first + PORT_PROBE_RANGE - 1;
+  let last = first + PORT_PROBE_RANGE - 1;
   let failure: NodeJS.ErrnoException | undefined;
   for (let port = first; port <= last; port++) {
     try {
@@ -82,7 +80,9 @@ async function bindFirstFreePort(server: Server, preferredPort: number): Promise
       return port;
     } catch (error) {
       failure = error as NodeJS.ErrnoException;
-      if (!PORT_TAKEN_CODES.includes(failure.code!)) break;
+      // Windows may have reserved hundreds of ports in a row, for Docker or WSL.
+      if (failure.code === "EACCES") last += 1;
+      else if (failure.code !== "EADDRINUSE") break;
     }
   }
   const reason = failure?.message || "unknown error";

@@ -96,17 +96,19 @@ test("passes calls on unchanged, each to the program that answers it", async (t)
   ]);
 });
 
-test("skips a port that the system has reserved", async (t) => {
+test("skips a block of ports that the system has reserved", async (t) => {
   const { options } = await prepare(t);
-  const reserved = await freePort();
+  const RESERVED_PORTS = 300;
+  const reserved = 20_000;
   const refuse = function (this: Server) {
     const error = Object.assign(new Error("listen EACCES"), { code: "EACCES" });
     process.nextTick(() => this.emit("error", error));
     return this;
   };
-  t.mock.method(Server.prototype, "listen", refuse, { times: 1 });
+  t.mock.method(Server.prototype, "listen", refuse, { times: RESERVED_PORTS });
   const { port } = await startCompanionProxy({ ...options, preferredPort: reserved });
-  assert.ok(port > reserved && port < reserved + 10);
+  const next = reserved + RESERVED_PORTS;
+  assert.ok(port >= next && port < next + 10);
 });
 
 test("the extension is told when a payment may have gone out", async (t) => {
