@@ -1,12 +1,11 @@
 // Tells this computer's notes from those of the wallet's other holders. A profile can be copied to another
 // computer, so the id depends on where the profile is. Two computers with the same id would take each
 // other's notes for their own.
-import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
 import os from "node:os";
-import { promisify } from "node:util";
 import { desktop } from "../../shell/index.js";
+import { runTool } from "../run-tool.js";
 import { notesConfigEntry } from "./sharing-entry.js";
 
 const ID_DIGITS = 16;
@@ -49,8 +48,7 @@ export async function nameSystem(platform = process.platform): Promise<string> {
     const question = QUESTIONS[platform];
     if (!question) return readFileSync("/etc/machine-id", "utf8").trim();
     const [program, args, id] = question;
-    const { stdout } = await promisify(execFile)(program, args, { timeout: ANSWER_LIMIT_MS });
-    return id.exec(stdout)?.[1] ?? "";
+    return id.exec(await runTool(program, args, ANSWER_LIMIT_MS))?.[1] ?? "";
   } catch {
     return "";
   }

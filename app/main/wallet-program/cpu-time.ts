@@ -1,5 +1,4 @@
-import { execFile } from "node:child_process";
-import { promisify } from "node:util";
+import { runTool } from "../run-tool.js";
 
 const PROBE_TIMEOUT_MS = 1_500;
 const BUSY_SECONDS = 0.2;
@@ -31,9 +30,8 @@ export function createCpuWatch(
 async function readProcCpuSeconds(pid: number | undefined): Promise<number | null> {
   if (!pid || process.platform === "win32") return null;
   try {
-    const args = ["-o", "time=", "-p", String(pid)];
-    const { stdout } = await promisify(execFile)("ps", args, { timeout: PROBE_TIMEOUT_MS });
-    return parsePsCpuTime(stdout.trim());
+    const time = await runTool("ps", ["-o", "time=", "-p", String(pid)], PROBE_TIMEOUT_MS);
+    return parsePsCpuTime(time.trim());
   } catch {
     return null;
   }

@@ -1,9 +1,8 @@
 // Wallet programs that an earlier run of the application has left: one that still saves after a quit, or
 // one that lost its application in a crash. Two programs on one wallet file undo each other's work.
-import { execFile } from "node:child_process";
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
-import { promisify } from "node:util";
+import { runTool } from "../run-tool.js";
 import { createCpuWatch } from "./cpu-time.js";
 import { listOnWindows, type Process } from "./windows-tools.js";
 
@@ -94,15 +93,10 @@ async function listProcesses(program: string): Promise<Process[]> {
   if (process.platform === "linux") return listOnLinux();
   try {
     if (process.platform === "win32") return await listOnWindows(program);
-    const options = { timeout: PS_TIMEOUT_MS, maxBuffer: Infinity };
-    const args = ["-xww", "-o", "pid=,ppid=,args="];
-    const { stdout } = await promisify(execFile)("ps", args, options);
-    return Array.from(
-      stdout.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm),
-      ([, pid, parent, command]) => {
-        return { pid: Number(pid), parent: Number(parent), command: command! };
-      },
-    );
+    const rows = await runTool("ps", ["-xww", "-o", "pid=,ppid=,args="], PS_TIMEOUT_MS);
+    return Array.from(rows.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm), ([, pid, parent, command]) => {
+      return { pid: Number(pid), parent: Number(parent), command: command! };
+    });
   } catch (error) {
     console.warn("[wallet-program] processes can't be listed:", (error as Error).message);
     return [];

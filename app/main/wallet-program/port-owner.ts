@@ -1,8 +1,8 @@
 // Who listens on a port of this machine: anyone may, also where a wallet program is expected.
-import { type ChildProcess, execFile } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import path from "node:path";
-import { promisify } from "node:util";
+import { runTool } from "../run-tool.js";
 import { isAlive } from "./child-process.js";
 
 const TOOL_TIMEOUT_MS = 3_000;
@@ -112,10 +112,7 @@ async function findOnMac(port: number): Promise<PortOwner[]> {
     }));
 }
 
-async function run(tool: string, ...args: string[]): Promise<string> {
-  const options = { timeout: TOOL_TIMEOUT_MS, windowsHide: true };
-  return (await promisify(execFile)(tool, args, options)).stdout;
-}
+const run = (tool: string, ...args: string[]) => runTool(tool, args, TOOL_TIMEOUT_MS);
 
 async function findOnWindows(port: number): Promise<PortOwner[]> {
   return listeningPids(await run("netstat", "-ano"), port).map((pid) => ({

@@ -1,12 +1,9 @@
 // What Windows tells of processes, by the programs that come with it.
-import { execFile } from "node:child_process";
 import path from "node:path";
-import { promisify } from "node:util";
+import { runTool } from "../run-tool.js";
 
 /** PowerShell alone may need several seconds to start. */
 const TOOL_TIMEOUT_MS = 15_000;
-/** A line each: its own id, its parent's, and the command line. */
-const DESCRIBE = "'{0} {1} {2}' -f $_.ProcessId, $_.ParentProcessId, $_.CommandLine";
 const TICKS_PER_SECOND = 10_000_000;
 
 export interface Process {
@@ -33,9 +30,12 @@ export async function listOnWindows(program: string): Promise<Process[]> {
 }
 
 async function describeProcesses(name: string): Promise<Process[]> {
+  // PowerShell breaks what it writes to a pipe by itself into lines of 80 characters.
   const output = await runPowerShell(
     `[Console]::OutputEncoding = [Text.Encoding]::UTF8
-Get-CimInstance Win32_Process -Filter 'Name = ''${name}''' | ForEach-Object { ${DESCRIBE} }`,
+Get-CimInstance Win32_Process -Filter 'Name = ''${name}''' | ForEach-Object {
+  [Console]::WriteLine('{0} {1} {2}', $_.ProcessId, $_.ParentProcessId, $_.CommandLine)
+}`,
   );
   return Array.from(output.matchAll(/^\s*(\d+) (\d+) (.*?)\r?$/gm), ([, pid, parent, command]) => {
     // Arguments with a space are in quotes, which no file name can hold.
@@ -57,7 +57,4 @@ export async function readCpuSecondsOnWindows(pid: number | undefined): Promise<
 const runPowerShell = (script: string) =>
   run("powershell.exe", "-NoProfile", "-NonInteractive", "-Command", script);
 
-async function run(tool: string, ...args: string[]): Promise<string> {
-  const options = { timeout: TOOL_TIMEOUT_MS, windowsHide: true };
-  return (await promisify(execFile)(tool, args, options)).stdout;
-}
+const run = (tool: string, ...args: string[]) => runTool(tool, args, TOOL_TIMEOUT_MS);
