@@ -27,8 +27,21 @@ export async function staysPortOpen(host: string, port: number): Promise<boolean
   return true;
 }
 
-export async function findFreePort(host: string): Promise<number> {
-  const server = net.createServer().listen(0, host);
+/** Whether no program may listen there. Windows reserves many ports in a row, for Docker or WSL for example. */
+export async function isPortReserved(host: string, port: number): Promise<boolean> {
+  try {
+    await listenBriefly(host, port);
+    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EACCES";
+  }
+}
+
+export const findFreePort = (host: string): Promise<number> => listenBriefly(host, 0);
+
+/** Returns the port, which the system chooses for 0. */
+async function listenBriefly(host: string, wanted: number): Promise<number> {
+  const server = net.createServer().listen(wanted, host);
   await once(server, "listening");
   const { port } = server.address() as net.AddressInfo;
   server.close();

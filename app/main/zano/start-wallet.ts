@@ -5,7 +5,12 @@ import type {
   SimplewalletStartOptions,
 } from "../../contract/records/zano.js";
 import { getConfig } from "../config/config.js";
-import { findFreePort, isPortOpen, staysPortOpen } from "../wallet-program/loopback-port.js";
+import {
+  findFreePort,
+  isPortOpen,
+  isPortReserved,
+  staysPortOpen,
+} from "../wallet-program/loopback-port.js";
 import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
@@ -50,7 +55,7 @@ interface StartControl {
 
 type Launch = Omit<LaunchArguments, "simplewalletExePath">;
 
-/** Where the running program was to listen. It has another port when that one was taken by a left program. */
+/** Where the running program was to listen. It has another port when that one can't be had. */
 let wantedRpcUrl = "";
 
 export const stoppedAnswer = (): SimplewalletStartAnswer => ({
@@ -156,10 +161,15 @@ async function stopOwnProgram(): Promise<void> {
   if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
 }
 
-/** The user's own, unless a program that was left on another wallet holds it, which it may do for hours. */
+/**
+ * Returns the port of the settings, or a free one where the system has reserved it or a program that was left on
+ * another wallet holds it, which it may do for hours.
+ */
 async function choosePort({ rpcBindIp, rpcBindPort }: Launch, left: number[]): Promise<number> {
   const holders = await Promise.all(left.map((pid) => isListeningOn(rpcBindPort, pid)));
-  if (holders.includes(true)) return findFreePort(rpcBindIp);
+  if (holders.includes(true) || (await isPortReserved(rpcBindIp, rpcBindPort))) {
+    return findFreePort(rpcBindIp);
+  }
   if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
     throw new Error(await describePortInUse(rpcBindPort));
   }

@@ -14,7 +14,6 @@ import {
   stopCompanionProxy,
 } from "../../../../app/main/zano/companion/proxy.js";
 import { walletRpcUrl } from "../../../../app/main/wallet-program/started-program.js";
-import { freePort } from "../../../support/free-port.js";
 
 const secret = "ab".repeat(32);
 const walletSecret = "cd".repeat(32);

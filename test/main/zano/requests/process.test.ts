@@ -4,7 +4,7 @@ import { execFileSync } from "node:child_process";
 import { once } from "node:events";
 import { readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, Server } from "node:net";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -141,6 +141,20 @@ test("starts no program for a node or a port that it can't use", async (t) => {
   await assert.rejects(request("simplewallet:start", { ...wallet, rpcBindIp: "::1" }), {
     message: `The wallet program can't listen on ::1, port ${launch.rpcBindPort}. Choose the address 127.0.0.1 in Settings → Info.`,
   });
+});
+
+test("a wallet opens also where the system has reserved the port of the settings", async (t) => {
+  const { wallet, launch } = await prepareZanoPage(t);
+  const refuse = function (this: Server) {
+    const error = Object.assign(new Error("listen EACCES"), { code: "EACCES" });
+    process.nextTick(() => this.emit("error", error));
+    return this;
+  };
+  t.mock.method(Server.prototype, "listen", refuse, { times: 1 });
+  const started = await request("simplewallet:start", wallet);
+  assert.ok(started.ok && !started.rpcUrl.includes(`:${launch.rpcBindPort}/`));
+  const reused = await request("simplewallet:start", wallet);
+  assert.ok(reused.ok && reused.reusedExisting);
 });
 
 test("refuses a file as the wallet program that isn't one", async (t) => {
