@@ -85,11 +85,7 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
     const isBusy = (await hasWorked()) || !(await fetchDaemonHeight(launch.daemonAddress));
     return isBusy ? EXIT_GRACE_BUSY_MS - elapsed() : 0;
   }
-  const ending = endChild(child, {
-    graceMs: Math.max(0, graceMs - elapsed()),
-    needsMoreMs,
-    tag: "sw",
-  });
+  const ending = endChild(child, { graceMs, needsMoreMs, tag: "sw" });
   void hasWorked();
   const exited = await ending;
   return { exited, ms: elapsed() };
