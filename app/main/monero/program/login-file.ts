@@ -22,7 +22,8 @@ export function writeLoginFile({ user, password }: WalletLogin): string {
 }
 
 export function removeLoginFile(file: string): void {
-  rmSync(file, { force: true });
+  // On Windows a virus scanner may hold it for a moment. Only a recursive removal tries again.
+  rmSync(file, { force: true, recursive: true, maxRetries: 4 });
   try {
     rmdirSync(path.dirname(file));
   } catch {
