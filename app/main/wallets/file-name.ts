@@ -14,7 +14,8 @@ const RULES: readonly [broken: (name: string) => boolean, reason: string][] = [
   [(name) => name.startsWith("."), "must not start with a dot"],
   [(name) => name.endsWith("."), "must not end with a dot or space"],
   [
-    (name) => /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i.test(name),
+    // Windows takes them for devices, whatever follows a dot.
+    (name) => /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i.test(name),
     "is reserved by the operating system",
   ],
 ];

@@ -134,7 +134,7 @@ test("names a wallet's file after the wallet, if every system accepts the name",
     "contains characters not allowed in filenames": ["a/b", "..\\b", "x:y", 'a"', "a|b", "a?"],
     "must not start with a dot": [".hidden", ".", ".."],
     "must not end with a dot or space": ["name."],
-    "is reserved by the operating system": ["COM1", "nul", "Lpt9"],
+    "is reserved by the operating system": ["COM1", "nul", "Lpt9", "con.old"],
   };
   for (const [reason, wrongNames] of Object.entries(refused)) {
     for (const name of wrongNames) {

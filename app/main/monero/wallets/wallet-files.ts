@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import path from "node:path";
 import { moveFile } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/config.js";
+import { findNameFault } from "../../wallets/file-name.js";
 import { validateMoneroWalletName } from "../../wallets/validators.js";
 
 export function moneroWalletPathForName(filename: unknown): string {
@@ -24,13 +25,16 @@ export function readWalletName(filename: unknown): string {
 /**
  * Wallet lists leave out hidden files, so the user couldn't find such a wallet again. The program saves a
  * wallet through a file with ".new" after its name, which would overwrite a wallet of that name. On Windows, it
- * can't find a wallet again whose name has accents.
+ * can't find a wallet again whose name has accents, and the system refuses some names or changes them.
  */
 export function readNewWalletName(filename: unknown): string {
   const name = readWalletName(filename || "wallet");
   if (name.startsWith(".")) throw new Error("Wallet filename must not start with a dot");
   if (/\.new$/i.test(name)) throw new Error('Wallet filename must not end in ".new"');
-  if (process.platform === "win32" && /\P{ASCII}/u.test(name)) {
+  if (process.platform !== "win32") return name;
+  const fault = findNameFault("Wallet", name);
+  if (fault) throw new Error(fault);
+  if (/\P{ASCII}/u.test(name)) {
     throw new Error(
       "On Windows, the name of a Monero wallet can't have accents or other special letters. Choose a name with the letters A to Z and digits.",
     );

@@ -80,16 +80,26 @@ test("no name leads to the file of another wallet", { skip }, async () => {
   await assert.rejects(create("alice.keys.keys"), /already exists/i);
 });
 
-test("a name with accents is refused on Windows only", { skip }, async (t) => {
-  const create = () => request("monero:createWallet", { filename: "Café", password });
-  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
-  t.after(() => Object.defineProperty(process, "platform", platform));
-  Object.defineProperty(process, "platform", { ...platform, value: "win32" });
-  await assert.rejects(create(), /can't have accents/);
-  await assert.rejects(restore(application.bob.seed, { filename: "Café" }), /can't have accents/);
-  Object.defineProperty(process, "platform", platform);
-  assert.equal(path.basename((await create()).walletFile), "Café");
-});
+test(
+  "names that Windows or the program there can't take are refused on Windows only",
+  { skip },
+  async (t) => {
+    const create = (filename: string) => request("monero:createWallet", { filename, password });
+    const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+    t.after(() => Object.defineProperty(process, "platform", platform));
+    Object.defineProperty(process, "platform", { ...platform, value: "win32" });
+    const refused: [name: string, reason: RegExp][] = [
+      ["Café", /can't have accents/],
+      ["what?", /not allowed in filenames/],
+      ["savings.", /must not end with a dot/],
+      ["nul", /reserved by the operating system/],
+    ];
+    for (const [name, reason] of refused) await assert.rejects(create(name), reason);
+    await assert.rejects(restore(application.bob.seed, { filename: "Café" }), /can't have accents/);
+    Object.defineProperty(process, "platform", platform);
+    assert.equal(path.basename((await create("Café")).walletFile), "Café");
+  },
+);
 
 test(
   "the last request decides which wallet is open, and whose password counts",
