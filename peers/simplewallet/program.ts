@@ -9,7 +9,7 @@ import { optionList, readOptions, type Options } from "./options.js";
 import { flush, log, print, printLog } from "./output.js";
 import { serveRpc } from "./rpc-server.js";
 import { KEY_MS, loadWallet, nameOf, storeWallet, writeWallet, type Session } from "./session.js";
-import { outlivesReader, pause, refusesWeakPasswords } from "./settings.js";
+import { commandLine, outlivesReader, pause, refusesWeakPasswords } from "./settings.js";
 import * as texts from "./texts.js";
 import { forgetBlocks, newWallet, type WalletState } from "./wallet-file.js";
 
@@ -25,7 +25,7 @@ class Interruption extends Error {}
 process.stdout.on("error", () => {
   if (!outlivesReader) process.kill(process.pid, "SIGKILL");
 });
-process.exit(await run(process.argv.slice(2)));
+process.exit(await run(commandLine));
 
 async function run(args: string[]): Promise<number> {
   const parsed = readOptions(args);

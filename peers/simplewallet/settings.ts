@@ -14,6 +14,15 @@ export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes
 /** Whether the access secret stays the one on the command line, even when it's replaced in memory. */
 export const keepsToCommandLine = process.env.ZANO_STAND_IN_KEEPS_SECRET === "yes";
 
+/** The command line as the program reads it on a Western Windows: written in Latin-1, and taken for UTF-8. */
+export const commandLine = process.argv
+  .slice(2)
+  .map((argument) =>
+    process.env.ZANO_STAND_IN_READS_CODE_PAGE === "yes"
+      ? Buffer.from(argument, "latin1").toString()
+      : argument,
+  );
+
 export const scaled = (ms: number) => ms / speed;
 export const pause = (ms: number) => sleep(scaled(ms));
 

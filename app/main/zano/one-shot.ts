@@ -8,8 +8,14 @@ import { getUserDataPaths } from "../config/config.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
+import { readCpuSecondsOnWindows } from "../wallet-program/windows-tools.js";
 import { requireResolvedExe } from "./install/find-program.js";
-import { NO_ASSET_LIST_OPTION, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
+import {
+  NO_ASSET_LIST_OPTION,
+  redactWalletOutput,
+  spawnSimplewalletEnv,
+  toProgramPath,
+} from "./program/index.js";
 import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
@@ -80,7 +86,8 @@ export async function runOneShot({
   process.once("exit", kill);
 
   let timedOut = false;
-  const hasWorked = createCpuWatch(child.pid, 0);
+  const isWindows = process.platform === "win32";
+  const hasWorked = createCpuWatch(child.pid, 0, isWindows ? readCpuSecondsOnWindows : undefined);
   async function expire(): Promise<void> {
     // The program keeps its progress back until there are some kilobytes of it.
     if (timeout?.restartsWithWork && (await hasWorked())) timer?.refresh();
@@ -159,7 +166,7 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
     await copyFile(walletFile, copy);
     result = await runOneShot({
       args: [
-        `--wallet-file=${copy}`,
+        `--wallet-file=${toProgramPath(copy)}`,
         `--daemon-address=${daemonAddress}`,
         "--no-refresh",
         `--command=${command}`,
@@ -168,7 +175,8 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
       timeout: { ms: COMMAND_TIMEOUT_MS },
     });
   } finally {
-    await rm(folder, { recursive: true, force: true });
+    // On Windows a virus scanner may hold the copy for a moment.
+    await rm(folder, { recursive: true, force: true, maxRetries: 4 });
   }
   if (result.timedOut) {
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);

@@ -32,5 +32,6 @@ export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from
 export { stopSimplewallet } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
 export { handleSystemResume } from "./wake.js";
+export { toProgramPath } from "./wallet-path.js";
 
 endWithApplication(getLiveProgram);

@@ -10,6 +10,7 @@ import { normalizeWalletPath } from "../../wallets/wallet-path.js";
 import { fetchDaemonHeight } from "./rpc.js";
 import { setSimplewalletState } from "./state.js";
 import { createLogReader, walletLogBeside, walletNameOf } from "./wallet-log.js";
+import { fromProgramPath } from "./wallet-path.js";
 
 /** Most programs have saved before the first report. */
 const REPORT_MS = 3_000;
@@ -68,7 +69,9 @@ export async function waitForLeftRuns(
 
 /** A file that can't be found by the path of a command line may be any. */
 function mayUse(command: string, walletFile: string): boolean {
-  const other = WALLET_FILE.exec(command)?.[1] ?? "";
+  const programPath = WALLET_FILE.exec(command)?.[1];
+  if (!programPath) return true;
+  const other = fromProgramPath(programPath);
   if (normalizeWalletPath(other) === normalizeWalletPath(walletFile)) return true;
   try {
     const [a, b] = [statSync(other), statSync(walletFile)];

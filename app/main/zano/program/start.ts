@@ -37,6 +37,7 @@ import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
 import { newProgress, parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { cancelResumeProbe } from "./wake.js";
 import { findWalletName, prepareWalletLog, walletLogBeside } from "./wallet-log.js";
+import { toProgramPath } from "./wallet-path.js";
 
 /** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
 export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
@@ -184,7 +185,7 @@ async function unlock(program: Program): Promise<void> {
  */
 function commandLine(launch: LaunchArguments): string[] {
   return [
-    `--wallet-file=${launch.walletFile}`,
+    `--wallet-file=${toProgramPath(launch.walletFile)}`,
     `--rpc-bind-ip=${launch.rpcBindIp}`,
     `--rpc-bind-port=${launch.rpcBindPort}`,
     `--daemon-address=${launch.daemonAddress}`,

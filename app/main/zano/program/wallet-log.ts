@@ -1,6 +1,7 @@
 // The wallet program's own log, where the progress of a scan shows while the program answers no call.
 import { chmodSync, closeSync, openSync, readSync, statSync, truncateSync } from "node:fs";
 import path from "node:path";
+import { toProgramPath } from "./wallet-path.js";
 
 const WALLET_LOG_READ_CAP = 65_536;
 const MAX_LOG_BYTES = 5 * 1024 * 1024;
@@ -68,7 +69,7 @@ export const walletNameOf = (address: string): string => address.slice(0, 6);
 /** The name of the wallet that was opened from this file, once the output tells of it. */
 export function findWalletName(output: string, walletFile: string): string | undefined {
   const openings = output.matchAll(/\[W:(\w+)\] Loaded wallet file (.+) with public address /g);
-  return Array.from(openings).findLast(([, , file]) => file === walletFile)?.[1];
+  return Array.from(openings).findLast(([, , file]) => file === toProgramPath(walletFile))?.[1];
 }
 
 /** Leaves out what the programs of other wallets have written to the same log. */

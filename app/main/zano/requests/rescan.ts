@@ -11,7 +11,12 @@ import { hasGrant } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
 import { requireResolvedExe } from "../install/find-program.js";
 import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
-import { NODE_TIMEOUT_OPTION, parseSyncProgress, stopSimplewallet } from "../program/index.js";
+import {
+  NODE_TIMEOUT_OPTION,
+  parseSyncProgress,
+  stopSimplewallet,
+  toProgramPath,
+} from "../program/index.js";
 import { withoutStarts } from "../start-in-turn.js";
 
 const PROGRESS_INTERVAL_MS = 250;
@@ -64,7 +69,7 @@ async function rescan(
   if (!isRescanNeeded) markScan();
   const result = await runOneShot({
     args: [
-      `--wallet-file=${walletFile}`,
+      `--wallet-file=${toProgramPath(walletFile)}`,
       `--daemon-address=${daemonAddress}`,
       NODE_TIMEOUT_OPTION,
       "--resync-and-exit",

@@ -1,9 +1,11 @@
 // Creates and restores Zano wallets, and shows their secrets.
 import { mkdirSync, statSync } from "node:fs";
+import path from "node:path";
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";
+import { findNameFault } from "../../wallets/file-name.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
@@ -15,6 +17,7 @@ import {
   runOneShot,
   runSimplewalletCommand,
 } from "../one-shot.js";
+import { toProgramPath } from "../program/index.js";
 
 const MAX_SEED_LENGTH = 2048;
 const MAX_PASSPHRASE_LENGTH = 1024;
@@ -23,11 +26,12 @@ const RESTORE_TIMEOUT_MS = 120_000;
 handle("wallet:generate", async ({ walletFile, password }) => {
   checkWallet({ walletFile, password });
   if (!NEW_PASSWORD.test(password)) throw new Error(NEW_PASSWORD_RULE);
+  checkNewFile(walletFile);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
   beginUnshared(walletFile);
   const result = await runOneShot({
     args: [
-      `--generate-new-wallet=${walletFile}`,
+      `--generate-new-wallet=${toProgramPath(walletFile)}`,
       ...passwordCompatibilityArgs("generate", password),
     ],
     input: [password, password],
@@ -47,6 +51,7 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   checkWallet({ walletFile, password });
   const seed = readSeed(seedPhrase);
   checkPassphrase(seedPassphrase);
+  checkNewFile(walletFile);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
   beginUnshared(walletFile);
 
@@ -107,6 +112,18 @@ function checkWallet({ walletFile, password }: { walletFile: string; password: s
   if (!walletFile) throw new Error("Missing walletFile");
 }
 
+/** Windows refuses some names, keeps others in a changed form, and doesn't tell the program every letter. */
+function checkNewFile(walletFile: string): void {
+  if (process.platform !== "win32") return;
+  const fault = findNameFault("Wallet", path.parse(walletFile).name);
+  if (fault) throw new Error(fault);
+  if (/\P{ASCII}/u.test(toProgramPath(walletFile))) {
+    throw new Error(
+      "On Windows, the name and the folder of a Zano wallet can't have accents or other special letters. Choose a name with the letters A to Z and digits, or another folder.",
+    );
+  }
+}
+
 /** The program takes it as one line, and whatever follows in another as a command. */
 function readSeed(seedPhrase: unknown): string {
   if (typeof seedPhrase !== "string" || !seedPhrase.trim()) throw new Error("Missing seedPhrase");
@@ -130,7 +147,10 @@ function checkPassphrase(passphrase: unknown): asserts passphrase is string {
 async function restore(walletFile: string, input: string[]): Promise<OneShotResult> {
   const [password] = input as [string];
   const result = await runOneShot({
-    args: [`--restore-wallet=${walletFile}`, ...passwordCompatibilityArgs("restore", password)],
+    args: [
+      `--restore-wallet=${toProgramPath(walletFile)}`,
+      ...passwordCompatibilityArgs("restore", password),
+    ],
     input,
     timeout: { ms: RESTORE_TIMEOUT_MS },
   });

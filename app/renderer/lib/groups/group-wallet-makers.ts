@@ -23,9 +23,9 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
   const phrase = (name: string) => ({ ...wallet, name, words: 12 });
 
   const makers: Record<Chain, () => Promise<{ walletFile: string }>> = {
-    zano: () => makeZanoWallet(wallet, signal),
+    zano: () => makeZanoWallet({ ...wallet, name: programWalletName(wallet.name) }, signal),
     monero: () =>
-      withFreeName(moneroWalletName(wallet.name), signal, (name) =>
+      withFreeName(programWalletName(wallet.name), signal, (name) =>
         moneroMaker.make({ ...wallet, name }),
       ),
     bitcoin: () =>
@@ -65,8 +65,11 @@ export function walletNameFromGroupName(groupName: string): string {
   return short.replace(/[. ]+$/, "") || "Group Wallet";
 }
 
-/** Monero's wallets can't have accents in their names on Windows, and the user has chosen only the group's name. */
-function moneroWalletName(name: string): string {
+/**
+ * On Windows the wallets that a wallet program opens can't have accents in their names, and the user has chosen only
+ * the group's name.
+ */
+function programWalletName(name: string): string {
   if (!navigator.userAgent.includes("Windows")) return name;
   return walletNameFromGroupName(name.normalize("NFD").replace(/\P{ASCII}/gu, ""));
 }

@@ -137,7 +137,7 @@ test("a wallet gets the first free name, and only a name that is taken is tried 
   }
 });
 
-test("only on Windows, the Monero wallet of a group is named without accents", async (t) => {
+test("only on Windows, the Monero and Zano wallets of a group are named without accents", async (t) => {
   const setSystem = (userAgent: string) =>
     page.evaluate((value) => {
       Object.defineProperty(navigator, "userAgent", { value, configurable: true });
@@ -151,10 +151,14 @@ test("only on Windows, the Monero wallet of a group is named without accents", a
   ] as const;
   for (const [userAgent, groupName, name] of cases) {
     await setSystem(userAgent);
-    await start({ groupName, chains: ["monero", "bitcoin"] });
+    await start({ groupName, chains: ["zano", "monero", "bitcoin"] });
     await summary();
     const asked = (await made()).filter((call) => !call.includes("groupsAddMember"));
-    assert.deepEqual(asked, [`monero.createWallet ${name}`, `bitcoin.generateWallet ${groupName}`]);
+    assert.deepEqual(asked, [
+      `zano.walletGenerate /wallets/${name}.zan`,
+      `monero.createWallet ${name}`,
+      `bitcoin.generateWallet ${groupName}`,
+    ]);
   }
 });
 

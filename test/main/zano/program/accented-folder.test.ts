@@ -1,0 +1,58 @@
+import assert from "node:assert/strict";
+import { mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
+
+const skip = process.platform === "win32" && "the stand-ins for its tools are shell scripts";
+
+test("on Windows, wallets work for a user with an accent in their name", { skip }, async (t) => {
+  const home = path.join(temporaryFolder(), "José");
+  mkdirSync(home);
+  // Before the application is loaded, which looks up its folders then.
+  Object.assign(process.env, { TMPDIR: home, ZANO_STAND_IN_READS_CODE_PAGE: "yes" });
+  const { prepareZanoPage } = await import("../../../support/zano-page.js");
+  const { request } = await import("../../../support/request.js");
+  const { getUserDataPaths, setConfig } = await import("../../../../app/main/config/config.js");
+  const { launch } = await prepareZanoPage(t);
+
+  const tools = path.join(home, "tools");
+  mkdirSync(tools);
+  const addTool = (name: string, command: string) =>
+    writeFileSync(path.join(tools, name), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  addTool("simplewallet.exe", `exec "${launch.simplewalletExePath}" "$@"`);
+  setConfig({ simplewalletExePath: path.join(tools, "simplewallet.exe") });
+  const port = launch.rpcBindPort;
+  const listener = `  TCP    127.0.0.1:${port}    0.0.0.0:0    LISTENING    $(pgrep -of bind-port=${port})`;
+  addTool("netstat", `echo "${listener}"`);
+  addTool("tasklist", "");
+  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+  const { PATH } = process.env;
+  process.env.PATH = `${tools}:${PATH}`;
+  Object.defineProperty(process, "platform", { ...platform, value: "win32" });
+  t.after(() => {
+    process.env.PATH = PATH;
+    Object.defineProperty(process, "platform", platform);
+  });
+
+  const create = (name: string) => {
+    const walletFile = path.join(getUserDataPaths().walletsDir, `${name}.zan`);
+    return request("wallet:generate", { walletFile, password: "password" }).then(() => walletFile);
+  };
+  const walletFile = await create("savings");
+  assert.match(
+    (await request("wallet:showSeed", { walletFile, password: "password" })).output,
+    /\w/,
+  );
+  const started = await request("simplewallet:start", { walletFile, password: "password" });
+  assert.ok(started.ok);
+  await request("simplewallet:stop");
+
+  const refused: [name: string, reason: RegExp][] = [
+    ["Café", /can't have accents/],
+    ["aux", /reserved by the operating system/],
+    ["what?", /not allowed in filenames/],
+    ["savings.", /must not end with a dot/],
+  ];
+  for (const [name, reason] of refused) await assert.rejects(create(name), reason);
+});
