@@ -6,6 +6,7 @@ import { createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { bundlePackages } from "./bundle-packages.mjs";
 import { makeLauncher } from "./launcher.mjs";
 import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
 import { setup } from "./setup.mjs";
@@ -34,12 +35,7 @@ async function copyApplication(folder, details) {
     filter: (file) => !path.basename(file).startsWith("showcase."),
   });
   await writeFile(path.join(folder, "package.json"), JSON.stringify(about, null, 2));
-  for (const [location, { dev }] of Object.entries(readJson("package-lock.json").packages)) {
-    const source = path.join(root, location);
-    // The lock also lists the project itself, and packages for other systems.
-    if (!location || dev || !existsSync(source)) continue;
-    await cp(source, path.join(folder, location), { recursive: true });
-  }
+  await bundlePackages(path.join(folder, "node_modules"));
 }
 
 /** @param {{ output: string, installation: string, version: string, signingKey: import("node:crypto").KeyObject }} options */
