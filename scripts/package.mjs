@@ -9,9 +9,11 @@ import path from "node:path";
 import { bundlePackages } from "./bundle-packages.mjs";
 import { makeLauncher } from "./launcher.mjs";
 import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
+import { prepareMacZano } from "./mac-zano.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
+const vendor = path.join(root, "build/vendor");
 const readJson = (/** @type {string} */ file) =>
   JSON.parse(readFileSync(path.join(root, file), "utf8"));
 /** The built modules are those of the source. */
@@ -92,10 +94,15 @@ export async function packageApplication(options) {
     await cp(resources, path.join(folder, "resources"), { recursive: true });
   }
   const { PLATFORM_FOLDER } = await importBuilt("main/monero/program/platform-folder.js");
-  const moneroProgram = path.join(root, "build/vendor", PLATFORM_FOLDER);
-  if (existsSync(moneroProgram)) {
-    const target = path.join(folder, "resources", PLATFORM_FOLDER);
-    await cp(moneroProgram, target, { recursive: true, dereference: true });
+  /** @type {Record<string, string>} */
+  const programs = { [PLATFORM_FOLDER]: PLATFORM_FOLDER };
+  if (macApplication) programs[`zano-macos-${process.arch}`] = "zano-macos";
+  for (const [source, target] of Object.entries(programs)) {
+    if (!existsSync(path.join(vendor, source))) continue;
+    await cp(path.join(vendor, source), path.join(folder, "resources", target), {
+      recursive: true,
+      dereference: true,
+    });
   }
   if (macApplication) {
     const iconFile = path.join(root, "app/assets/icon.png");
@@ -128,7 +135,7 @@ function warnOfSharedLibraries() {
   if (settings.some(([name, value]) => name.startsWith("node_shared") && value)) {
     console.warn("This Node needs this machine's libraries; take one from nodejs.org.");
   }
-  const program = path.join(root, "build/vendor/monero-linux/monero-wallet-rpc");
+  const program = path.join(vendor, "monero-linux/monero-wallet-rpc");
   if (lstatSync(program, { throwIfNoEntry: false })?.isSymbolicLink()) {
     console.warn(
       `The system's monero-wallet-rpc needs this machine's libraries; put one from getmonero.org in place of the link ${program}.`,
@@ -141,6 +148,11 @@ if (process.argv[1] === import.meta.filename) {
   const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("contract/build-settings.js");
   const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
   warnOfSharedLibraries();
+  if (process.platform === "darwin") {
+    const builds = "app/main/zano/install/zano-macos-builds.json";
+    const buildsFiles = [builds, `dist/${builds}`].map((file) => path.join(root, file));
+    await prepareMacZano({ vendor, arch: process.arch, buildsFiles });
+  }
   const folder = await packageApplication({
     output: path.join(root, "release"),
     version: readJson("package.json").version,
