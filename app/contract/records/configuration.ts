@@ -46,7 +46,7 @@ export interface EthereumSettings {
 
 /** A restore or rescan that has not been seen to finish; it outlives a restart. */
 export interface PendingFullScan {
-  chain: "zano" | "monero";
+  chain: Chain;
   walletFile: string;
   /** 0 for a rescan that the wallet needs and nobody has begun. */
   startedAt: number;
@@ -141,7 +141,5 @@ export type WindowConfiguration = Omit<Configuration, "companionSecret" | "ether
 
 /** A change names only what changes; sections are merged one level deep, lists are replaced whole. */
 export type ConfigurationChange = {
-  [K in keyof Configuration]?: K extends "monero" | "bitcoin" | "ethereum"
-    ? Partial<Configuration[K]>
-    : Configuration[K];
+  [K in keyof Configuration]?: K extends Chain ? Partial<Configuration[K]> : Configuration[K];
 };

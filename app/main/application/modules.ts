@@ -1,5 +1,6 @@
 // The modules of the main process, each loaded by itself: one that fails costs its own feature only.
 // A module that failed is absent here, and so are its operations.
+import { type Chain, CHAINS } from "../../contract/networks.js";
 import type * as Config from "../config/config.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
 import type * as Groups from "../groups/groups.js";
@@ -27,17 +28,21 @@ interface Modules {
 
 export const modules: Modules = {};
 
+/** Each network's requests bring its engine, which registers itself. */
+const NETWORK_REQUESTS: Readonly<Record<Chain, () => Promise<unknown>>> = {
+  zano: () => import("../zano/requests/index.js"),
+  monero: () => import("../monero/requests/index.js"),
+  bitcoin: () => import("../bitcoin/requests/index.js"),
+  ethereum: () => import("../ethereum/requests/index.js"),
+};
+
 export async function loadModules(): Promise<void> {
   await startCrashReporter();
   modules.config = await safeRequire("config", () => import("../config/config.js"));
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
   );
-  // A network's requests bring its engine, which registers itself.
-  provideNetwork("zano", () => import("../zano/requests/index.js"));
-  provideNetwork("monero", () => import("../monero/requests/index.js"));
-  provideNetwork("bitcoin", () => import("../bitcoin/requests/index.js"));
-  provideNetwork("ethereum", () => import("../ethereum/requests/index.js"));
+  for (const chain of CHAINS) provideNetwork(chain, NETWORK_REQUESTS[chain]);
   // Plug-ins work with the Zano wallet whichever page is open.
   modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));
   modules.companionProxy = await safeRequire(

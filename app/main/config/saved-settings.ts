@@ -65,7 +65,7 @@ const ethereum = record<EthereumSettings>({
 });
 
 const fullScan = record<PendingFullScan>(
-  { chain: oneOf("zano", "monero"), walletFile: text, startedAt: number, startHeight: number },
+  { chain: oneOf(...CHAINS), walletFile: text, startedAt: number, startHeight: number },
   ["walletFile"],
 );
 

@@ -16,9 +16,8 @@ type Engine = Page["engine"] &
 
 interface PhraseWalletPage extends Pick<
   Page,
-  "state" | "session" | "views" | "renderWallet" | "features" | "isIdle" | "afterUnlock"
+  "chain" | "state" | "session" | "views" | "renderWallet" | "features" | "isIdle" | "afterUnlock"
 > {
-  chain: "bitcoin" | "ethereum";
   /** The page's bridge object. */
   engine: Engine;
   /** For whoever restores the wallet elsewhere. Without a path it is that of a new wallet. */

@@ -7,6 +7,7 @@ import {
   ZANO_EXPLORER_URL,
   ZCASH_EXPLORER_URL,
 } from "../../../contract/build-settings.js";
+import type { Chain, NETWORKS } from "../../../contract/networks.js";
 import type { SwapHistoryEntry } from "./history-entry.js";
 import { validTxHash } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
@@ -19,15 +20,22 @@ export interface SwapLink {
   url: string;
 }
 
-/** Keyed by network, as orders name it. A transaction's id is appended to the URL. */
-const EXPLORERS: Readonly<Record<string, { chain: string; url: string }>> = {
+interface Explorer {
+  chain: string;
+  /** A transaction's id is appended to it. */
+  url: string;
+}
+type OwnNetwork = (typeof NETWORKS)[Chain]["ticker"];
+
+/** Keyed by network, as orders name it. */
+const EXPLORERS: Readonly<Record<string, Explorer>> = {
   ZANO: { chain: "Zano", url: `${ZANO_EXPLORER_URL}/transaction/` },
   ETH: { chain: "Ethereum", url: `${ETHEREUM_EXPLORER_URL}/tx/` },
   TRX: { chain: "Tron", url: `${TRON_EXPLORER_URL}/#/transaction/` },
   XMR: { chain: "Monero", url: `${MONERO_EXPLORER_URL}/tx/` },
   BTC: { chain: "Bitcoin", url: `${BITCOIN_EXPLORER_URL}/tx/` },
   ZEC: { chain: "Zcash", url: `${ZCASH_EXPLORER_URL}/zcash/transaction/` },
-};
+} satisfies Record<OwnNetwork, Explorer> & Record<string, Explorer>;
 const AMOUNT_TEXT = /^(\d+(?:\.\d+)?)(\s.*)?$/s;
 
 /** Links to the transactions of both sides, and to the provider's page. */

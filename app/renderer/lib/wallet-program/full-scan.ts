@@ -1,11 +1,12 @@
 // The note that a wallet owes a scan of the whole chain, which outlives a restart. Until that scan has
 // ended, balances and history are only a part. The main process makes the note.
+import type { Chain } from "../../../contract/networks.js";
 import { createLogger } from "../logger.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
 
 export interface FullScanOptions {
-  chain: "zano" | "monero";
+  chain: Chain;
   session: Pick<Session, "isUnlocked" | "onSessionChange">;
   isOpenWallet: (walletFile: string) => boolean;
   /** How far behind its node a wallet may be and still count as caught up. */
