@@ -5,7 +5,7 @@ import path from "node:path";
 import { isChain } from "../../contract/networks.js";
 import type { KnownWalletAddress } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { normalizeWalletPath } from "./wallet-path.js";
+import { normalizeWalletPath, walletNameOf } from "./wallet-path.js";
 
 const MAX_ENTRIES = 20;
 
@@ -27,7 +27,7 @@ export function recordKnownWalletAddress(wallet: {
     if (!captureEnabled() || !isChain(chain) || !address || !file) return;
 
     const walletFile = path.resolve(file);
-    const name = wallet.name?.trim() || defaultName(walletFile);
+    const name = wallet.name?.trim() || walletNameOf({ chain, walletFile });
     const entry = { chain, name, address, walletFile, updatedAt: Date.now() };
     const entries = savedEntries();
     const identity = identityOf(entry);
@@ -47,16 +47,12 @@ export function listKnownWalletAddresses(): KnownWalletAddress[] {
   return savedEntries()
     .map(({ chain, name, address, walletFile, updatedAt }) => ({
       chain,
-      name: name || defaultName(walletFile),
+      name: name || walletNameOf({ chain, walletFile }),
       address,
       walletFile,
       updatedAt: Number(updatedAt) || 0,
     }))
     .sort((a, b) => b.updatedAt - a.updatedAt);
-}
-
-function defaultName(walletFile: string): string {
-  return path.basename(walletFile).replace(/\.(zan|btcw|ethw)$/i, "");
 }
 
 function savedEntries(): KnownWalletAddress[] {

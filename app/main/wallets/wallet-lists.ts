@@ -6,17 +6,16 @@ import { type Chain, NETWORKS } from "../../contract/networks.js";
 import type { WalletEntry } from "../../contract/records/application.js";
 import { getConfig, getWalletsDir } from "../config/config.js";
 import { getLastWalletPath } from "./last-wallet.js";
-import { normalizeWalletPath } from "./wallet-path.js";
+import { normalizeWalletPath, walletNameOf } from "./wallet-path.js";
 
 /** Fails when the chain's folder is there and can't be read: nobody may take that for an empty one. */
 export function listWallets(chain: Chain): WalletEntry[] {
   const { walletFileEnding, hasWalletProgram } = NETWORKS[chain];
-  const folder = getWalletsDir(chain);
-  if (!walletFileEnding) return listFamilies(folder);
+  if (!walletFileEnding) return listFamilies(getWalletsDir(chain));
   const last = getLastWalletPath(getConfig(), chain);
   // A wallet program opens a file with any ending.
   const isOurs = hasWalletProgram || hasExtension(last, walletFileEnding);
-  return listFiles(folder, walletFileEnding, isOurs ? last : "");
+  return listFiles(chain, isOurs ? last : "");
 }
 
 /** One wallet has up to three files, and the wallet program opens wallets in its own folder only. */
@@ -47,9 +46,10 @@ function hasExtension(file: string, extension: string): boolean {
 }
 
 /** The folder's wallets and the one used last, wherever that lies. */
-function listFiles(folder: string, extension: string, lastWalletPath: string): WalletEntry[] {
+function listFiles(chain: Chain, lastWalletPath: string): WalletEntry[] {
+  const folder = getWalletsDir(chain);
   const files = readFileNames(folder)
-    .filter((name) => hasExtension(name, extension))
+    .filter((name) => hasExtension(name, NETWORKS[chain].walletFileEnding))
     .map((name) => path.join(folder, name));
   if (existsSync(lastWalletPath)) files.push(path.resolve(lastWalletPath));
 
@@ -59,11 +59,7 @@ function listFiles(folder: string, extension: string, lastWalletPath: string): W
       const identity = normalizeWalletPath(file);
       return !seen.has(identity) && seen.add(identity);
     })
-    .map((walletFile) => {
-      const base = path.basename(walletFile);
-      const name = hasExtension(base, extension) ? base.slice(0, -extension.length) : base;
-      return { name, walletFile };
-    })
+    .map((walletFile) => ({ name: walletNameOf({ chain, walletFile }), walletFile }))
     .filter(({ name }) => name && !name.startsWith("."))
     .sort((a, b) => compareNames(a.name, b.name));
 }

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, statSync } from "node:fs";
 import path from "node:path";
+import { NETWORKS } from "../../contract/networks.js";
 import type { MemberTarget } from "../../contract/records/groups.js";
 
 /** One identity for every way to write the path of a wallet file. */
@@ -15,6 +16,14 @@ export function walletIdentity(
   platform = process.platform,
 ): string {
   return `${chain}:${normalizeWalletPath(walletFile, platform)}`;
+}
+
+/** The file's name without the ending of its network's wallet files. */
+export function walletNameOf({ chain, walletFile }: MemberTarget): string {
+  const { walletFileEnding } = NETWORKS[chain];
+  const name = path.basename(walletFile);
+  const hasEnding = name.toLowerCase().endsWith(walletFileEnding);
+  return hasEnding ? name.slice(0, name.length - walletFileEnding.length) : name;
 }
 
 /** A Monero wallet can be restored from its keys file alone, also where its first save was cut off. */

@@ -1,6 +1,7 @@
 // Reads what a scanned code or a pasted text holds: a bare address or Zano alias, or a payment code in
 // the form of one of several chains. It never fails: what names no destination has an empty address.
 import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
+import { CHAINS } from "../../../contract/networks.js";
 import { parseEthereumUri } from "./ethereum-uri.js";
 import { makeRequest, type ParsedPaymentRequest, type PaymentCoin } from "./record.js";
 import { getValue, hasRequirement, readQuery, splitAt, stripAuthority } from "./uri-text.js";
@@ -22,9 +23,7 @@ type Reader = (rest: string) => ParsedPaymentRequest;
 
 /** The schemes whose codes have a form of their own, or name their chain. */
 const READERS = new Map<string, Reader>([
-  ["zano", (rest) => parseSchemeUri(rest, "zano")],
-  ["monero", (rest) => parseSchemeUri(rest, "monero")],
-  ["bitcoin", (rest) => parseSchemeUri(rest, "bitcoin")],
+  ...CHAINS.map((chain) => [chain, (rest: string) => parseSchemeUri(rest, chain)] as const),
   ["ethereum", parseEthereumUri],
   ["zcash", parseZcashUri],
   ["tron", (rest) => parseSchemeUri(rest, "tron")],
