@@ -19,10 +19,9 @@ interface NetworkTraits {
   description: string;
   /** What its wallets hold. */
   assets: string;
-  /** The application's mark in the network's colours, the coin's own, and that on a coloured ground. */
+  /** The application's mark in the network's colours, and the coin's own. */
   logo: string;
   coinMark: string;
-  coinGlyph: string;
   accent: string;
   /** White can't be read on the accent, nor on a darker one that still looks like it. */
   isAccentBright: boolean;
@@ -52,7 +51,6 @@ export const NETWORKS = {
     assets: "ZANO and qUSD",
     logo: "zuderud-eviduv.svg",
     coinMark: "zano-logo.svg",
-    coinGlyph: "zano-icon-white.svg",
     accent: "#0094F8",
     isAccentBright: false,
     navigation: ["wallet", "send", "receive", "swap", "settings"],
@@ -72,7 +70,6 @@ export const NETWORKS = {
     assets: "XMR",
     logo: "zuderud-eviduv-orange.svg",
     coinMark: "xmr.png",
-    coinGlyph: "xmr.png",
     accent: "#FF6600",
     isAccentBright: true,
     navigation: ["account", "send", "receive", "transactions", "swap", "settings"],
@@ -92,7 +89,6 @@ export const NETWORKS = {
     assets: "BTC",
     logo: "zuderud-eviduv-bitcoin.svg",
     coinMark: "btc.svg",
-    coinGlyph: "btc.svg",
     accent: "#F7931A",
     isAccentBright: true,
     navigation: ["account", "send", "receive", "swap", "settings"],
@@ -112,7 +108,6 @@ export const NETWORKS = {
     assets: "ETH and ERC-20",
     logo: "zuderud-eviduv-ethereum.svg",
     coinMark: "eth.svg",
-    coinGlyph: "eth.svg",
     accent: "#627EEA",
     isAccentBright: false,
     navigation: ["account", "accounts", "send", "receive", "swap", "settings"],

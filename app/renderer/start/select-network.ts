@@ -6,6 +6,7 @@ import { initAutoLock } from "../lib/session/auto-lock.js";
 const root = document.documentElement;
 const backButton = document.getElementById("networkBack") as HTMLButtonElement;
 const options = [...document.querySelectorAll<HTMLButtonElement>("#networks button")];
+const marks = [...document.querySelectorAll<HTMLElement>(".chainMark")];
 
 let currentChain: Chain = "zano";
 let cameFromWallet = false;
@@ -42,14 +43,20 @@ async function openChain(chain: Chain): Promise<void> {
     option.disabled = !isChosen;
     option.classList.toggle("opening", isChosen);
   }
-  root.dataset.chain = chain;
+  showChain(chain);
   await leave(() => zano.openChain(chain));
   if (isLeaving) return;
-  root.dataset.chain = currentChain;
+  showChain(currentChain);
   for (const option of options) {
     option.disabled = false;
     option.classList.remove("opening");
   }
+}
+
+/** Gives the page the network's colours and mark. */
+function showChain(chain: Chain): void {
+  root.dataset.chain = chain;
+  for (const mark of marks) mark.classList.toggle("shown", mark.dataset.chain === chain);
 }
 
 async function leave(request: () => Promise<unknown>): Promise<void> {
@@ -83,7 +90,7 @@ async function start(): Promise<void> {
   } catch {
     // The selector works without: the main process refuses what it can't open.
   }
-  if (!isLeaving) root.dataset.chain = currentChain;
+  if (!isLeaving) showChain(currentChain);
   backButton.ariaLabel = cameFromWallet ? "Back to wallet" : "Back to Get Started";
   backButton.hidden = false;
 }

@@ -1,17 +1,16 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { CHAINS } from "../../../app/contract/networks.js";
 import { findAccessibilityFaults, openPage, type PageSetting } from "../../support/renderer.js";
-
-const chains = ["zano", "monero", "bitcoin", "ethereum"];
 
 function selector(
   configuration: { selectedChain?: string; _networkSelectionSeen?: boolean } = {},
   {
     answers,
-    availableChains = chains,
+    availableChains = CHAINS,
     ...setting
-  }: PageSetting & { availableChains?: string[] } = {},
+  }: PageSetting & { availableChains?: readonly string[] } = {},
 ) {
   const read = { configGet: configuration, getPaths: { availableChains } };
   return openPage("start/select-network.html", { ...setting, answers: { ...read, ...answers } });
@@ -21,6 +20,9 @@ function selector(
 const look = (page: Page) =>
   page.evaluate(() => ({
     chain: document.documentElement.dataset.chain,
+    marks: [...document.querySelectorAll<HTMLElement>(".chainMark")]
+      .filter((mark) => getComputedStyle(mark).opacity === "1")
+      .map((mark) => mark.dataset.chain),
     back: document.getElementById("networkBack")!.ariaLabel,
     current: [...document.querySelectorAll("[aria-current] .networkName")].map(
       (name) => name.textContent,
@@ -42,7 +44,7 @@ const navigations = (page: Page) =>
 test("the selector shows where the user came from", async () => {
   const fresh = { chain: "zano", back: "Back to Get Started", current: [], tags: [] };
   const wallet = { back: "Back to wallet" };
-  const cases: [Parameters<typeof selector>, Awaited<ReturnType<typeof look>>][] = [
+  const cases: [Parameters<typeof selector>, Omit<Awaited<ReturnType<typeof look>>, "marks">][] = [
     [[{ selectedChain: "zano", _networkSelectionSeen: false }], fresh],
     [
       [{ selectedChain: "bitcoin", _networkSelectionSeen: true }],
@@ -57,26 +59,27 @@ test("the selector shows where the user came from", async () => {
       {
         ...fresh,
         chain: "monero",
-        tags: chains.slice(1).map((chain) => `${chain}: Not available yet`),
+        tags: CHAINS.slice(1).map((chain) => `${chain}: Not available yet`),
       },
     ],
   ];
   for (const [setting, expected] of cases) {
     const page = await selector(...setting);
     await page.waitForSelector("#networkBack:not([hidden])");
-    assert.deepEqual(await look(page), expected);
+    assert.deepEqual(await look(page), { ...expected, marks: [expected.chain] });
   }
 });
 
-test("the arrow keys move through all four options and stop at the ends", async () => {
+test("the arrow keys move through all options and stop at the ends", async () => {
   const page = await selector({}, { availableChains: ["zano"] });
-  const walk = ["ArrowUp", "ArrowDown", "ArrowUp", "ArrowUp", "ArrowUp", "ArrowUp"] as const;
+  const walk = ["ArrowUp", "ArrowDown", ...CHAINS.map(() => "ArrowUp" as const)] as const;
   const seen = [];
   for (const key of walk) {
     await page.keyboard.press(key);
     seen.push(await focused(page));
   }
-  assert.deepEqual(seen, ["ethereum", "ethereum", "bitcoin", "monero", "zano", "zano"]);
+  const upwards = CHAINS.toReversed();
+  assert.deepEqual(seen, [upwards[0], ...upwards, upwards.at(-1)]);
 });
 
 test("a network without a page can't be opened", async () => {
@@ -106,7 +109,8 @@ test("one chain opens at a time, and a refusal puts the selector back", async ()
   const leaving = { chain: "monero", isLeaving: true, announced: "1", enabled: 1 };
   assert.deepEqual(await state(), leaving);
   await page.waitForSelector("#networks .opening", { hidden: true });
-  assert.deepEqual(await state(), { chain: "zano", isLeaving: false, announced: null, enabled: 4 });
+  const enabled = CHAINS.length;
+  assert.deepEqual(await state(), { chain: "zano", isLeaving: false, announced: null, enabled });
   assert.deepEqual(await navigations(page), [["openChain", "monero"]]);
 });
 

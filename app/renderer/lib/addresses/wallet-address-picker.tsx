@@ -37,11 +37,7 @@ export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressP
     address,
     title: name || shorten(address),
     shortAddress: shorten(address),
-    mark: (
-      <span class="walletMark" data-chain={chain}>
-        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
-      </span>
-    ),
+    mark: <img class="walletMark" src={assetUrl(NETWORKS[chain].coinMark)} alt="" />,
   }));
   return (
     <div class="extDestAddressPicker">
