@@ -1,13 +1,15 @@
 import eslint from "@eslint/js";
 import { importX, createNodeResolver } from "eslint-plugin-import-x";
 import { createTypeScriptImportResolver } from "eslint-import-resolver-typescript";
+import { tsImport } from "tsx/esm/api";
 import tseslint from "typescript-eslint";
 
-const networks = ["zano", "bitcoin", "ethereum", "monero"];
+/** @type {import("./app/contract/networks.ts")} */
+const { CHAINS } = await tsImport("./app/contract/networks.ts", import.meta.url);
 
 /** The doors of one side of the application: no network imports another, and nothing shared imports one. */
 function keepNetworksApart(side, shared) {
-  const folders = networks.map((network) => `./app/${side}/${network}`);
+  const folders = CHAINS.map((chain) => `./app/${side}/${chain}`);
   const others = (own) => folders.filter((folder) => folder !== own);
   return [
     ...folders.map((folder) => ({ target: folder, from: others(folder) })),
