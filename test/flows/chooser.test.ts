@@ -3,16 +3,21 @@ import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
-import { CHAINS, NETWORKS } from "../../app/contract/networks.js";
+import { NETWORKS } from "../../app/contract/networks.js";
 import { startFocusedApplication } from "../support/application.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 import { waitForText } from "../support/zano-application.js";
 
-const WALLETS_PER_CHAIN = { zano: 12, monero: 8, bitcoin: 7, ethereum: 3 };
+const WALLET_COUNTS = [
+  ["zano", 12],
+  ["monero", 8],
+  ["bitcoin", 7],
+  ["ethereum", 3],
+] as const;
 
 test("one wallet among thirty opens by one click, and one that is gone says so", async (t) => {
-  const files = CHAINS.flatMap((chain) =>
-    Array.from({ length: WALLETS_PER_CHAIN[chain] }, (_, index) => {
+  const files = WALLET_COUNTS.flatMap(([chain, length]) =>
+    Array.from({ length }, (_, index) => {
       const { walletsFolder, walletFileEnding } = NETWORKS[chain];
       return path.join("Zuderud Eviduv", walletsFolder, `${chain} ${index}${walletFileEnding}`);
     }),

@@ -1,12 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { CHAINS } from "../../../app/contract/networks.js";
 import { findAccessibilityFaults, openPage } from "../../support/renderer.js";
-
-const chains = ["zano", "monero", "bitcoin", "ethereum"];
 
 for (const theme of ["dark", "light"]) {
   test(`the shared components are accessible in the ${theme} theme of every chain`, async () => {
-    for (const chain of chains) {
+    for (const chain of CHAINS) {
       const storage = { "qw.theme.pref": theme };
       const page = await openPage(`showcase/showcase.html?chain=${chain}`, { storage });
       assert.deepEqual(await findAccessibilityFaults(page), [], chain);
@@ -26,7 +25,7 @@ test("the showcase finds every picture", async () => {
 });
 
 test("the frame fits the smallest window", async () => {
-  for (const chain of chains) {
+  for (const chain of CHAINS) {
     const page = await openPage(`showcase/showcase.html?chain=${chain}`, {
       width: 960,
       height: 600,

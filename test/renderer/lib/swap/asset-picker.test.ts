@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { CHAINS } from "../../../../app/contract/networks.js";
 import { findAccessibilityFaults, loadModule, openPage } from "../../../support/renderer.js";
 import type * as modules from "./asset-picker-modules.js";
 
@@ -169,7 +170,7 @@ test("a list of thousands is drawn as far as it is looked at", async () => {
 });
 
 test("the picker is accessible on every page, in both themes", async () => {
-  for (const chain of ["zano", "monero", "bitcoin", "ethereum"]) {
+  for (const chain of CHAINS) {
     for (const theme of ["dark", "light"]) {
       await openPicker(chain, theme);
       assert.deepEqual(await findAccessibilityFaults(page), [], `${chain}, ${theme}`);
