@@ -20,7 +20,7 @@ export const moneroIsMissing = [NODE_PROGRAM, REAL_WALLET_PROGRAM].every(existsS
 export type Rpc = <T>(method: string, params?: object) => Promise<T>;
 
 /** A program's refusal. */
-export class RpcError extends Error {
+class RpcError extends Error {
   constructor(
     method: string,
     readonly code: number,

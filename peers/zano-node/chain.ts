@@ -56,7 +56,7 @@ interface Block {
 const BLOCK_REWARD = 10n ** 12n;
 const BLOCK_SECONDS = 60;
 /** How many blocks a wallet gets at a time. */
-export const BLOCKS_PER_PULL = 4000;
+const BLOCKS_PER_PULL = 4000;
 
 export const newHash = () => randomBytes(32).toString("hex");
 export const nowInSeconds = () => Math.floor(Date.now() / 1000);

@@ -1,20 +1,9 @@
-// Parses, checks and formats satoshi amounts exactly.
+// Checks and formats satoshi amounts exactly.
 
-export const SATS_PER_BTC = 100_000_000n;
-export const BTC_DECIMALS = 8;
+const SATS_PER_BTC = 100_000_000n;
+const BTC_DECIMALS = 8;
 /** More will never exist. */
 export const MAX_SATOSHIS = 21_000_000n * SATS_PER_BTC;
-
-/** Parses an amount of BTC as the user types it: digits, with or without a decimal point. */
-export function btcToSats(amount: string): bigint {
-  if (typeof amount !== "string") throw new Error("Amount must be a string");
-  const [, whole, fraction = ""] = /^([0-9]+)(?:\.([0-9]+))?$/.exec(amount.trim()) ?? [];
-  if (!whole) throw new Error("Invalid amount format");
-  if (fraction.length > BTC_DECIMALS) throw new Error("Amount has more than 8 decimal places");
-  const sats = BigInt(whole + fraction.padEnd(BTC_DECIMALS, "0"));
-  if (sats > MAX_SATOSHIS) throw new Error("Amount exceeds the 21,000,000 BTC supply cap");
-  return sats;
-}
 
 /** Without `trim`, trailing zeros are kept. */
 export function satsToBtc(sats: bigint, { trim = true } = {}): string {

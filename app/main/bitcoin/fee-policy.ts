@@ -8,7 +8,7 @@ const CONFIRM_FEE_RATE_SAT_PER_VB = 300;
 const CONFIRM_FEE_PERCENT_OF_AMOUNT = 10;
 const CONFIRM_FEE_SAT = 100_000n;
 
-export class FeePolicyError extends Error {
+class FeePolicyError extends Error {
   override readonly name = "FeePolicyError";
   readonly code = "fee-rate-too-high";
 }

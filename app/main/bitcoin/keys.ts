@@ -17,7 +17,7 @@ import type { AddressInfo, ChainIndex, Purpose } from "./model.js";
 type AddressParameters = typeof NETWORK;
 
 /** The test networks share one address format. */
-export const NETWORKS: Readonly<Record<BitcoinNetwork, AddressParameters>> = {
+const NETWORKS: Readonly<Record<BitcoinNetwork, AddressParameters>> = {
   mainnet: NETWORK,
   testnet: TEST_NETWORK,
   testnet4: TEST_NETWORK,

@@ -98,7 +98,7 @@ export function moneroWalletRpcBinaryName(): string {
 }
 
 /** Files that packaging adds to the application. */
-export function getResourcesDir(): string {
+function getResourcesDir(): string {
   return path.join(desktop.getFolder("resources"), "resources");
 }
 

@@ -7,20 +7,6 @@ export const MAX_UINT256 = 2n ** 256n - 1n;
 
 const MAX_DECIMALS = 36;
 
-/** Parses an amount as the user types it: digits, with or without a decimal point. */
-export function parseUnits(amount: string, decimals = ETH_DECIMALS): bigint {
-  assertDecimals(decimals);
-  if (typeof amount !== "string") throw new Error("Amount must be a string");
-  const [, whole, fraction = ""] = /^([0-9]+)(?:\.([0-9]+))?$/.exec(amount.trim()) ?? [];
-  if (!whole) throw new Error("Invalid amount format");
-  if (fraction.length > decimals) {
-    throw new Error(`Amount has more than ${decimals} decimal places`);
-  }
-  const atomic = BigInt(whole + fraction.padEnd(decimals, "0"));
-  if (atomic > MAX_UINT256) throw new Error("Amount exceeds the uint256 range");
-  return atomic;
-}
-
 /** Without `trim`, trailing zeros are kept. */
 export function formatUnits(atomic: bigint, decimals = ETH_DECIMALS, { trim = true } = {}): string {
   assertDecimals(decimals);

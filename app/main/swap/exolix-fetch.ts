@@ -20,7 +20,7 @@ export interface ProxyRequest {
 export type ProxyAnswer = Record<string, unknown>;
 
 /** Carries what callers need besides the message. */
-export class ProxyError extends Error {
+class ProxyError extends Error {
   readonly status?: number;
   readonly code?: string;
   readonly payload?: unknown;

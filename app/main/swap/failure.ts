@@ -10,7 +10,7 @@ export async function answerOf<Data>(work: () => Promise<Data>): Promise<SwapAns
   }
 }
 
-export function describeFailure(error: unknown): SwapFailure {
+function describeFailure(error: unknown): SwapFailure {
   const details = Object(error) as Partial<Record<"status" | "code" | "payload", unknown>>;
   return {
     ok: false,

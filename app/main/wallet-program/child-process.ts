@@ -11,7 +11,7 @@ export function isAlive(child: ChildProcess | null | undefined): child is ChildP
 }
 
 /** True when the child has ended, or ends within the time. */
-export async function waitForExit(
+async function waitForExit(
   child: ChildProcess | null | undefined,
   timeoutMs: number,
 ): Promise<boolean> {

@@ -5,7 +5,7 @@ const BUSY_SECONDS = 0.2;
 const DAYS_HOURS_MINUTES_SECONDS = /^(?:(\d+)-)?(?:(\d+):)?(\d+):(\d+(?:\.\d+)?)$/;
 
 /** Reads `ps`' form of a time: days, hours, minutes and seconds, the first two only where needed. */
-export function parsePsCpuTime(text: string): number | null {
+function parsePsCpuTime(text: string): number | null {
   const match = DAYS_HOURS_MINUTES_SECONDS.exec(text);
   if (!match) return null;
   const [days, hours, minutes, seconds] = match.slice(1).map((part) => Number(part ?? 0));

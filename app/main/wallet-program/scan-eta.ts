@@ -1,7 +1,7 @@
 // How long a scan of the chain still needs. It gives no number that the readings don't support: an
 // absent estimate is better than a wrong one.
 
-export const SCAN_ETA_DEFAULTS = {
+const SCAN_ETA_DEFAULTS = {
   /** Trailing window over which the rate is measured. */
   windowMs: 60_000,
   /** The readings must span this long before a rate is given. */

@@ -2,17 +2,17 @@
 // stopped answering, and has its scan stopped moving? Both managed wallet programs use it.
 
 /** Silence since the last answer before the wallet counts as unresponsive. */
-export const UNRESPONSIVE_MS = 60_000;
+const UNRESPONSIVE_MS = 60_000;
 /** The same silence, before a restart is advised. */
-export const RECOVERY_MS = 120_000;
+const RECOVERY_MS = 120_000;
 /** A height frozen for so long while behind is a stall. */
-export const STALL_MS = 90_000;
+const STALL_MS = 90_000;
 /** How long one piece of evidence that the wallet is working vetoes the verdicts. */
-export const ACTIVITY_GRACE_MS = 120_000;
+const ACTIVITY_GRACE_MS = 120_000;
 /** A run of ticks in which nothing could be asked, before the wallet counts as wedged. */
-export const BLACKOUT_MS = 180_000;
+const BLACKOUT_MS = 180_000;
 
-export const SYNC_HEALTH_DEFAULTS = {
+const SYNC_HEALTH_DEFAULTS = {
   unresponsiveMs: UNRESPONSIVE_MS,
   recoveryMs: RECOVERY_MS,
   stallMs: STALL_MS,
@@ -69,8 +69,6 @@ const EMPTY = {
   lastSample: null as number | null,
   advised: false,
 };
-
-export type SyncHealth = ReturnType<typeof createSyncHealth>;
 
 export function createSyncHealth(options: SyncHealthOptions = {}) {
   const { monotonic = () => performance.now(), wallclock = () => Date.now() } = options;

@@ -5,7 +5,7 @@ import { isDeepStrictEqual } from "node:util";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
 import type { Configuration, WindowConfiguration } from "../../contract/records/configuration.js";
 
-export const ZANO_ALLOWED: ReadonlySet<string> = new Set([
+const ZANO_ALLOWED: ReadonlySet<string> = new Set([
   "getaddress",
   "getbalance",
   "get_recent_txs_and_info3",
@@ -18,7 +18,7 @@ export const ZANO_ALLOWED: ReadonlySet<string> = new Set([
   "register_alias",
   "ionic_swap_generate_proposal",
 ]);
-export const ZANO_NEEDS_GRANT: ReadonlySet<string> = new Set([
+const ZANO_NEEDS_GRANT: ReadonlySet<string> = new Set([
   "transfer",
   "register_alias",
   "ionic_swap_generate_proposal",
@@ -27,7 +27,7 @@ export const ZANO_NEEDS_GRANT: ReadonlySet<string> = new Set([
  * Pages may ask for the first two, Zano Companion and plug-ins for all. Without the swap proposal: one
  * whose reply was lost was never handed to anyone.
  */
-export const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
+const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
   "transfer",
   "register_alias",
   "update_alias",
@@ -47,7 +47,7 @@ export const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
   "marketplace_cancel_offer",
 ]);
 
-export const MONERO_ALLOWED: ReadonlySet<string> = new Set([
+const MONERO_ALLOWED: ReadonlySet<string> = new Set([
   "get_address",
   "get_balance",
   "get_accounts",
@@ -59,8 +59,8 @@ export const MONERO_ALLOWED: ReadonlySet<string> = new Set([
   "refresh",
   "transfer",
 ]);
-export const MONERO_NEEDS_GRANT: ReadonlySet<string> = new Set(["transfer"]);
-export const MONERO_BROADCASTS: ReadonlySet<string> = new Set(["transfer"]);
+const MONERO_NEEDS_GRANT: ReadonlySet<string> = new Set(["transfer"]);
+const MONERO_BROADCASTS: ReadonlySet<string> = new Set(["transfer"]);
 
 export type WalletRpcChannel = "wallet:rpc" | "monero:rpc";
 

@@ -21,7 +21,7 @@ export function isAppPage(url: unknown): boolean {
   return relative !== "" && !path.isAbsolute(relative) && relative.split(path.sep)[0] !== "..";
 }
 
-export function isWebLink(url: string): boolean {
+function isWebLink(url: string): boolean {
   return URL.canParse(url) && new URL(url).protocol === "https:";
 }
 

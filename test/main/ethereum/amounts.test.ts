@@ -5,35 +5,9 @@ import {
   formatUnits,
   hexToBigInt,
   MAX_UINT256,
-  parseUnits,
   toAtomic,
   weiToEth,
 } from "../../../app/main/ethereum/amounts.js";
-
-test("reads an amount to the last unit, or refuses it", () => {
-  const amounts = [
-    ["0.015", 18, 15_000_000_000_000_000n],
-    ["1000000", 6, 1_000_000_000_000n],
-    [" 2.5 ", 1, 25n],
-    ["007", 0, 7n],
-    [`${MAX_UINT256}`, 0, MAX_UINT256],
-  ] as const;
-  for (const [text, decimals, atomic] of amounts) assert.equal(parseUnits(text, decimals), atomic);
-
-  for (const text of ["1.", ".5", "-1", "+1", "1e18", "0x1", "1,000", "1 000", "", "١"]) {
-    assert.throws(() => parseUnits(text), { message: "Invalid amount format" }, text);
-  }
-  const refused = [
-    ["0.1234567", 6, "Amount has more than 6 decimal places"],
-    ["5.0", 0, "Amount has more than 0 decimal places"],
-    [`${MAX_UINT256 + 1n}`, 0, "Amount exceeds the uint256 range"],
-    ["1", 37, "Invalid token decimals: 37"],
-    ["1", 1.5, "Invalid token decimals: 1.5"],
-  ] as const;
-  for (const [text, decimals, message] of refused) {
-    assert.throws(() => parseUnits(text, decimals), { message });
-  }
-});
 
 test("writes amounts with every significant digit", () => {
   const written = [
@@ -47,6 +21,10 @@ test("writes amounts with every significant digit", () => {
   for (const [atomic, decimals, text] of written) assert.equal(formatUnits(atomic, decimals), text);
   assert.equal(weiToEth(1_500_000_000_000_000_000n, { trim: false }), "1.500000000000000000");
   assert.throws(() => formatUnits(-1n), { message: "Atomic amount must not be negative" });
+  for (const decimals of [37, 1.5]) {
+    const message = `Invalid token decimals: ${decimals}`;
+    assert.throws(() => formatUnits(1n, decimals), { message });
+  }
 });
 
 test("accepts only whole and possible amounts from outside", () => {

@@ -14,7 +14,7 @@ import { environmentFor } from "../../wallet-program/child-process.js";
 export { WALLET_RPC_ORIGIN } from "../../../contract/build-settings.js";
 
 /** Older builds stamp transactions in a way that upgraded nodes reject. */
-export const MIN_ZANO_BUILD = 600;
+const MIN_ZANO_BUILD = 600;
 
 const VERSION_TIMEOUT_MS = 20_000;
 /** The Windows loader's status for a missing library, unsigned and signed. */
@@ -125,7 +125,7 @@ export function assertSupportedZanoBinary(
   }
 }
 
-export function nodeKnowsHf7(info: NodeInfo): boolean {
+function nodeKnowsHf7(info: NodeInfo): boolean {
   const forks = info.is_hardfok_active;
   return Array.isArray(forks) && forks.length > FORKS_BEFORE_EMERGENCY;
 }

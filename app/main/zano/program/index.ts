@@ -14,20 +14,18 @@ export {
   getActiveJwtSecret,
   getLaunch,
   getLastStartedDaemonAddress,
-  getLastStartedWalletFile,
   getProcessInstance,
   getWalletRpcHeaders,
   isManagedProcessRunning,
   isStopRequested,
   type LaunchArguments,
   onProcessEvent,
-  type ProcessEvent,
   runningWalletRpcUrl,
 } from "./program.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";
-export { type Readiness, waitForWalletRpcReady } from "./readiness.js";
+export { waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
-export { checkNode, jsonRpcCall, storeWallet, walletRpcCall, type WalletRpcCall } from "./rpc.js";
+export { checkNode, storeWallet, walletRpcCall } from "./rpc.js";
 export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
 export { stopSimplewallet } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";

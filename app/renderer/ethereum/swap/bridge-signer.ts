@@ -6,7 +6,7 @@ import { getEthPriceUsd } from "../prices.js";
 import { currentSession, session } from "../state.js";
 import { confirmBridgeDeposit } from "./confirm-bridge-deposit.js";
 
-export const BRIDGE_DEPOSIT_DECLINED_TEXT = "Deposit cancelled. Nothing was signed.";
+const BRIDGE_DEPOSIT_DECLINED_TEXT = "Deposit cancelled. Nothing was signed.";
 
 const log = createLogger("bridge");
 

@@ -1,5 +1,4 @@
 // The nodes that a wallet offers: how each answers, and which of them to use.
-import type { NodeFlag } from "./node-flags.js";
 
 const PICK_DEADLINE_MS = 2000;
 /** A node that is further behind than this hasn't caught up. */
@@ -7,10 +6,14 @@ const HEIGHT_TOLERANCE_BLOCKS = 3;
 /** A node that lacks more of what the wallet has read is on another chain, or has only begun. */
 const SHORT_CHAIN_BLOCKS = 100;
 
-export interface KnownNode extends NodeFlag {
+export interface KnownNode {
   label: string;
   /** Host and port. */
   address: string;
+  /** A lower-case country code, or "globe" for a node in several regions. */
+  flag?: string;
+  /** The place in words. */
+  country?: string;
 }
 
 export interface NodeAnswer {

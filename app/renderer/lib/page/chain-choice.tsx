@@ -49,7 +49,7 @@ interface WalletActionDialogProps {
   canGoBack: boolean;
 }
 
-export function ChainChoiceDialog() {
+function ChainChoiceDialog() {
   return (
     <Dialog
       id="chainChoiceDialog"
@@ -71,7 +71,7 @@ export function ChainChoiceDialog() {
   );
 }
 
-export function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps) {
+function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps) {
   return (
     <Dialog
       id="walletActionDialog"
@@ -101,13 +101,13 @@ export function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps)
 }
 
 /** Answers "" when the user dismisses the question. */
-export async function chooseCreateChain(): Promise<Chain | ""> {
+async function chooseCreateChain(): Promise<Chain | ""> {
   const dialog = renderDialog(<ChainChoiceDialog />, "chainChoiceDialog");
   return (await ask(dialog, currentChain())) as Chain | "";
 }
 
 /** Answers "" when the user dismisses the question. */
-export async function chooseWalletAction(
+async function chooseWalletAction(
   chainId: string,
   { canGoBack = false } = {},
 ): Promise<WalletAction | "back" | ""> {

@@ -1,4 +1,4 @@
-export const TAGLINES = [
+const TAGLINES = [
   "Your Keys, Your Money.",
   "Quiet Money.",
   "Nobody Else’s Business.",

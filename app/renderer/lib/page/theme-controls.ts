@@ -12,7 +12,7 @@ import {
 const findChoices = () => document.querySelectorAll<HTMLElement>("[data-theme-value]");
 
 /** Brings the controls for the theme in line with it. */
-export function syncThemeUi(): void {
+function syncThemeUi(): void {
   const preference = getThemePref();
   for (const choice of findChoices()) {
     choice.ariaPressed = String(choice.dataset.themeValue === preference);

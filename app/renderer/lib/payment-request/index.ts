@@ -8,7 +8,7 @@ import { getValue, hasRequirement, readQuery, splitAt, stripAuthority } from "./
 import { parseZcashUri } from "./zcash-uri.js";
 
 export { checkScanForField, describeForeignAddress, networkName } from "./field-check.js";
-export type { PaymentReading, ScanTarget, ScanVerdict } from "./field-check.js";
+export type { PaymentReading, ScanTarget } from "./field-check.js";
 export type { ParsedPaymentRequest };
 
 const SEND_ACTION = "send";

@@ -4,7 +4,7 @@
 /** An element, or the id of one that the page may not have. */
 export type SecretField = string | Element;
 
-export function clearSecretFields(fields: readonly SecretField[]): void {
+function clearSecretFields(fields: readonly SecretField[]): void {
   for (const field of fields) {
     const element = typeof field === "string" ? document.getElementById(field) : field;
     if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) {

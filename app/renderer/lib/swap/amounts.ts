@@ -48,7 +48,7 @@ export function plainPayout(value: unknown): string {
   return plainDecimal(value).replace(AFTER_PROMISED_DECIMALS, "");
 }
 
-export function validDecimals(decimals: unknown): decimals is number {
+function validDecimals(decimals: unknown): decimals is number {
   return Number.isInteger(decimals) && Number(decimals) >= 0 && Number(decimals) <= MAX_DECIMALS;
 }
 

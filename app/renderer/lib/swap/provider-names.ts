@@ -44,7 +44,7 @@ export function providerMeta(provider = ""): ProviderMeta {
 }
 
 /** "" for a provider that this wallet doesn't know. */
-export const knownProviderName = (provider = "") => find(provider)?.name ?? "";
+const knownProviderName = (provider = "") => find(provider)?.name ?? "";
 
 /** For use in a sentence. */
 export const serviceName = (provider?: string) => knownProviderName(provider) || "the swap service";

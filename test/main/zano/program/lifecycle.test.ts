@@ -12,7 +12,6 @@ import {
   isManagedProcessRunning,
   type LaunchArguments,
   onProcessEvent,
-  type ProcessEvent,
   runningWalletRpcUrl,
   startSimplewallet,
   stopSimplewallet,
@@ -20,6 +19,7 @@ import {
   waitForWalletRpcReady,
   walletRpcCall,
 } from "../../../../app/main/zano/program/index.js";
+import type { ProcessEvent } from "../../../../app/main/zano/program/program.js";
 import { getSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
 
 const status = () => getSimplewalletState().status;

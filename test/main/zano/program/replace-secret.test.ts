@@ -4,12 +4,12 @@ import { test } from "node:test";
 import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import {
   getActiveJwtSecret,
-  jsonRpcCall,
   runningWalletRpcUrl,
   startSimplewallet,
   stopSimplewallet,
   waitForWalletRpcReady,
 } from "../../../../app/main/zano/program/index.js";
+import { jsonRpcCall } from "../../../../app/main/zano/program/rpc.js";
 import { getProgram } from "../../../../app/main/zano/program/program.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 

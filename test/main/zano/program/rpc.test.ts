@@ -6,7 +6,7 @@ import type { AddressInfo } from "node:net";
 import { test } from "node:test";
 import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import { verifyCompanionToken } from "../../../../app/main/zano/program/access-token.js";
-import { jsonRpcCall } from "../../../../app/main/zano/program/index.js";
+import { jsonRpcCall } from "../../../../app/main/zano/program/rpc.js";
 import { replyWasLost } from "../../../../app/main/wallet-program/send-outcome.js";
 
 test("tells a refusal, a lost reply and an answer apart", async (t) => {

@@ -73,7 +73,7 @@ test("the stablecoins are told from the other coins", () => {
 });
 
 test("the bridge's tokens join the catalogue, where its own entries stay", async (t) => {
-  t.mock.method(console, "log", () => {});
+  t.mock.method(console, "info", () => {});
   t.mock.method(console, "warn", () => {});
   let asked = 0;
   const answerWith = (assets: object[] | null) => {

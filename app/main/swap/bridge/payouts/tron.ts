@@ -100,11 +100,11 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
 }
 
 /** The least qUSD for a payout at this fee; 0 stands for an unknown fee. */
-export function tronMinQusd(fee: number): number {
+function tronMinQusd(fee: number): number {
   return fee > 0 ? Math.ceil(TRON_FEE_HEADROOM * fee) : TRON_FALLBACK_MIN_QUSD;
 }
 
-export function tronFloorMessage(min: number): string {
+function tronFloorMessage(min: number): string {
   return `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
 }
 
