@@ -55,8 +55,6 @@ const MAX_SWAP_QUSD = 500_000;
 /** Prices have at most 8 decimals. */
 const PRICE_UNIT = 10 ** 8;
 
-export type IonicSwapServer = Awaited<ReturnType<typeof startIonicSwapServer>>;
-
 export async function startIonicSwapServer({ assets, completeSwap }: SwapServerOptions) {
   /** May be changed at any time. */
   const behaviour: SwapServerBehaviour = {};

@@ -3,7 +3,7 @@ import type {
   ExchangeCurrencies,
   ExchangeCurrencyRow,
 } from "../../../contract/records/swap-requests.js";
-import { exolixFetch } from "../exolix-fetch.js";
+import { askExchanges } from "../ask-exchanges.js";
 
 const EXOLIX_CURRENCIES_TTL_MS = 24 * 60 * 60 * 1000;
 const MAX_ANSWER_BYTES = 20_000_000;
@@ -33,7 +33,7 @@ export async function fetchCurrencies({ force = false } = {}): Promise<ExchangeC
 }
 
 async function fetchAndHold(): Promise<ExchangeCurrencies> {
-  const { data } = await exolixFetch("/currencies", { maxBytes: MAX_ANSWER_BYTES });
+  const { data } = await askExchanges("/currencies", { maxBytes: MAX_ANSWER_BYTES });
   const hasList = Array.isArray(data);
   const fetched = { rows: hasList ? data.flatMap(readCoin) : [], ts: Date.now() };
   // An answer without a list mustn't be cached for a day.

@@ -5,7 +5,7 @@ import type {
 } from "../../../contract/records/swap-requests.js";
 import { handle } from "../../handle.js";
 import { getProxyBase } from "../../proxy-base.js";
-import { exolixFetch, type ProxyAnswer } from "../exolix-fetch.js";
+import { askExchanges, type ProxyAnswer } from "../ask-exchanges.js";
 import { answerOf } from "../failure.js";
 import { readPair } from "../pair.js";
 import { fetchCurrencies } from "./currencies.js";
@@ -20,7 +20,7 @@ async function estimate(request: ExolixEstimateRequest): Promise<ProxyAnswer> {
   const { amount, coinTo, networkTo, rateType } = request;
   const pair = readPair({ ...request, coinTo: coinTo || "ZANO", networkTo: networkTo || "ZANO" });
   if (!pair || !amount) throw new Error("Missing required fields for swap estimate");
-  return exolixFetch("/rate", {
+  return askExchanges("/rate", {
     query: { ...pair, amount: String(amount), rateType: rateType || "fixed" },
   });
 }
@@ -31,7 +31,7 @@ async function create(request: ExolixOrderRequest): Promise<ProxyAnswer> {
   if (!pair || !amount || !withdrawalAddress) {
     throw new Error("Missing required fields for swap creation");
   }
-  return exolixFetch("/transactions", {
+  return askExchanges("/transactions", {
     method: "POST",
     body: {
       ...pair,
@@ -49,5 +49,5 @@ async function create(request: ExolixOrderRequest): Promise<ProxyAnswer> {
 async function track(given: string | { id: string }): Promise<ProxyAnswer> {
   const id = typeof given === "string" ? given : given?.id;
   if (!id) throw new Error("Missing transaction id for tracking");
-  return exolixFetch(`/transactions/${encodeURIComponent(id)}`);
+  return askExchanges(`/transactions/${encodeURIComponent(id)}`);
 }

@@ -1,14 +1,14 @@
 // The sources of the providers, quotes and orders that pages get.
 import { NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import { getConfig } from "../../config/config.js";
-import { exolixFetch } from "../exolix-fetch.js";
+import { askExchanges } from "../ask-exchanges.js";
 import { ProviderError, registeredBridge, type SwapProvider } from "../provider.js";
 
 /** The proxy offers each type of client its own selection of exchanges. */
 const SWAP2_CHANNEL_PREFIX = "/desktop";
 
-export const swap2Fetch: typeof exolixFetch = (path, request) =>
-  exolixFetch(SWAP2_CHANNEL_PREFIX + path, request);
+export const swap2Fetch: typeof askExchanges = (path, request) =>
+  askExchanges(SWAP2_CHANNEL_PREFIX + path, request);
 
 /** Null while the bridge takes no new orders. */
 export function openBridge(): SwapProvider | null {

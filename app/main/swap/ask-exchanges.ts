@@ -32,7 +32,7 @@ class ProxyError extends Error {
 }
 
 /** Integers too large for a number are returned as strings: some exchanges use them as order ids. */
-export async function exolixFetch(path: string, request: ProxyRequest = {}): Promise<ProxyAnswer> {
+export async function askExchanges(path: string, request: ProxyRequest = {}): Promise<ProxyAnswer> {
   const { method = "GET", query = {}, body, timeoutMs = TIMEOUT_MS, maxBytes } = request;
   const base = getProxyBase();
   if (!base) {

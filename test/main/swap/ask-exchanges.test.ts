@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { exchanges } from "../../support/swap-exchanges.js";
-import { exolixFetch } from "../../../app/main/swap/exolix-fetch.js";
+import { askExchanges } from "../../../app/main/swap/ask-exchanges.js";
 import type { ExchangesBehaviour } from "../../../peers/swap-exchanges/index.js";
 
 const unreachable = (reason: string) => ({ message: `Exolix API ${reason}`, status: 0 });
@@ -35,6 +35,6 @@ const failures: Record<string, [ExchangesBehaviour["answers"][string], object]> 
 for (const [name, [answer, expected]] of Object.entries(failures)) {
   test(`an exchange's failure is told as what it is: ${name}`, async () => {
     exchanges.behaviour.answers = { "/rate": answer };
-    await assert.rejects(exolixFetch("/rate", { timeoutMs: 200 }), expected);
+    await assert.rejects(askExchanges("/rate", { timeoutMs: 200 }), expected);
   });
 }
