@@ -1,7 +1,10 @@
+import { readFile } from "node:fs/promises";
 import { runTool } from "../run-tool.js";
 
 const PROBE_TIMEOUT_MS = 1_500;
 const BUSY_SECONDS = 0.2;
+/** The kernel reports in this unit on every machine that the application runs on. */
+const TICKS_PER_SECOND = 100;
 const DAYS_HOURS_MINUTES_SECONDS = /^(?:(\d+)-)?(?:(\d+):)?(\d+):(\d+(?:\.\d+)?)$/;
 
 /** Reads `ps`' form of a time: days, hours, minutes and seconds, the first two only where needed. */
@@ -30,9 +33,19 @@ export function createCpuWatch(
 async function readProcCpuSeconds(pid: number | undefined): Promise<number | null> {
   if (!pid || process.platform === "win32") return null;
   try {
+    if (process.platform === "linux") return parseStat(await readFile(`/proc/${pid}/stat`, "utf8"));
     const time = await runTool("ps", ["-o", "time=", "-p", String(pid)], PROBE_TIMEOUT_MS);
     return parsePsCpuTime(time.trim());
   } catch {
     return null;
   }
+}
+
+/** Adds the time in the program to the time in the kernel. The process's name before them may hold anything. */
+function parseStat(stat: string): number {
+  const [userTicks, kernelTicks] = stat
+    .slice(stat.lastIndexOf(")") + 2)
+    .split(" ")
+    .slice(11, 13);
+  return (Number(userTicks) + Number(kernelTicks)) / TICKS_PER_SECOND;
 }

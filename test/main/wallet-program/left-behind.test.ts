@@ -5,6 +5,7 @@ import os from "node:os";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { pretendMacProcessorTime } from "../../support/mac-processor-time.js";
 import { endLeftPrograms } from "../../../app/main/wallet-program/left-behind.js";
 
 const SERVER = ["--wallet-file=w", "--rpc-bind-port=1"];
@@ -49,14 +50,10 @@ async function end(program: string, idleLimitMs = 60_000): Promise<number> {
 }
 
 test("waits for a program that is still saving, however long that takes", async (t) => {
-  const { folder, program, saved, leave } = prepare(t, "sleep 0.6; touch saved; exit");
+  const { program, saved, leave } = prepare(t, "sleep 0.6; touch saved; exit");
   const pid = leave(program, ...SERVER);
-  // Every check finds that the program has used processor time.
-  const ps = path.join(folder, "ps");
-  writeFileSync(ps, "#!/bin/sh\ndate +0:%s.%N\n", { mode: 0o755 });
-  const { PATH } = process.env;
-  process.env.PATH = `${folder}:${PATH}`;
-  const waits = await end(program, 250).finally(() => (process.env.PATH = PATH));
+  pretendMacProcessorTime(t, "date +0:%s.%N");
+  const waits = await end(program, 250);
   assert.deepEqual([waits, existsSync(saved), isRunning(pid)], [1, true, false]);
   assert.equal(await end(program), 0);
 });

@@ -1,4 +1,5 @@
 import { dataFolder } from "../../support/data-folder.js";
+import { pretendMacProcessorTime } from "../../support/mac-processor-time.js";
 import assert from "node:assert/strict";
 import { writeFileSync } from "node:fs";
 import path from "node:path";
@@ -25,7 +26,7 @@ esac
 );
 setConfig({ simplewalletExePath: program });
 
-test("a run times out as a whole, or after a silence", async () => {
+test("a run times out as a whole, or after a silence", async (t) => {
   const started = performance.now();
   const silent = await runOneShot({ args: ["silent"], input: [], timeout: { ms: 100 } });
   assert.deepEqual([silent.timedOut, silent.code], [true, null]);
@@ -37,12 +38,9 @@ test("a run times out as a whole, or after a silence", async () => {
   assert.equal((await runOneShot({ args: ["silent"], input: [], timeout })).timedOut, true);
 
   // A program that prints nothing, but uses processor time according to `ps`.
-  const ps = path.join(dataFolder, "ps");
-  writeFileSync(ps, "#!/bin/sh\ndate +0:%s.%N\n", { mode: 0o755 });
-  const { PATH } = process.env;
-  process.env.PATH = `${dataFolder}:${PATH}`;
-  const quiet = await runOneShot({ args: ["quiet"], input: [], timeout });
-  process.env.PATH = PATH;
+  const running = runOneShot({ args: ["quiet"], input: [], timeout });
+  pretendMacProcessorTime(t, "date +0:%s.%N");
+  const quiet = await running;
   assert.deepEqual([quiet.timedOut, quiet.code], [false, 0]);
 });
 

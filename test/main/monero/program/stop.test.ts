@@ -1,6 +1,6 @@
 import { dataFolder } from "../../../support/data-folder.js";
+import { pretendMacProcessorTime } from "../../../support/mac-processor-time.js";
 import assert from "node:assert/strict";
-import { mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -80,23 +80,16 @@ test("a stop waits for a payment in progress", withMonero, async () => {
 });
 
 test("kills a program that ignores the stop, but not while it's working", withMonero, async (t) => {
-  const folder = mkdtempSync(path.join(dataFolder, "time-"));
   const deaf = await provideMisbehavingProgram({ neverReady: true, ignoresTerminate: true });
   Object.assign(process.env, deaf.env);
   await assert.rejects(start(deaf.program, 5_000), /did not become ready/);
-  // Stands in for `ps`, which reports the program's processor time.
-  const say = (time: string) =>
-    writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${time}\n`, { mode: 0o755 });
-  say("date +0:%s");
-  const { PATH } = process.env;
-  process.env.PATH = `${folder}:${PATH}`;
-  t.after(() => (process.env.PATH = PATH));
+  const tellTime = pretendMacProcessorTime(t, "date +0:%s");
 
   const { child } = getLiveProgram()!;
   const stopping = stopMoneroWalletRpc();
   await sleep(13_000);
   assert.equal(child.signalCode, null);
-  say("echo 0:01");
+  tellTime("echo 0:01");
   assert.equal((await stopping).exited, true);
   assert.equal(child.signalCode, "SIGKILL");
 });

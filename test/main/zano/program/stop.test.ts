@@ -1,4 +1,5 @@
 import { dataFolder } from "../../../support/data-folder.js";
+import { pretendMacProcessorTime } from "../../../support/mac-processor-time.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
@@ -29,10 +30,10 @@ async function openWallet(t: TestContext) {
   return prepared;
 }
 
-/** Makes the system report a processor time for every program, which a shell command prints. */
-function showCpuTime(t: TestContext, command: string, tool = "ps"): void {
+/** Makes Windows report a processor time for every program, which a shell command prints. */
+function showCpuTime(t: TestContext, command: string): void {
   const folder = mkdtempSync(path.join(dataFolder, "tools-"));
-  writeFileSync(path.join(folder, tool), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  writeFileSync(path.join(folder, "powershell.exe"), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
   const { PATH } = process.env;
   process.env.PATH = `${folder}:${PATH}`;
   t.after(() => (process.env.PATH = PATH));
@@ -44,7 +45,6 @@ test("a program that is scanning or has lost its node gets more time to save", a
     [{ isScanning: true }, 30_000],
     [{ daemonLinkDown: true }, 30_000],
   ];
-  showCpuTime(t, "echo 0:01");
   for (const [state, graceMs] of cases) {
     const { wallet, network } = await openWallet(t);
     network.misbehave(wallet.address, { ignoreTerminate: true });
@@ -63,11 +63,11 @@ test("a program that is scanning or has lost its node gets more time to save", a
 });
 
 test("a program that is still working, or has only just lost its node, gets more time as well", async (t) => {
-  for (const cause of ["works", "node"]) {
+  for (const cause of ["node", "works"]) {
     const { wallet, network } = await openWallet(t);
     network.misbehave(wallet.address, { ignoreTerminate: true });
     if (cause === "node") network.troubleNode("down");
-    showCpuTime(t, cause === "works" ? "date +0:%s.%N" : "echo 0:01");
+    else pretendMacProcessorTime(t, "date +0:%s.%N");
     setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
     t.mock.timers.enable({ apis: ["setTimeout"] });
     const stopping = stopSimplewallet();
@@ -134,7 +134,7 @@ test("on Windows a quit waits for the save while the program is working, but a s
   for (const { isQuit, cpuTicks, isSaved } of cases) {
     await t.test(JSON.stringify({ isQuit, cpuTicks }), async (t) => {
       const { hasSaved } = await openBusyWallet(t);
-      showCpuTime(t, cpuTicks, "powershell.exe");
+      showCpuTime(t, cpuTicks);
       t.mock.timers.enable({ apis: ["setTimeout"] });
       const stopping = stopSimplewallet({ isQuit });
       await sleepForReal(300);
@@ -148,7 +148,7 @@ test("on Windows a quit waits for the save while the program is working, but a s
 
 test("on Windows a scan that outlasts the call's token is saved, too", async (t) => {
   const { hasSaved } = await openBusyWallet(t);
-  showCpuTime(t, "date +%s0000000", "powershell.exe");
+  showCpuTime(t, "date +%s0000000");
   t.mock.timers.enable({ apis: ["Date"], now: Date.now() - 61_000 });
   const stopping = stopSimplewallet({ isQuit: true });
   await sleep(300);
