@@ -39,7 +39,7 @@ export interface ZanoPayload {
   hashes: Record<string, string>;
 }
 
-const builds = JSON.parse(
+export const builds = JSON.parse(
   readFileSync(path.join(import.meta.dirname, "zano-macos-builds.json"), "utf8"),
 ) as Record<string, ZanoMacBuild>;
 
@@ -128,7 +128,7 @@ export function sha256(file: string): string {
  * Describes a payload that may be run, or fails. With `upstream` every byte must be the official one;
  * a signed bundle is believed by its manifest, because signing changed its programs.
  */
-function inspectPayload(contents: string, arch: string, { upstream = true } = {}): ZanoPayload {
+export function inspectPayload(contents: string, arch: string, { upstream = true } = {}): ZanoPayload {
   const { version, revision, files } = buildForArch(arch);
   if (existsSync(path.join(contents, "Frameworks"))) {
     throw new Error(
