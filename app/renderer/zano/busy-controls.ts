@@ -1,12 +1,12 @@
-// While an operation has the page to itself, every control marked with `data-busy-disable` is disabled:
-// also one that is drawn meanwhile, or that its owner enables.
+// While an operation has the page to itself, every control marked with `data-busy-disable` stays
+// disabled, including those that are drawn or enabled by their owner in the meantime.
 type Control = HTMLButtonElement | HTMLInputElement;
 
-/** Would be enabled if the page weren't busy. */
+/** Controls that would be enabled if the page weren't busy. */
 const held = new Set<Control>();
 let observer: MutationObserver | undefined;
 
-/** Can be called again, for what is disabled before the next event. */
+/** Call it again to disable new controls at once instead of at the observer's next callback. */
 export function holdBusyControls(): void {
   observer ??= new MutationObserver(hold);
   hold(observer.takeRecords());
@@ -28,7 +28,7 @@ export function freeBusyControls(): void {
 function hold(changes: MutationRecord[]): void {
   for (const { type, target } of changes) {
     const control = target as Control;
-    // Its owner has disabled it, too.
+    // Its owner has disabled it too, so it stays disabled afterwards.
     if (type === "attributes" && control.disabled) held.delete(control);
   }
   for (const control of document.querySelectorAll<Control>("[data-busy-disable]")) {
@@ -36,6 +36,6 @@ function hold(changes: MutationRecord[]): void {
     control.disabled = true;
     held.add(control);
   }
-  // What was changed here.
+  // Drop the records of our own changes.
   observer?.takeRecords();
 }

@@ -1,4 +1,4 @@
-// What the Zano page and everything that serves it agree on.
+// Constants that the Zano page's modules share.
 import {
   DEFAULT_ZANO_NODE,
   ZANO_EXPLORER_URL,
@@ -7,16 +7,18 @@ import {
 import { NETWORKS } from "../../contract/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
-/** Of every transfer, whatever asset it moves: 0.01 ZANO. */
+/** Atomic units in one ZANO. */
+export const ATOMIC_UNITS = 10n ** 12n;
+/** The fee of every transfer, whatever asset it moves: 0.01 ZANO. */
 export const FEE_ATOMIC = 10n ** 10n;
 /** The ring size. */
 export const MIXIN = 15;
-/** A transaction's hash goes behind it. */
+/** The transaction's hash is appended. */
 export const EXPLORER_TX_URL = `${ZANO_EXPLORER_URL}/transaction/`;
 
 const { seoul, mexicoCity, newYork, amsterdam, singapore, johannesburg } = ZANO_NODE_ADDRESSES;
 
-/** The nodes that the wallet offers, in the order in which it falls back from one to the next. */
+/** The nodes that the wallet offers, in fallback order. */
 export const KNOWN_NODES: readonly KnownNode[] = [
   { label: "Zuderud Eviduv (Seoul)", address: seoul, flag: "kr", country: "South Korea" },
   { label: "Zuderud Eviduv (Mexico City)", address: mexicoCity, flag: "mx", country: "Mexico" },
@@ -36,10 +38,10 @@ export const DEFAULT_DAEMON_ADDRESS = DEFAULT_ZANO_NODE;
 export const DEFAULT_RPC_BIND_IP = "127.0.0.1";
 export const DEFAULT_RPC_BIND_PORT = 12233;
 
-/** Of ZANO in the balance screens; nothing else is rounded. */
+/** For ZANO in the balance screens; nothing else is rounded. */
 export const ZANO_DISPLAY_DECIMALS = 4;
 export const HISTORY_PAGE_SIZE = 10;
-/** The outputs of a transfer can be spent from here on. */
+/** Confirmations after which a transfer's outputs can be spent. */
 export const CONFIRMATION_THRESHOLD = NETWORKS.zano.settledAfterConfirmations;
 export const ZANO_BLOCK_SECONDS = 60;
 export const PRICE_REFRESH_MS = 60_000;

@@ -1,4 +1,5 @@
-// The Zano page: what it binds, and how it finds the wallet that was open last.
+// The Zano page's entry point: the features it binds, and how it finds the wallet that was open
+// last.
 import type { WindowConfiguration } from "../../contract/records/configuration.js";
 import { initWalletMenu } from "../lib/chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../lib/chooser/welcome-launcher.js";
@@ -104,7 +105,7 @@ void startWalletPage({
   },
 });
 
-/** A file dialog that somebody left open holds nothing back. */
+/** A file dialog that was left open doesn't count as work. */
 function isIdle(): boolean {
   const isWorking = state.uiBusy && !state.isChoosingFile;
   return !isWorking && !state.sendInProgress;

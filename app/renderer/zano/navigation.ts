@@ -1,4 +1,4 @@
-// The sidebar: from view to view, and to the wallet that was open last.
+// The sidebar: switches between views, and reopens the last wallet.
 import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import { initPaymentButtons } from "../lib/page/payment-buttons.js";
 import { $ } from "../lib/ui/dom.js";
@@ -25,7 +25,7 @@ export function initNavigation(): void {
 function showWallet(): void {
   if (!isWalletOpen()) return switchView("welcome");
   switchView("wallet");
-  // Whoever comes to see whether a payment went out must not look at the history of a while ago.
+  // The user may come to see whether a payment went out, and a stale history would mislead them.
   refreshWallet().catch(() => {});
   void loadPricesAndRender();
 }

@@ -1,5 +1,5 @@
-// Puts the plug-ins that the user enabled into the page: each has a view of its own, and its entries in
-// the sidebar show it.
+// Puts the plug-ins that the user enabled into the page. Each has a view of its own, which its entries
+// in the sidebar open.
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
 import type { PluginEntry } from "../../contract/records/application.js";
@@ -7,7 +7,7 @@ import { Icon } from "../lib/ui/icon.js";
 import { getSessionPassword, state } from "./state.js";
 import { onViewShown } from "./views.js";
 
-/** All that a plug-in's page module is given. */
+/** Everything that a plug-in's page module is given. */
 interface PluginApi {
   pluginName: string;
   /** Calls a handler that the plug-in has registered in the main process. */
@@ -21,7 +21,7 @@ interface WalletBalance {
   assetId: string;
   ticker: string | null;
   decimalPoint: number;
-  /** Decimal text, like the next one. */
+  /** Decimal text, like `unlockedAtomic`. */
   totalAtomic: string;
   unlockedAtomic: string;
 }
@@ -34,12 +34,12 @@ interface PluginPage {
 interface MountedPlugin {
   entry: PluginEntry;
   container: HTMLElement;
-  /** Set from the first opening on, unless that fails. */
+  /** Set when the plug-in is first opened, and cleared if loading fails. */
   page?: Promise<PluginPage>;
 }
 
 const DEFAULT_DECIMAL_POINT = 12;
-/** Has a lock screen of its own. */
+/** This plug-in has a lock screen of its own. */
 const SELF_LOCKING_NAMESPACE = "tessera";
 
 const findSlot = (name: "nav" | "view") =>
@@ -84,7 +84,7 @@ function showNavigation(mounted: MountedPlugin[]): void {
   render(<>{buttons}</>, findSlot("nav"));
 }
 
-/** Also the wallet's own views and entries make way for it. */
+/** Hides the wallet's own views too, and deselects their entries. */
 function open(plugin: MountedPlugin, button: HTMLElement): void {
   for (const view of document.querySelectorAll(".view")) {
     view.classList.toggle("hidden", view !== plugin.container);
@@ -143,13 +143,13 @@ function getWalletBalances(): WalletBalance[] {
   });
 }
 
-/** A view of the wallet is shown again. */
+/** For when one of the wallet's own views is shown again. */
 function hidePlugins(): void {
   for (const view of findSlot("view").children) view.classList.add("hidden");
   for (const item of findSlot("nav").children) item.classList.remove("active");
 }
 
-/** Tells the plug-ins' pages of each new status of the wallet program. */
+/** Tells the plug-ins' pages about each change of the wallet program's status. */
 function announceWalletState(): void {
   let last: string | undefined;
   const tell = (name: string, detail: object) => dispatchEvent(new CustomEvent(name, { detail }));

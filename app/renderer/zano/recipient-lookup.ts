@@ -1,5 +1,5 @@
-// Finds whom an address field stands for while it is typed into: the address of an alias, or the alias of
-// an address. What was found is used for paying, so it never outlives the text that it was found for.
+// Resolves what is typed into an address field: an alias to its address, or an address to its alias.
+// Payments use the result, so it never outlives the text that it was found for.
 import type { AliasAnswer } from "../../contract/records/zano.js";
 import { ZANO_ALIAS_RE } from "../../contract/zano-recipient.js";
 import { setAddressTip } from "../lib/addresses/address-tip.js";
@@ -8,20 +8,20 @@ import { $ } from "../lib/ui/dom.js";
 import { currentSession } from "./state.js";
 
 export interface FoundRecipient {
-  /** Without its at sign. */
+  /** Without the leading @. */
   alias: string;
   address: string;
 }
 
 interface RecipientLookupOptions {
-  /** Of the chip in the field. */
+  /** The id of the chip in the field. */
   statusId: string;
   isAddress: (text: string) => boolean;
-  /** Gets null with every change of the text, and the recipient once both texts for it are known. */
+  /** Gets null at every change of the text, and the recipient once both alias and address are known. */
   onFound: (recipient: FoundRecipient | null) => void;
-  /** What the chip says of an address without an alias. Otherwise it hides. */
+  /** The chip's text for an address without an alias. Without this text, the chip hides. */
   addressText?: string;
-  /** And of a text that is neither an address nor an alias. */
+  /** The chip's text for anything that is neither an address nor an alias. */
   otherText?: string;
 }
 
@@ -32,10 +32,10 @@ const CACHE_MAX = 200;
 const ADDRESS_END_CHARS = 4;
 
 const log = createLogger("alias");
-/** An address without an alias has "". */
+/** The value is "" for an address without an alias. */
 const aliasByAddress = new Map<string, string>();
 
-/** Answers the function to call with every change of the field's text. */
+/** Returns the function to call with every change of the field's text. */
 export function createRecipientLookup(options: RecipientLookupOptions) {
   const { statusId, isAddress, onFound, addressText = "", otherText = "" } = options;
   let calls = 0;
@@ -75,7 +75,7 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
     setStatus("resolved", makeTip(`@${alias}`, address));
   }
 
-  /** Anew each time: its owner may have moved it. */
+  /** Never cached: the alias's owner may have moved it to another address. */
   function lookUpAlias(alias: string): void {
     setStatus("resolving", "Resolving…");
     const use = (answer: AliasAnswer | null) => {
@@ -93,7 +93,7 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
     setStatus("resolved", "→ ", makeTip(shorten(address), address));
   }
 
-  /** Asks when the typing pauses. An answer for another text, wallet or session is dropped. */
+  /** Asks when typing pauses. Ignores an answer for an earlier text, wallet or session. */
   function askLater<Answer>(
     request: () => Promise<Answer>,
     use: (answer: Answer | null) => void,
@@ -107,7 +107,7 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
     timer = setTimeout(() => void ask(), DEBOUNCE_MS);
   }
 
-  /** The chip hides while it has nothing to say. */
+  /** Hides the chip when there is nothing to say. */
   function setStatus(status: AliasStatus, ...content: (Node | string)[]): void {
     const chip = $(statusId);
     chip.replaceChildren(...content);

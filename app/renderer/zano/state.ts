@@ -1,5 +1,5 @@
-// The changing data of the Zano page, in one record that its modules read and write directly, and the
-// password of the open wallet.
+// The Zano page's mutable state, in one record that its modules read and write directly, and the open
+// wallet's password.
 import type { ContactRecord } from "../../contract/records/contacts.js";
 import { QUSD_ASSET_ID, type AssetDescription } from "../../contract/zano-assets.js";
 import type { KnownPrice } from "../lib/amounts/known-price.js";
@@ -27,13 +27,13 @@ export interface ZanoPageState {
   walletAddress: string;
   selectedAssetId: string;
   balancesById: Map<string, BalanceEntry>;
-  /** Every known asset has its description here, also without a balance. */
+  /** The descriptions of all known assets, including those without a balance. */
   assetsById: Map<string, AssetDescription>;
   lastZanoUnlockedAtomic: bigint | null;
   lastZanoTotalAtomic: bigint | null;
   /** Counted from 0. */
   historyPage: number;
-  /** The first history of the session has been shown. */
+  /** Whether the session's first history has been shown. */
   historyInitialized: boolean;
   /** An asset's id, or "all". */
   historyAssetFilter: string;
@@ -46,9 +46,9 @@ export interface ZanoPageState {
   usdPrices: Record<string, KnownPrice> | null;
   sendAmountMode: "ASSET" | "USD";
   contacts: ContactRecord[];
-  /** What the Send form's address field was found to stand for. */
+  /** What the Send form's address field was resolved to. */
   resolvedAlias: { alias: string; address: string } | null;
-  /** Without its leading at sign. */
+  /** Without the leading @. */
   myAlias: string | null;
   /** A chain size: one more than the height of the top block. */
   daemonHeight: number | null;
@@ -56,9 +56,9 @@ export interface ZanoPageState {
   walletHeight: number | null;
   uiBusy: boolean;
   uiBusyReason: string;
-  /** The page is busy only as long as the user looks for a file. */
+  /** The page is busy only because the user is choosing a file. */
   isChoosingFile: boolean;
-  /** The page itself asked the backend to stop: nothing is to start it again. */
+  /** The page itself asked the backend to stop, so nothing may restart it. */
   intentionalBackendStop: boolean;
   sendInProgress: boolean;
   /** The rescan holds the wallet file and keeps the backend stopped. */

@@ -1,4 +1,4 @@
-// What the ways into a wallet and out of it know of each other.
+// State shared by everything that unlocks or leaves a wallet.
 import { createUnlockAttempts } from "../lib/session/unlock-attempts.js";
 import { unlockOverlay } from "./session/unlock-prompt.js";
 import { state } from "./state.js";
@@ -18,13 +18,13 @@ export const { initAttempts, unlockSilently, endUnlock, isUnlockInProgress } = c
 
 let warmups = 0;
 
-/** For the work after an unlock. Answers whether it is still wanted. */
+/** Begins the work after an unlock. Returns a check of whether it is still wanted. */
 export function beginWarmup(): () => boolean {
   const own = ++warmups;
   return () => own === warmups;
 }
 
-/** The wallet program stopped running, or the wallet is being left. */
+/** For when the wallet program has stopped, or the wallet is being left. */
 export function cancelWarmup(): void {
   warmups += 1;
 }

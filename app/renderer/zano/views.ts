@@ -1,5 +1,5 @@
-// Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
-// of the sync status are not set here.
+// Which screen of the Zano page shows, and which of its controls are enabled. The text and colour of the
+// sync status are set elsewhere.
 import type { ProcessStatus } from "../../contract/records/wallet-program.js";
 import { createLogger } from "../lib/logger.js";
 import { readConfiguration } from "../lib/page/configuration.js";
@@ -36,7 +36,7 @@ onViewShown((view) => {
 
 export interface ConnectionStatus {
   phase: ConnectionPhase;
-  /** How far a scan has come. */
+  /** The progress of a scan, in percent. */
   pct?: number | null;
   /** False for a scan that is only suspected: the wallet's actions stay as they are. */
   gate?: boolean;
@@ -54,7 +54,7 @@ export function setSettingsActiveTab(tab: string): void {
   if (panels.every((panel) => panel.hidden)) log.warn("unknown settings tab:", tab);
 }
 
-/** Only the Start and Stop buttons. */
+/** Sets only the Start and Stop buttons. */
 export function setStatus(status: ProcessStatus): void {
   setDisabled("btnStartWallet", status === "running" || status === "starting");
   setDisabled("btnStopWallet", status === "stopped");
@@ -73,7 +73,7 @@ export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatu
   }
   $("sidebarSwitchNode").toggleAttribute("hidden", phase === "offline");
 
-  // A scan whose progress is not known for a moment keeps its bar.
+  // A scan keeps its bar while its progress is briefly unknown.
   if (phase !== "scanning") bar.style.removeProperty("--sync-pct");
   else if (Number.isFinite(pct)) bar.style.setProperty("--sync-pct", `${pct}%`);
 
@@ -87,7 +87,7 @@ export function setWalletUiGates(isReady: boolean): void {
   if (state.uiBusy) holdBusyControls();
 }
 
-/** For the length of an operation that nothing else may disturb. */
+/** Marks the page as busy during an operation that nothing else may disturb. */
 export function setUiBusy(isBusy: boolean, reason = ""): void {
   state.uiBusy = isBusy;
   state.uiBusyReason = reason;

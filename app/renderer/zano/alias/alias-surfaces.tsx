@@ -12,11 +12,11 @@ import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { getMyAlias, ownsNoAlias } from "./own-alias.js";
 import { openAliasRegisterDialog } from "./register-dialog.js";
 
-/** Of every wallet: who doesn't want an alias isn't asked again. */
+/** Shared by all wallets: a user who doesn't want an alias isn't asked again. */
 const ALIAS_NUDGE_DISMISSED_LS_KEY = "qw_alias_nudge_dismissed_v1";
 
 export function initAlias(): void {
-  // The next wallet must not wear the name of the last one.
+  // The next wallet must not show the last one's alias.
   onSessionChange(refreshAliasUi);
   addEventListener("zuderud-eviduv:address-ready", () => void showMyAlias());
 }
@@ -98,6 +98,6 @@ function register(): void {
 
 function dismissNudge(): void {
   writeItem(ALIAS_NUDGE_DISMISSED_LS_KEY, "1");
-  // Also where it could not be written down.
+  // Hide it even if the choice couldn't be saved.
   $("receiveAliasNudge").hidden = true;
 }

@@ -1,24 +1,24 @@
-// The registrations of which the chain doesn't know yet. Until it does, the wallet seems to own no alias,
-// and another registration would burn its price a second time. They are kept on the disk: the page goes with
-// every change to another network.
+// Alias registrations that the chain doesn't know about yet. Until it does, the wallet seems to own no
+// alias, and another registration would burn the price a second time. They are kept on disk because the page
+// is unloaded whenever the user switches to another network.
 import { createLogger } from "../../lib/logger.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 import { state } from "../state.js";
 
 const log = createLogger("alias-register");
-/** The names by the wallet's address, the oldest first. */
+/** Names by wallet address, oldest first. */
 const registrations = createKeptRecord<string[]>("zuderud_eviduv_alias_registrations");
 
 const listNames = new Intl.ListFormat("en-GB");
 
-/** To be awaited before a registration goes out, which a crash may cut off. */
+/** Await this before sending a registration, so that a crash in between can't lose track of it. */
 export function noteRegistration(address: string, name: string): Promise<void> {
   return registrations.change((all) => {
     all.set(address, [...new Set(all.get(address)).add(name)]);
   });
 }
 
-/** For a name that was refused or, without one, for a wallet that is known to own an alias. Never fails. */
+/** Forgets a refused name, or all names of a wallet that is known to own an alias. Never throws. */
 export async function forgetRegistrations(address: string, name?: string): Promise<void> {
   if (!registrations.read().has(address)) return;
   const change = registrations.change((all) => {
@@ -26,7 +26,7 @@ export async function forgetRegistrations(address: string, name?: string): Promi
     if (others?.length) all.set(address, others);
     else all.delete(address);
   });
-  // At worst a needless warning follows.
+  // At worst, the user sees a needless warning.
   await change.catch((error) => log.warn("a note of a registration remains:", error));
 }
 
@@ -34,7 +34,7 @@ export function mayBeRegistered(name: string): boolean {
   return getNames().includes(name);
 }
 
-/** A warning for whoever is about to register another alias for the open wallet, or "". */
+/** The warning to show before another alias is registered for the open wallet, or "". */
 export function earlierRegistrationWarning(): string {
   const earlier = getNames().map((name) => `@${name}`);
   if (!earlier.length) return "";

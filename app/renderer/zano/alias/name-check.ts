@@ -14,9 +14,9 @@ export interface AliasCost {
 }
 
 export interface NameCheck {
-  /** What there is to say of the name. "not-found" is one that somebody else has. */
+  /** What to tell the user about the name. "not-found" marks one that somebody else owns. */
   status?: { state: "resolving" | "resolved" | "not-found" | "invalid" | "error"; text: string };
-  /** Only of a name that can be registered. */
+  /** Set only if the name can be registered. */
   offer?: { name: string; cost: AliasCost };
 }
 
@@ -25,7 +25,7 @@ const MAX_LENGTH = 25;
 
 const refuse = (error: string): Failure => ({ ok: false, error });
 
-/** Takes the name as typed, and answers it as it is registered. */
+/** Takes the name as typed, and returns it as it will be registered. */
 export function validateAliasName(text: string): { ok: true; name: string } | Failure {
   const name = text.trim().replace(/^@/, "").toLowerCase();
   if (!name) return refuse("Enter an alias name.");
@@ -37,7 +37,7 @@ export function validateAliasName(text: string): { ok: true; name: string } | Fa
   return { ok: true, name };
 }
 
-/** Asks the chain about a valid name. No failure lets a name pass: a taken one would burn its price. */
+/** Asks the chain about a valid name. A failed lookup refuses it: a taken name would burn its price. */
 export async function checkName(name: string): Promise<NameCheck> {
   const holder = await zano.resolveAlias(name).catch(() => null);
   if (holder?.ok) return { status: { state: "not-found", text: `@${name} is already taken.` } };

@@ -1,17 +1,17 @@
-// The alias that the open wallet owns, as the chain tells it.
+// The open wallet's alias, according to the chain.
 import { createLogger } from "../../lib/logger.js";
 import { currentSession, state } from "../state.js";
 import { forgetRegistrations } from "./earlier-registrations.js";
 
 const log = createLogger("alias-register");
 
-/** Whether the chain has been asked in this session. */
+/** Whether the chain has answered in this session. */
 let isAnswered = () => false;
 
-/** False as long as nobody knows: a second alias would cost as much as the first. */
+/** False as long as it isn't known: a second alias would cost as much as the first. */
 export const ownsNoAlias = () => !state.myAlias && isAnswered();
 
-/** Looks it up, unless it is known. A wallet without an alias may have got one since the last time. */
+/** Looks up the alias unless it is known. The wallet may have got one since the last time. */
 export async function getMyAlias(): Promise<void> {
   const { walletAddress, myAlias } = state;
   if (myAlias || !walletAddress) return;

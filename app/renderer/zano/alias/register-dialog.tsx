@@ -1,4 +1,4 @@
-// Registers an alias for the open wallet: the name and its price, a last look, and what became of it.
+// Registers an alias for the open wallet: name and price, confirmation, result.
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { renderDialog } from "../../lib/ui/built-dialog.js";
@@ -27,10 +27,10 @@ const TYPING_PAUSE_MS = 350;
 
 let openings = 0;
 
-/** `onEnd` is called when a registration has ended, whatever became of it. */
+/** `onEnd` is called when a registration has ended, whatever its outcome. */
 export function openAliasRegisterDialog(onEnd: () => void): void {
   if (!ownsNoAlias()) return;
-  // Another key empties the dialog.
+  // A new key resets the dialog's state.
   const dialog = renderDialog(<RegisterDialog key={`${++openings}`} onEnd={onEnd} />, DIALOG_ID);
   submitOnEnter(dialog);
   dialog.showModal();
@@ -40,10 +40,11 @@ function RegisterDialog({ onEnd }: { onEnd: () => void }) {
   const [typed, setTyped] = useState("");
   const [check, setCheck] = useState<NameCheck>({});
   const [step, setStep] = useState<Step>({ at: "form" });
-  /** Only the answer for what was typed last counts. */
+  /** Only the answer for the latest text counts. */
   const lookup = useRef(0);
 
-  // The button that led here is gone, and the focus with it. Enter never pays by itself.
+  // The button that led here is gone, and the focus with it. The paying button never gets the focus,
+  // so that Enter alone can't pay.
   useLayoutEffect(() => {
     $(DIALOG_ID).querySelector<HTMLElement>("input, #btnAliasRegBack, .primary")?.focus();
   }, [step.at]);
@@ -72,7 +73,7 @@ function RegisterDialog({ onEnd }: { onEnd: () => void }) {
   }
 
   async function register(registration: PricedRegistration): Promise<void> {
-    // A payment may still be out that was sent before a lock.
+    // A payment that was sent before a lock may still be under way.
     if (refuseDuringPayment() || !(await confirmWithPassword(currentWallet))) return;
     setStep({ at: "submitting", registration });
     const result = await submitRegistration(registration);
@@ -87,7 +88,7 @@ function RegisterDialog({ onEnd }: { onEnd: () => void }) {
       id={DIALOG_ID}
       class="wide"
       aria-labelledby={`${DIALOG_ID}Title`}
-      // Closing it would look like a way to stop the registration.
+      // Closing the dialog would look like a way to stop the registration.
       closedby={step.at === "submitting" ? "none" : "closerequest"}
     >
       {step.at === "form" && (

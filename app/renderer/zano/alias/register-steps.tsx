@@ -1,4 +1,4 @@
-// What the registration of an alias shows, step by step.
+// What the dialog shows at each step of an alias registration.
 import { DialogForm } from "../../lib/ui/dialog.js";
 import { $ } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
@@ -9,7 +9,7 @@ import { earlierRegistrationWarning } from "./earlier-registrations.js";
 import type { AliasCost, NameCheck } from "./name-check.js";
 import type { Registration, RegistrationResult } from "./registration.js";
 
-/** With the price that the user has seen. */
+/** A registration with the price that the user has seen. */
 export interface PricedRegistration extends Registration {
   cost: AliasCost;
 }
@@ -109,7 +109,7 @@ export function ConfirmStep({ registration, onBack, onConfirm }: ConfirmStepProp
             class="button primary"
             type="button"
             data-busy-disable
-            // The second half of a double click on Continue would pay unseen.
+            // The second click of a double click on Continue lands here, and would pay unseen.
             onClick={({ detail }) => detail < 2 && onConfirm()}
           >
             Confirm & register
@@ -147,7 +147,7 @@ function EarlierRegistrations() {
   );
 }
 
-/** As a payment on its way out. */
+/** Looks like a payment being sent. */
 export function SubmittingStep({ name }: { name: string }) {
   return (
     <div class="sendStatusBody" data-state="sending">

@@ -1,4 +1,5 @@
-// Registers an alias for the open wallet. Like a payment, it may have gone out although no answer came.
+// Registers an alias for the open wallet. As with a payment, it may have gone out even if no answer
+// came.
 import {
   AUTHORIZATION_REQUIRED_ERROR,
   isSendOutcomeUnknown,
@@ -12,17 +13,17 @@ import { forgetRegistrations, mayBeRegistered, noteRegistration } from "./earlie
 
 export interface Registration {
   name: string;
-  /** The wallet's own. */
+  /** The wallet's own address. */
   address: string;
-  /** The wallet is still open in the session in which the user confirmed the registration. */
+  /** Whether the wallet is still open in the session in which the user confirmed the registration. */
   isCurrent: () => boolean;
 }
 
 export type RegistrationResult =
   | { outcome: "submitted"; txId: string }
-  /** No answer came, but the chain knows the alias as the wallet's. */
+  /** No answer came, but the chain shows the alias as the wallet's. */
   | { outcome: "registered" }
-  /** No answer came, and nobody knows. */
+  /** No answer came, and the chain doesn't show the alias as the wallet's. */
   | { outcome: "unknown" }
   | { outcome: "noMoney" }
   /** Nothing was sent. */
@@ -34,13 +35,13 @@ const REGISTRATION_SESSION_ENDED_TEXT =
 const NOT_NOTED_TEXT =
   "Nothing was sent. A registration is noted on this computer's disk before it goes out, so that a crash can't make you pay twice, and that failed. Make sure that the disk has free space, restart the application and try again.";
 
-/** What the application itself refuses. */
+/** The application's own refusals, with their texts for the user. */
 const OWN_REFUSALS: Record<string, string> = {
   [AUTHORIZATION_REQUIRED_ERROR]: "Your password confirmation ran out. Nothing was sent.",
   [NODE_AWAY_ERROR]: "The Zano node is away. Nothing was sent.",
   [WALLET_BUSY_ERROR]: "The wallet was busy for too long. Nothing was sent. Try again in a minute.",
 };
-/** What the wallet refuses. The first that fits counts, within one line. */
+/** The wallet's refusals, with their texts for the user. The first match within a line counts. */
 const WORDINGS: [RegExp, text: string][] = [
   [
     /already.*owns|wallet_rpc_error_code_alias_already|already registered/,
@@ -58,7 +59,7 @@ const WORDINGS: [RegExp, text: string][] = [
 
 const log = createLogger("alias-register");
 
-/** Never fails. Nothing else may stop the wallet or pay from it meanwhile. */
+/** Never throws. Meanwhile, nothing else may stop the wallet or pay from it. */
 export async function submitRegistration(registration: Registration): Promise<RegistrationResult> {
   state.sendInProgress = true;
   try {
@@ -80,7 +81,7 @@ async function register(registration: Registration): Promise<RegistrationResult>
   };
   const isRepeated = mayBeRegistered(name);
   try {
-    // The chain takes a while to know of it, and the wallet may be left until then.
+    // The chain takes a while to show the alias, and the user may leave the wallet before it does.
     await noteRegistration(address, name);
   } catch (error) {
     log.warn("not noted:", error);
@@ -95,7 +96,7 @@ async function register(registration: Registration): Promise<RegistrationResult>
     }
   } catch (error) {
     if (!isSendOutcomeUnknown(error)) {
-      // That the first one went through may be why the second is refused.
+      // This one may have been refused because the first one went through.
       if (!isRepeated) await forgetRegistrations(address, name);
       return describeRefusal(error);
     }

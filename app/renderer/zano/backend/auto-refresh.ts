@@ -11,7 +11,7 @@ export function initAutoRefresh(): void {
 }
 
 export async function refreshWallet(): Promise<void> {
-  // While an unlock begins, the program of the last wallet may still run.
+  // When an unlock begins, the last wallet's program may still be running.
   if (state.uiBusy || !getSessionPassword() || isUnlockInProgress()) return;
   const backend = await readProgramState();
   if (backend.status !== "running") return;

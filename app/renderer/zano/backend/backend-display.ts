@@ -35,7 +35,7 @@ const DISPLAYS = {
   stopped: showStopped,
 };
 
-/** Shows the backend as it is now, and then every change. */
+/** Shows the backend's current state, and then every change. */
 export async function initBackendDisplay(): Promise<void> {
   let isKnown = false;
   zano.onSimplewalletState((backend) => {
@@ -44,7 +44,7 @@ export async function initBackendDisplay(): Promise<void> {
   });
   const backend = await zano.simplewalletState().catch(() => last);
   if (!isKnown) handleBackendState(backend);
-  // After a refused password nothing more is reported.
+  // Nothing more is reported after a wrong password.
   onSessionChange(() => {
     if (!isUnlocked() && last.status === "stopped") void startDaemonPreflight();
   });
@@ -58,11 +58,11 @@ function handleBackendState(backend: SimplewalletState): void {
   noteProgramState(backend);
   const { status } = backend;
   const hasStopped = status === "stopped" && before.status !== "stopped";
-  // It describes the node only while there is no backend to do so.
+  // The preflight describes the node only while no backend does.
   stopDaemonPreflight();
   noteStateBroadcast(backend);
   noteReadHeight(backend);
-  // The rescan shows by itself how it goes, and holds the wallet file.
+  // The rescan shows its own progress, and holds the wallet file.
   if (state.rescanInProgress) return;
 
   if (status === "running" || status === "starting") noteLiveBackend();
@@ -79,7 +79,7 @@ function handleBackendState(backend: SimplewalletState): void {
   if (isNodeSilent() !== wasNodeSilent) redrawHistory();
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
   if (isWalletUnread() !== wasUnread) void showReadWallet();
-  // What stands behind the buttons is the program, not its connection.
+  // The buttons reflect the program, not its connection.
   setStatus(status);
 }
 
@@ -135,16 +135,16 @@ async function showNeededRescan(backend: SimplewalletState): Promise<void> {
   }
 }
 
-/** What the wallet holds is known from now on, or no longer. */
+/** For when the wallet's contents have become known, or are no longer known. */
 async function showReadWallet(): Promise<void> {
   if (isWalletUnread()) return redrawHistory();
   if (isUnlockInProgress() || !isUnlocked()) return;
   await Promise.allSettled([refreshBalance(), refreshHistory()]);
 }
 
-/** What was read during a scan was only a part. */
+/** What was read during a scan was incomplete. */
 async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolean): Promise<void> {
-  // While an unlock begins, this may still be the program of the last wallet.
+  // When an unlock begins, this may still be the last wallet's program.
   if (isUnlockInProgress()) return;
   const { walletHeight, daemonHeight } = backend;
   const isRepainted = await finishPendingFullScan({ walletHeight, daemonHeight });
@@ -162,11 +162,11 @@ function showTransition(backend: SimplewalletState): void {
   const isScan = status === "starting" && isReading && !backend.daemonLinkDown;
   setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
   paintDetails({ ...backend, daemonHeight: state.daemonHeight });
-  // A program that stops may be that of another wallet than the page is on by now.
+  // A stopping program may belong to a wallet that the page has already left.
   if (status === "starting" && syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
 }
 
-/** The state may not know the network's height while the wallet opens; the node does. */
+/** While the wallet opens, its state may lack the network's height; the node knows it. */
 async function askNetworkHeight(): Promise<void> {
   const node = await zano.daemonGetinfo().catch(() => null);
   if (node?.ok && node.height) state.daemonHeight = node.height;
@@ -175,6 +175,6 @@ async function askNetworkHeight(): Promise<void> {
 function showStopped(backend: SimplewalletState): void {
   setConnectionStatus({ phase: "offline" });
   paintDetails({ ...backend, syncProblem: getStartProblem() });
-  // After a stop by the user the preflight's "Connecting" would take the Start button away.
+  // After a stop by the user, the preflight's "Connecting" would disable the Start button.
   if (!getSessionPassword()) void startDaemonPreflight();
 }

@@ -1,17 +1,17 @@
-// Brings the wallet program's output onto the page as it comes.
+// Streams the wallet program's output into the page.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 
 const DEV_LOG_CAP = 512 * 1024;
-/** Thousands of lines during a scan that say nothing. */
+/** A scan prints thousands of these lines, and they tell nothing. */
 const NOISE = /^DECRYPTING ON KEY/;
 const DETAIL = /^prepare_wti_decrypted/;
 
-/** What was printed up to the last report, in whole lines. */
+/** The output up to the last report, in whole lines. */
 let seen = "";
 
 export function streamBackendOutput({ status, stdoutTail = "" }: SimplewalletState): void {
-  // The rest of a line may still come.
+  // The last line may still be incomplete.
   const end = status === "stopped" ? stdoutTail.length : stdoutTail.lastIndexOf("\n") + 1;
   const output = stdoutTail.slice(0, end);
   const lines = listLines(output.slice(measureOverlap(seen, output)));
@@ -22,7 +22,7 @@ export function streamBackendOutput({ status, stdoutTail = "" }: SimplewalletSta
   if (shown.length) appendLog($("logArea"), shown.join("\n"));
 }
 
-/** What the developer log begins with. The lines that follow are added to it while it is open. */
+/** The developer log's initial text. New lines are added to it while the log is open. */
 export function getBackendOutput(): string {
   return joinLines(listLines(seen));
 }
@@ -34,12 +34,13 @@ function listLines(output: string): string[] {
 }
 
 /**
- * Both texts are the end of the output, and the later one may have lost its beginning. Answers how much of
- * it the earlier one has had. Reads each text once: a scan prints thousands of lines that are all the same.
+ * Both texts are the end of the output, and the later one may have lost its beginning. Returns how much of
+ * `now` was already in `before`. Reads each text only once, because a scan prints thousands of identical
+ * lines.
  */
 function measureOverlap(before: string, now: string): number {
   if (now.startsWith(before)) return before.length;
-  // For each beginning of `now`, how long the next shorter one is that it also ends with.
+  // For each beginning of `now`, the length of the longest shorter beginning that it also ends with.
   const shorter = new Uint32Array(now.length + 1);
   const extend = (length: number, character: string) => {
     let matched = length;

@@ -4,7 +4,7 @@ import { $, appendLog } from "../../lib/ui/dom.js";
 import { knownNodes } from "./nodes.js";
 import { readProgramState } from "./program-state.js";
 
-/** Answers whether a restart leads to another node, one that answers. Never fails. */
+/** Returns whether a restart would use another node, one that answers. Never throws. */
 export async function failoverNodeIfUnreachable(): Promise<boolean> {
   const backend = await readProgramState().catch(() => null);
   return replaceSilentNode({

@@ -1,4 +1,4 @@
-// The arrows beside the sync status: on to the next node.
+// The arrows beside the sync status, which switch to the next node.
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { NODE_CHANGE } from "../../lib/sync/scan-loss.js";
@@ -53,6 +53,6 @@ async function switchToNextNode(): Promise<void> {
   setConnectionStatus({ phase: "connecting" });
   paintSyncDetails({ nodeProbe: "switching" }, node.label);
   await restartWallet();
-  // Its fields are saved by themselves, and would bring the old node back.
+  // Settings saves its fields automatically, and would bring the old node back.
   if ($("settingsView").checkVisibility()) await loadSettingsIntoView();
 }

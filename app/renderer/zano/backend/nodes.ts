@@ -9,7 +9,7 @@ export const knownNodes = createKnownNodes({
   getReadHeight,
 });
 
-/** Asks the user first where the wallet would lose what it has read. */
+/** Asks the user first if the node is so far behind that the wallet would lose what it has read. */
 export async function confirmNode(address: string, label = address): Promise<boolean> {
   const probe = await knownNodes.probeNode(address);
   if (!knownNodes.isFarBehind(probe)) return true;

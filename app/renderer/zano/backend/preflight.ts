@@ -9,12 +9,12 @@ import { setConnectionStatus } from "../views.js";
 const PROBE_PAUSE_MS = 4000;
 let generation = 0;
 
-/** How the page calls a node. */
+/** The name that the page shows for a node. */
 export function nodeLabelOf(address = ""): string {
   return KNOWN_NODES.find((node) => node.address === address)?.label ?? (address || "node");
 }
 
-/** Probes until it is stopped. Takes the place of an earlier preflight. */
+/** Probes until it is stopped. Replaces an earlier preflight. */
 export async function startDaemonPreflight(): Promise<void> {
   const own = ++generation;
   const isCurrent = () => own === generation;

@@ -1,10 +1,10 @@
-// The page's copy of what the wallet program does. Each change of it is pushed, so nobody has to ask.
+// The page's copy of the wallet program's state. Every change is pushed, so there is no need to ask for it.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isFullScan } from "../../lib/sync/describe-sync.js";
 
 let last: SimplewalletState | undefined;
 let runs = 0;
-/** The wallet was opened for the first time, and reads the chain from its beginning. */
+/** The wallet is open for the first time, and reads the chain from the beginning. */
 let beganEmpty = false;
 
 export function noteProgramState(record: SimplewalletState): void {
@@ -15,14 +15,14 @@ export function noteProgramState(record: SimplewalletState): void {
   last = record;
 }
 
-/** Fails only before the first report. */
+/** Can only throw before the first report. */
 export async function readProgramState(): Promise<SimplewalletState> {
   return last ?? zano.simplewalletState();
 }
 
 /**
- * Nobody knows yet what the wallet holds: its first scan isn't over, or the program has not told how far it
- * has come. What it answers until then is nothing, or a part.
+ * Whether the wallet's contents aren't known yet: its first scan isn't over, or the program hasn't reported
+ * its height. Until then, the program returns nothing or only a part.
  */
 export function isWalletUnread(): boolean {
   return last !== undefined && (last.walletHeight === null || beganEmpty || isFullScan(last));
@@ -31,7 +31,7 @@ export function isWalletUnread(): boolean {
 /** The wallet program can't reach its node. */
 export const isNodeSilent = (): boolean => last?.daemonLinkDown === true;
 
-/** Answers whether the program still is the one that runs now. */
+/** Returns a function that tells whether the program is still in the same run as now. */
 export function currentRun(): () => boolean {
   const own = runs;
   return () => own === runs;

@@ -1,13 +1,13 @@
-// Where wallets lie, and which wallet program opens them.
+// Where wallets are stored, and which wallet program opens them.
 import { $ } from "../../lib/ui/dom.js";
 
-/** The wallet file that is used where none was chosen, or "". */
+/** The wallet file to use when none was chosen, or "". */
 export async function getDefaultWalletPath(): Promise<string> {
   const paths = await zano.getPaths().catch(() => null);
   return paths?.walletPath.trim() ?? "";
 }
 
-/** A free path in the wallets folder for a file of this name, or of one much like it. */
+/** A free path in the wallets folder, for a file of this name or a similar one. */
 export async function suggestWalletPath(fileName: string): Promise<string | null> {
   try {
     const { walletsDir } = await zano.getPaths();
@@ -21,13 +21,13 @@ export function resolveExePath() {
   return zano.simplewalletResolveExe();
 }
 
-/** Only who has no wallet program needs the button that looks for one. */
+/** The button that locates the wallet program is only needed when none was found. */
 export async function refreshLocateButtonVis(): Promise<void> {
   const program = await resolveExePath().catch(() => null);
   $("btnLocateSimplewallet").toggleAttribute("hidden", Boolean(program?.resolved));
 }
 
-/** Lets the user choose the wallet program, and answers its path. */
+/** Lets the user choose the wallet program, and returns its path. */
 export async function locateSimplewallet(): Promise<string | null> {
   const { path } = await zano.simplewalletChooseExe();
   return path ?? null;

@@ -1,4 +1,5 @@
-// Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
+// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still
+// owed.
 import type { RescanProgress } from "../../../contract/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
@@ -28,7 +29,7 @@ const fullScan = createPendingFullScan({
 
 export const { isRescanNeeded } = fullScan;
 
-/** Answers whether an owed scan has ended. Then everything has been shown anew. */
+/** Returns whether an owed scan has ended. If so, everything has been refreshed. */
 export async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {
   if (!(await fullScan.finishPendingFullScan(heights))) return false;
   await Promise.allSettled([refreshBalance(), refreshHistory(0), showBaseAddress()]);
@@ -37,7 +38,7 @@ export async function finishPendingFullScan(heights: ChainHeights): Promise<bool
 }
 
 export function initRescanUi(): void {
-  // The main process notes by itself that a scan is owed.
+  // The main process itself records that a scan is owed.
   zano.onSimplewalletState(({ scanIsFullScan }) => {
     if (scanIsFullScan) fullScan.invalidatePendingScanCache();
   });
@@ -47,7 +48,7 @@ export function initRescanUi(): void {
   });
 }
 
-/** Answers what went wrong, or "". */
+/** Returns what went wrong, or "". */
 async function runWalletRescan(request: RescanRequest): Promise<string> {
   if (state.sendInProgress) return PAYMENT_OUT_TEXT;
   setUiBusy(true, "Rescanning the wallet…");
@@ -57,9 +58,10 @@ async function runWalletRescan(request: RescanRequest): Promise<string> {
   showScan();
   const problem = await scan(request);
 
-  // Before the start, whose reports then count again.
+  // Reset this before the restart, whose reports must count again.
   state.rescanInProgress = false;
-  // A wallet without its program would be worse than one that was not read again.
+  // Restart even after a failed scan: a wallet without its program is worse than one that wasn't
+  // rescanned.
   const restartProblem = await resumeWallet().then(
     () => "",
     (error: Error) => `Could not restart the wallet backend: ${error.message}`,
@@ -70,7 +72,7 @@ async function runWalletRescan(request: RescanRequest): Promise<string> {
   return problems;
 }
 
-/** While the backend is stopped nobody else tells how it goes. */
+/** Nothing else reports the progress while the backend is stopped. */
 function showScan(record: SyncRecord = {}): void {
   setConnectionStatus({ phase: "scanning", pct: record.scanPct });
   const { daemonHeight } = state;
@@ -78,7 +80,7 @@ function showScan(record: SyncRecord = {}): void {
   paintSyncDetails({ ...record, ...scan, daemonHeight });
 }
 
-/** Runs while the backend is stopped. Answers what went wrong, or "". */
+/** Runs while the backend is stopped. Returns what went wrong, or "". */
 async function scan({ walletFile, password, say }: RescanRequest): Promise<string> {
   const unsubscribe = zano.onWalletRescanProgress((progress) => {
     say(describeProgress(progress));
@@ -112,7 +114,7 @@ function describeProgress({ pct, etaMs, height, transferCount }: RescanProgress)
   return parts.length ? `Scanning — ${parts.join(" · ")}` : "Scanning the blockchain…";
 }
 
-/** The user's own choice of a node stays. */
+/** Never replaces a node that the user chose. */
 async function chooseNode(say: RescanRequest["say"]): Promise<string> {
   const { autoSelectNode, daemonAddress } = await readConfiguration();
   if (!autoSelectNode) return daemonAddress;

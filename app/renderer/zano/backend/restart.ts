@@ -1,4 +1,4 @@
-// Starts the open wallet's program again: for the page, for the user, and by itself when it was lost.
+// Restarts the open wallet's program: for the page, for the user, and automatically after it was lost.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSeedBackupShown } from "../../lib/seed/seed-backup.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
@@ -34,7 +34,7 @@ const reconnect = createReconnect({
   mayRestart() {
     const { intentionalBackendStop, rescanInProgress } = state;
     const isFree = !intentionalBackendStop && !rescanInProgress && !isUnlockInProgress();
-    // The program of a new wallet starts when its seed has been written down.
+    // A new wallet's program starts once the user has written down the seed.
     return isFree && Boolean(getSessionPassword()) && !isSeedBackupShown();
   },
   mayStop: () => !state.sendInProgress,
@@ -52,11 +52,11 @@ const reconnect = createReconnect({
   },
 });
 
-/** Why the open wallet is without its program, or "". */
+/** Why the open wallet's program isn't running, or "". */
 let startProblem = "";
 export const getStartProblem = () => startProblem;
 
-// A stop was meant for the session in which it was asked for, and so was what the last start said.
+// A requested stop and the last start's problem only concern the session that they belong to.
 onSessionChange(() => {
   startProblem = "";
   if (isUnlocked()) state.intentionalBackendStop = false;
@@ -69,25 +69,25 @@ export function initMissingProgramStart(): void {
   });
 }
 
-/** For the user, who doesn't want to wait. */
+/** For a user who doesn't want to wait for the next automatic attempt. */
 export async function retrySyncNow(): Promise<void> {
   if (!refuseDuringPayment()) await reconnect.retrySyncNow();
 }
 
-/** For every report of the program, but not during a rescan. */
+/** Called with every report of the program, except during a rescan. */
 export function keepProgramRunning(backend: SimplewalletState): void {
   reconnect.noteReport(backend);
   if (backend.status === "running" && !backend.daemonLinkDown) noteStandstill(backend);
 }
 
-/** Stops the wallet program, and starts it with what is set by now. */
+/** Stops the wallet program, and starts it again with the current settings. */
 export async function restartWallet(): Promise<void> {
   const isCurrent = currentSession();
   await stopWalletRpc().catch(() => {});
   if (isCurrent()) await resumeWallet();
 }
 
-/** Starts the program that the page has stopped. After a failure the page goes on trying by itself. */
+/** Starts the program that the page has stopped. If that fails, the page keeps retrying by itself. */
 export async function resumeWallet(): Promise<void> {
   try {
     await startAndShowWallet();
@@ -100,7 +100,7 @@ export async function resumeWallet(): Promise<void> {
 
 async function startAndShowWallet(): Promise<WalletStart | undefined> {
   startProblem = "";
-  // It would go on to say that the wallet starts, also after a refusal.
+  // The preflight would keep saying that the wallet is starting, even after a refusal.
   stopDaemonPreflight();
   const isCurrent = currentSession();
   const answer = await startWalletRpc().catch((error: Error) => {
@@ -108,21 +108,21 @@ async function startAndShowWallet(): Promise<WalletStart | undefined> {
     throw error;
   });
   if (!answer?.ok) return answer;
-  // A wallet that has waited for its program shows nothing yet.
+  // A wallet that was opened without its program shows nothing yet.
   if (!state.walletAddress) void loadWallet();
   else await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
   renderSidebarAccountCard();
   return answer;
 }
 
-/** A start that was refused changes nothing that the backend would report. */
+/** The backend doesn't report a start that was refused. */
 function showStartProblem(message: string): void {
   startProblem = message.trim().split("\n", 1)[0]!;
   setConnectionStatus({ phase: "offline" });
   paintSyncDetails({ status: "stopped", syncProblem: startProblem });
 }
 
-/** Restarts once by itself a program that doesn't get on; then it is for the user to decide. */
+/** Restarts a stuck program once by itself; after that, it's up to the user. */
 function noteStandstill(backend: SimplewalletState): void {
   if (!isStuck(backend)) {
     stuckRetries = 0;

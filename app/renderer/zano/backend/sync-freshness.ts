@@ -1,4 +1,4 @@
-// Notices when the backend's reports no longer come: what the sidebar shows would then stay as it is.
+// Notices when the backend's reports stop coming, which would freeze what the sidebar shows.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { state } from "../state.js";
@@ -15,20 +15,20 @@ export function noteStateBroadcast(backend: SimplewalletState): void {
   silentSince = Date.now();
 }
 
-/** Reports, and restarts nothing. */
+/** Only reports the silence; it restarts nothing. */
 export function startSyncFreshnessWatchdog(): void {
   setInterval(check, FRESHNESS_CHECK_MS);
 }
 
 function check(): void {
   const now = Date.now();
-  // Nothing is reported while the computer sleeps.
+  // No reports come while the computer sleeps.
   if (now - lastCheckAt > STATE_FRESH_MS) silentSince = now;
   lastCheckAt = now;
 
   const isExpected = lastState?.status === "running" || lastState?.status === "starting";
   if (!isExpected || state.rescanInProgress || now - silentSince <= STATE_FRESH_MS) return;
-  // What the last report said of the node is as old as the rest.
+  // What the last report said about the node is just as old.
   const silence = { daemonLinkDown: false, walletUnresponsive: true, lastAnswerAt: silentSince };
   paintSyncDetails({ ...lastState, ...silence });
 }

@@ -6,7 +6,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { renderHistoryModels } from "../history/rows.js";
 import { state } from "../state.js";
 
-/** Never over the real history. */
+/** Never replaces the real history. */
 export function renderSyncPreviews(previews: SyncPreviewTx[]): void {
   const list = $("history");
   if (state.historyInitialized) return;

@@ -1,5 +1,5 @@
-// Tells in the contact dialog, while the user types, whom the address field names. A contact gets both the
-// address and its alias where both are known.
+// Shows in the contact dialog, while the user types, whom the address field refers to. A contact is saved
+// with both its address and its alias if both are known.
 import { decodeChecked } from "../../../contract/cn-checksum.js";
 import { isContactAddress, ZANO_ALIAS_RE } from "../../../contract/zano-recipient.js";
 import type { CheckContactAddress, ContactDraft } from "../../lib/contacts/contact-dialog.js";
@@ -29,7 +29,7 @@ export function watchContactAddress() {
 
   function onOpen(draft: ContactDraft): void {
     lookUp(recipientOf(draft));
-    // An edit that leaves the address alone needs no answer.
+    // An edit that leaves the address alone needs no lookup.
     if (draft.id) found = { alias: draft.alias ?? "", address: draft.address };
   }
 
@@ -43,7 +43,7 @@ export function watchContactAddress() {
     if (found?.alias === alias && found.address) return { ok: true, ...found };
     const { state } = $("contactAliasStatus").dataset;
     if (state === "not-found") return refuse("Nobody has that alias. Check the spelling.");
-    // The user is told to wait for an answer.
+    // The user is told to wait for an answer, so ask again.
     if (state === "error") lookUp(text);
     return refuse("Still resolving that alias — give it a second, or check the spelling.");
   };

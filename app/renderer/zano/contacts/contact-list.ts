@@ -1,5 +1,5 @@
-// The contact book as the page knows it. The main process keeps it, because the holders of a wallet can share
-// it.
+// The page's copy of the contact book. The main process keeps the book, because the holders of a wallet can
+// share it.
 import { describeDamage, type ContactStore } from "../../lib/contacts/contact-store.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
@@ -10,10 +10,10 @@ const loads = createListeners("contacts");
 const changes = createListeners("contacts");
 let fault = "";
 
-/** The page has read the book anew. */
+/** For when the page has reloaded the book. */
 export const onContactsLoaded = loads.add;
 
-/** The user has changed the book. */
+/** For when the user has changed the book. */
 export const onContactsChanged = changes.add;
 
 export const contactStore: ContactStore = {
@@ -35,7 +35,7 @@ export const contactStore: ContactStore = {
   describeFault: () => fault,
 };
 
-/** Never fails: what was known stays, and the book says that it can't be read. */
+/** Never throws: the known contacts stay, and the book says that it can't be read. */
 export async function loadContacts(): Promise<void> {
   try {
     const { contacts, isDamaged, damagedCopy } = await zano.contactsList();
@@ -52,7 +52,7 @@ export function findContactByAddress(address: string) {
   return address ? state.contacts.find((contact) => contact.address === address) : undefined;
 }
 
-/** For every change that the main process has kept. */
+/** Called after every change that the main process has saved. */
 export async function afterChange(): Promise<void> {
   await loadContacts();
   changes.tell();

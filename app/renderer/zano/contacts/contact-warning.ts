@@ -1,5 +1,5 @@
-// What the user has to know of a contact before paying it. Other holders of the user's wallets can change the
-// contacts that they share, and with them whom the user pays.
+// What the user should know about a contact before paying it. Other holders of the user's wallets can change
+// the contacts that they share, and thereby whom the user pays.
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import type { ContactRecord } from "../../../contract/records/contacts.js";
 import { shortenAddress, titleOf } from "../../lib/contacts/contact-texts.js";
@@ -8,9 +8,9 @@ import { wasPaidSince } from "../history/tx-recipients.js";
 import { state } from "../state.js";
 
 interface PaidRecipient {
-  /** The address that is paid. */
+  /** The address that gets paid. */
   toRaw: string;
-  /** The recipient's alias with its at sign, or "". */
+  /** The recipient's alias with its leading @, or "". */
   aliasLabel: string;
 }
 
@@ -20,7 +20,7 @@ export function contactWarning(recipient: PaidRecipient): string {
   return [describeMovedAlias(recipient), ...foreignChanges].filter(Boolean).join(" ");
 }
 
-/** The alias' owner moves it at will, and another holder can give a contact another alias. */
+/** An alias's owner can move it at any time, and another holder can give a contact another alias. */
 function describeMovedAlias({ toRaw, aliasLabel }: PaidRecipient): string {
   const contact = state.contacts.find(
     ({ alias, address }) => `@${alias}` === aliasLabel && address && address !== toRaw,
@@ -30,7 +30,7 @@ function describeMovedAlias({ toRaw, aliasLabel }: PaidRecipient): string {
   return `${aliasLabel} doesn't lead to the address that your contacts have for ${savedAs}. Ask whom you mean to pay before you send.`;
 }
 
-/** The recipient's contacts that the user hasn't paid since another holder gave or changed them. */
+/** The recipient's contacts that another holder added or changed, and that the user hasn't paid since. */
 function findForeignChanges({ toRaw, aliasLabel }: PaidRecipient): ContactRecord[] {
   return state.contacts.filter((contact) => {
     const { address, alias, changedByOthersAt } = contact;

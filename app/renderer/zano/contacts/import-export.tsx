@@ -1,4 +1,4 @@
-// Takes the contact book to another computer, as a file.
+// Moves the contact book to another computer, as a file.
 import type { BookMessage } from "../../lib/contacts/contact-rows.js";
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
@@ -42,7 +42,7 @@ export function initImportExport(say: (message?: BookMessage) => void): void {
   bind("btnImportContacts", "Import", importContacts);
 }
 
-/** Like an import, it answers nothing when the user thinks better of it. */
+/** Like an import, returns nothing if the user cancels. */
 async function exportContacts(): Promise<BookMessage | undefined> {
   const isEmpty = !contactStore.getContacts().length && !contactStore.describeFault();
   if (isEmpty) return told("No contacts to export yet.");
@@ -55,7 +55,7 @@ async function importContacts(): Promise<BookMessage | undefined> {
   const isCurrent = currentSession();
   const preview = await zano.contactsImportPreview();
   if ("error" in preview) throw new Error(preview.error);
-  // A question would lie above the unlock prompt.
+  // The question would cover the unlock prompt.
   if (!preview.ok || !isCurrent()) return;
   const { filePath, conflicts } = preview;
   const choice = conflicts ? await askAboutConflicts(conflicts) : "keep";
@@ -71,7 +71,7 @@ async function importContacts(): Promise<BookMessage | undefined> {
   return told(`${[`Imported ${countContacts(added)}`, ...rest].filter(Boolean).join(", ")}.`);
 }
 
-/** Answers "" when the user closes the question. */
+/** Returns "" if the user closes the question. */
 function askAboutConflicts(count: number): Promise<string> {
   const subject =
     count === 1

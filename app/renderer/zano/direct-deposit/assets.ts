@@ -1,13 +1,13 @@
-// The coins that a Zano wallet can be paid in through Direct Deposit, in the order in which they are shown.
+// The coins that Direct Deposit accepts for a Zano wallet, in display order.
 interface DdAsset {
-  /** The partner's name for the coin's address. The tokens share that of Ethereum. */
+  /** The partner's name for the coin's address. Tokens share Ethereum's address. */
   key: string;
   ticker: string;
   name: string;
   network: string;
-  /** For a caption no wider than the QR code above it. */
+  /** For a caption that is no wider than the QR code above it. */
   networkShort: string;
-  /** A file of the pages' shared `assets` folder. */
+  /** A file in the pages' shared `assets` folder. */
   logo: string;
 }
 
@@ -44,7 +44,7 @@ export const DD_ASSETS = [
 
 export type DdAssetKey = (typeof DD_ASSETS)[number]["key"];
 
-/** For any asset that the partner names: "USDT_TRX" is USDT. */
+/** Works for any asset that the partner names: "USDT_TRX" is USDT. */
 export function displayTickerFor(asset: string): string {
   const name = asset.toUpperCase();
   return DD_ASSETS.find(({ key }) => key === name)?.ticker ?? name.replace(/_.*/, "");

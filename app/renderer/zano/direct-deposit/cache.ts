@@ -1,5 +1,5 @@
-// What is known of each wallet's Direct Deposit, so that the page can paint at once. The main process's
-// configuration decides.
+// What is known about each wallet's Direct Deposit, cached so that the page can paint at once. The main
+// process's configuration has the final say.
 import { hasAnyAddress } from "../../../contract/deposit-addresses.js";
 import { createListeners } from "../../lib/listeners.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
@@ -20,17 +20,17 @@ export interface DdCacheEntry {
 const STORAGE_KEY = "qw_zavar_dd_v1";
 
 const listeners = createListeners("zavar-dd");
-/** By the wallets' Zano addresses. */
+/** Keyed by the wallets' Zano addresses. */
 let known: ReadonlyMap<string, DdCacheEntry> | undefined;
 
-/** The listener is told of every change. */
+/** The listener is called after every change. */
 export const onDdChange = listeners.add;
 
 export function getCachedDd(zanoAddress: string): DdCacheEntry | undefined {
   return load().get(zanoAddress);
 }
 
-/** What isn't given stays as it was, and so does what a sparse record of the account leaves out. */
+/** Values that are missing, here or in a sparse record of the account, stay as they were. */
 export function setCachedDd(
   zanoAddress: string,
   { enabled, account = {} }: { enabled?: boolean; account?: object },
@@ -45,7 +45,7 @@ export function setCachedDd(
   save([...load(), [zanoAddress, entry]]);
 }
 
-/** For all wallets, as the switch is. Their addresses are there again at once when it is turned on. */
+/** For all wallets: they share one switch. Their addresses stay, for when it is turned on again. */
 export function switchAllOff(): void {
   save([...load()].map(([address, deposit]) => [address, { ...deposit, enabled: false }]));
 }
@@ -68,7 +68,7 @@ function parse(text: string): ReadonlyMap<string, DdCacheEntry> {
   }
 }
 
-/** Other versions have written down other things. The next look at the configuration makes up for it. */
+/** Other versions stored other fields. The next look at the configuration fills the gap. */
 function isEntry(stored: [string, unknown]): stored is [string, DdCacheEntry] {
   const [, entry] = stored;
   return isRecord(entry) && isRecord(entry.addresses) && isRecord(entry.terms);

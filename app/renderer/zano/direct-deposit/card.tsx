@@ -1,4 +1,4 @@
-// The card of Receive that turns Direct Deposit on and off, and shows its addresses and latest deposits.
+// The card on Receive that turns Direct Deposit on and off, and shows its addresses and latest deposits.
 import { render } from "preact";
 import type { DirectDepositFailure } from "../../../contract/records/direct-deposit.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
@@ -23,7 +23,7 @@ import { createDepositWatch } from "./watch.js";
 
 type CardState = "loading" | "disabled" | "enabling" | "enabled";
 
-/** By the status of the service's answer. */
+/** Keyed by the HTTP status of the service's answer; 0 means that none came. */
 const ERROR_TEXTS: Partial<Record<string, string>> = {
   0: "Can't reach the service. Check your connection and try again.",
   429: "Service is busy — wait a minute and try again.",
@@ -31,7 +31,7 @@ const ERROR_TEXTS: Partial<Record<string, string>> = {
   503: "Auto-convert is temporarily offline. Please try again shortly.",
 };
 
-/** Hidden until the page finds that there is Direct Deposit. */
+/** Hidden until the page's script has wired it. */
 export function DirectDepositCard() {
   const turnOff = (
     <button id="btnDdDisable" class="button compact" type="button" hidden>
@@ -113,9 +113,9 @@ export function wireDirectDeposit(): void {
   const watch = createDepositWatch(takeSwaps);
   const enableButton = $<HTMLButtonElement>("btnDdEnable");
   const disableButton = $<HTMLButtonElement>("btnDdDisable");
-  /** One switch for all wallets: on and off exclude each other, also when the wallet changes meanwhile. */
+  /** One switch serves all wallets, so only one change runs at a time, whatever wallet is open. */
   let change: { enables: string } | null = null;
-  /** Of the wallet that the page is on, as are the swaps and the error. */
+  /** Belongs to the wallet that the page is on, as do the swaps and the error. */
   let isChecked = false;
   let swaps: DdSwapSummary[] = [];
   let error = "";
@@ -130,7 +130,7 @@ export function wireDirectDeposit(): void {
   });
   onCurrentDepositChange(paint);
   onServiceDownChange((isDown) => {
-    // The error may tell of the outage that is over.
+    // The error may be about the outage that is now over.
     if (!isDown) error = "";
     paint();
   });
@@ -191,7 +191,7 @@ export function wireDirectDeposit(): void {
     if (isCurrent()) await check(address);
   }
 
-  /** The configuration decides, and then the service has the news. */
+  /** The configuration decides whether it's on; the service then has the latest deposits. */
   async function check(address: string): Promise<void> {
     if (address) {
       const answer = await ddStatus(address);

@@ -3,9 +3,9 @@ import { assetUrl } from "../../lib/page/asset-url.js";
 export interface CoinChip<Key> {
   key: Key;
   ticker: string;
-  /** Says more than the ticker. */
+  /** A tooltip that says more than the ticker. */
   title: string;
-  /** A file of the pages' shared `assets` folder. */
+  /** A file in the pages' shared `assets` folder. */
   logo: string;
 }
 
@@ -15,7 +15,7 @@ interface CoinChipsProps<Key> {
   onChoose: (key: Key) => void;
 }
 
-/** One of them is pressed. They stand in a group with the class `assetTags`. */
+/** One chip is pressed at a time. Their group needs the class `assetTags`. */
 export function CoinChips<Key extends string>({ chips, chosen, onChoose }: CoinChipsProps<Key>) {
   return (
     <>

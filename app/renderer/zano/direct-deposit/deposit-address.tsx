@@ -1,4 +1,4 @@
-// The address of one coin, for the user to choose.
+// The deposit address of one coin, which the user chooses.
 import { render } from "preact";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
@@ -56,7 +56,7 @@ function FactList() {
   );
 }
 
-/** Answers what shows the addresses of a wallet, or none. */
+/** Returns a function that shows a wallet's addresses, or none. */
 export function createDepositAddress(): (addresses: DepositAddresses | null) => void {
   const field = $<HTMLTextAreaElement>("ddSelectedAddr");
   const { renderReceiveQr } = createQrCode($("ddSelectedQr"));

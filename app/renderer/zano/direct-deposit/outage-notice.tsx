@@ -1,4 +1,4 @@
-/** Shown wherever the user takes a deposit address from. */
+/** Shown wherever the user can copy a deposit address. */
 export function OutageNotice({ id }: { id: string }) {
   return (
     <p id={id} class="notice" role="status" hidden>

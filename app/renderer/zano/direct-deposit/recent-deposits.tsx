@@ -16,7 +16,7 @@ const STATES: Record<DepositState, { label: string; tone: string }> = {
   cancelled: { label: "Cancelled", tone: "bad" },
 };
 
-/** By id and hash: the partner may know an order as paid before it knows the transaction. */
+/** Keyed by id and hash: the partner may report a payout before its transaction. */
 const labelled = new Set<string>();
 
 /** The latest conversions, newest first. */
@@ -59,7 +59,7 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
   );
 }
 
-/** Lets the history say where the qUSD of a deposit came from. */
+/** Lets the history show where a deposit's qUSD came from. */
 export async function labelSettledDeposits(swaps: DdSwapSummary[]): Promise<void> {
   const keyOf = ({ id, settlementHash }: DdSwapSummary) => `${id} ${settlementHash}`;
   const settled = swaps.filter(
@@ -70,7 +70,7 @@ export async function labelSettledDeposits(swaps: DdSwapSummary[]): Promise<void
   await Promise.all(
     settled.map((swap) => recordZavarSwap({ orderId: swap.id, ...swap, ...swapTexts(swap) })),
   );
-  // A failure leaves it to the periodic refresh.
+  // If this fails, the periodic refresh shows the labels.
   await refreshHistory().catch(() => {});
 }
 

@@ -1,6 +1,6 @@
-// The page's requests for Direct Deposit. What they answer of a wallet is kept for that wallet, and handed to
-// the caller only while the wallet is still the page's: shown with another one, its deposit addresses would
-// take that one's money.
+// The page's requests for Direct Deposit. Answers are cached for the wallet that they are about, and returned
+// only while the page is still on that wallet: shown with another wallet, its deposit addresses would take
+// the other wallet's money.
 import type {
   DirectDepositAnswer,
   DirectDepositStatus,
@@ -10,22 +10,22 @@ import { state } from "../state.js";
 import { clearCachedDd, switchAllOff, setCachedDd } from "./cache.js";
 import { type DdSwapSummary, extractSwaps } from "./swaps.js";
 
-/** Null when the page has left the wallet meanwhile. */
+/** Null if the page has left the wallet meanwhile. */
 type AnswerForWallet<Data> = DirectDepositAnswer<Data> | null;
 
-/** No answer, and what gateways answer when there is nobody behind them. */
+/** No answer at all, and the statuses that gateways return when the service behind them is down. */
 const OUTAGES: (number | null)[] = [0, 502, 503];
 
 const listeners = createListeners<[isDown: boolean]>("zavar-dd");
 let isDown = false;
 let requests = 0;
-/** The latest request that told whether the service is up. */
+/** The latest request that showed whether the service is up. */
 let witness = 0;
 
 export const isServiceDown = () => isDown;
 export const onServiceDownChange = listeners.add;
 
-/** Asks the configuration only. */
+/** Asks only the configuration, not the service. */
 export async function ddStatus(zanoAddress: string): Promise<AnswerForWallet<DirectDepositStatus>> {
   const answer = await settle(zano.zavarDdStatus({ zanoAddress }));
   if (answer.ok) {
@@ -37,7 +37,7 @@ export async function ddStatus(zanoAddress: string): Promise<AnswerForWallet<Dir
   return forWallet(zanoAddress, answer);
 }
 
-/** The partner shows the label to the operator. */
+/** The partner shows the label to its operator. */
 export async function ddEnable(zanoAddress: string, label: string): Promise<AnswerForWallet<void>> {
   const answer = await askService(() => zano.zavarDdEnable({ zanoAddress, label }));
   if (!answer.ok) return forWallet(zanoAddress, answer);
@@ -45,14 +45,14 @@ export async function ddEnable(zanoAddress: string, label: string): Promise<Answ
   return forWallet(zanoAddress, { ok: true, data: undefined });
 }
 
-/** For all wallets. The addresses go on working. */
+/** Turns it off for all wallets. The addresses keep working. */
 export async function ddDisable(): Promise<DirectDepositAnswer> {
   const answer = await settle(zano.zavarDdDisable());
   if (answer.ok) switchAllOff();
   return answer;
 }
 
-/** Answers the latest conversions. */
+/** Returns the latest conversions. */
 export async function ddRefresh(zanoAddress: string): Promise<AnswerForWallet<DdSwapSummary[]>> {
   const answer = await askService(() => zano.zavarDdRefresh({ zanoAddress }));
   if (!answer.ok) return forWallet(zanoAddress, answer);
@@ -61,12 +61,12 @@ export async function ddRefresh(zanoAddress: string): Promise<AnswerForWallet<Dd
   return forWallet(zanoAddress, { ok: true, data: extractSwaps(answer.data) });
 }
 
-/** Lets the partner look out for a deposit. */
+/** Asks the partner to watch for a deposit. */
 export function ddExpectDeposit(zanoAddress: string): Promise<DirectDepositAnswer> {
   return askService(() => zano.zavarDdExpectDeposit({ zanoAddress }));
 }
 
-/** Tells an outage from a single failure; `isServiceDown` has the answer. */
+/** Tells an outage from a single failure. The result is in `isServiceDown`. */
 export async function ddHealth(): Promise<void> {
   const request = ++requests;
   const answer = await settle(zano.zavarDdHealth());
@@ -96,7 +96,7 @@ function settle<Data>(
   return answer.catch((error: Error) => ({ ok: false, error: error.message, status: 0 }));
 }
 
-/** A request that was given up after half a minute says nothing against a later one. */
+/** A request that timed out after half a minute must not overrule a later one. */
 function noteService(request: number, isDownNow: boolean): void {
   if (request < witness) return;
   witness = request;

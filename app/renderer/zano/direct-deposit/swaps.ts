@@ -1,4 +1,4 @@
-// What the partner made of deposits. Its records have had several names for everything.
+// What the partner did with deposits. Its records have used several names for every field.
 import { formatUsd } from "../../lib/amounts/dollars.js";
 import { isRecord, readNumber, readTime, showText } from "../../lib/swap/read-values.js";
 import { displayTickerFor } from "./assets.js";
@@ -7,21 +7,21 @@ import { displayTickerFor } from "./assets.js";
 export type DepositState = "pending" | "settled" | (typeof FAILURES)[number][1];
 
 export interface DdSwapSummary {
-  /** "" when the partner names none. */
+  /** "" if the partner gives none. */
   id: string;
   state: DepositState;
-  /** The Zano transaction that paid it, "" while there is none. */
+  /** The Zano transaction that paid out the qUSD, or "" while there is none. */
   settlementHash: string;
   fromAsset: string;
-  /** In units of their coins, and only to be shown; 0 while they aren't known. */
+  /** In whole coins, for display only; 0 if unknown. */
   fromAmount: number;
   toAmount: number;
-  /** In milliseconds, 0 when they aren't known. */
+  /** In milliseconds; 0 if unknown. */
   createdAt: number;
   updatedAt: number;
 }
 
-/** In each field the first name that a record has counts. */
+/** For each field, the first of these names that a record has is used. */
 const NAMES = {
   id: "id swap_id swapId order_id orderId uuid reference",
   status: "status state",
@@ -39,7 +39,7 @@ const NAMES = {
   updatedAt: "updated_at updatedAt settled_at settledAt completed_at completedAt",
 };
 
-/** The first that fits counts: a refund can follow a failure, and fail itself. */
+/** The first match counts: a refund can follow a failure, and can fail itself. */
 const FAILURES = [
   [/refunded/, "refunded"],
   [/fail|error|reject/, "failed"],
@@ -47,19 +47,19 @@ const FAILURES = [
   [/expire/, "expired"],
   [/cancel/, "cancelled"],
 ] as const;
-/** Words that only look like an end, as "unpaid", "settling" and "settlement_pending". */
+/** Words that only look like an end, such as "unpaid", "settling" and "settlement_pending". */
 const UNDER_WAY =
   /(?:un|in)(?:settl|complet|success|finish|paid|deliver)|(?:settl|complet|finish|deliver)ing|pending|await/;
 const SETTLED = /settl|complet|success|finish|done|paid|deliver/;
 
-/** Those that the partner's record of an account names. */
+/** Returns the swaps in the partner's record of an account. */
 export function extractSwaps(account: Record<string, unknown>): DdSwapSummary[] {
   const { swaps, recent_swaps, recentSwaps } = account;
   const records = [swaps, recent_swaps, recentSwaps].find(Array.isArray) ?? [];
   return records.filter(isRecord).map(normalizeSwap);
 }
 
-/** Both sides in words: "0.001 BTC" and "$300.00 qUSD". An amount that isn't known is left out. */
+/** Both sides as text: "0.001 BTC" and "$300.00 qUSD". Unknown amounts are left out. */
 export function swapTexts({ fromAsset, fromAmount, toAmount }: DdSwapSummary) {
   const join = (...parts: (string | false)[]) => parts.filter(Boolean).join(" ");
   return {

@@ -1,24 +1,24 @@
-// What the partner says of an account: its addresses, and what a conversion costs. The account comes as the
-// main process has saved it or as the partner's own record, whose fields have had several names.
+// What the partner says about an account: its addresses, and what a conversion costs. The account is either
+// the main process's saved copy or the partner's own record, whose fields have had several names.
 import { readDepositAddresses } from "../../../contract/deposit-addresses.js";
 import { isRecord, readNumber } from "../../lib/swap/read-values.js";
 import { DD_ASSETS, type DdAssetKey } from "./assets.js";
 
 export type DepositAddresses = Record<DdAssetKey, string>;
 
-/** As the user reads it. */
+/** In the units that the user sees. */
 export interface DepositTerms {
   feePercent: number;
-  /** The least that a conversion costs. */
+  /** The minimum fee of a conversion. */
   feeFloorUsd: number;
-  /** Smaller deposits wait until together they reach this. */
+  /** Smaller deposits wait until they add up to this. */
   minSwapUsd: number;
 }
 
-/** Where the partner has said nothing else. */
+/** Used where the partner hasn't said otherwise. */
 const USUAL_TERMS: DepositTerms = { feePercent: 2.75, feeFloorUsd: 0.3, minSwapUsd: 5 };
 
-/** "" for a coin without an address. */
+/** The address is "" for a coin without one. */
 export function extractAddresses(account: object): DepositAddresses {
   const { addresses } = account as { addresses?: unknown };
   const known = readDepositAddresses(addresses ?? account);
@@ -29,7 +29,7 @@ export function extractAddresses(account: object): DepositAddresses {
   return Object.fromEntries(DD_ASSETS.map(({ key }) => [key, find(key)])) as DepositAddresses;
 }
 
-/** What the account doesn't say stays as it was before. */
+/** Terms that the account doesn't mention stay as they were. */
 export function extractTerms(account: object, before = USUAL_TERMS): DepositTerms {
   const { fee, fees, minSwapUsd, min_swap_usd } = account as Record<string, unknown>;
   const minimum = readNumber(minSwapUsd ?? min_swap_usd);

@@ -1,4 +1,4 @@
-// Looks for new deposits, often while the user waits for one.
+// Polls for new deposits, more often while the user is waiting for one.
 import { $ } from "../../lib/ui/dom.js";
 import { isUnlocked, state } from "../state.js";
 import { getCachedDd } from "./cache.js";
@@ -8,14 +8,14 @@ import type { DdSwapSummary } from "./swaps.js";
 const MINUTE_MS = 60_000;
 const DD_POLL_MS = MINUTE_MS;
 const DD_POLL_MIN_GAP_MS = 20_000;
-/** While nobody watches. */
+/** The interval while the user isn't looking at Receive. */
 const DD_POLL_IDLE_MS = 5 * MINUTE_MS;
-/** The partner looks out for about two hours. */
+/** The partner watches for about two hours after each signal. */
 const DD_EXPECT_GAP_MS = 60 * MINUTE_MS;
-/** An earlier signal is repeated when the user opens the view. */
+/** A signal older than this is repeated when the user opens the view. */
 const FRESH_SIGNAL_MS = 5 * MINUTE_MS;
 
-/** What was done last, and for which wallet. */
+/** When something was last done, and for which wallet. */
 interface Deed {
   address: string;
   at: number;
@@ -23,10 +23,10 @@ interface Deed {
 
 const NEVER: Deed = { address: "", at: -Infinity };
 
-/** Goes on when the computer's clock is set. */
+/** A monotonic clock: setting the computer's time doesn't affect it. */
 const now = () => performance.now();
 
-/** `take` gets the conversions of the wallet that the page is on. */
+/** `take` is called with the conversions of the wallet that the page is on. */
 export function createDepositWatch(take: (swaps: DdSwapSummary[]) => void) {
   let running: { address: string; end: Promise<void> } | null = null;
   let lastPoll = NEVER;
@@ -63,13 +63,13 @@ export function createDepositWatch(take: (swaps: DdSwapSummary[]) => void) {
     const { walletAddress, uiBusy } = state;
     if (uiBusy || !isUnlocked()) return;
     const isWatched = !document.hidden && $("receiveView").checkVisibility();
-    // Who wants to turn it on can't before the service is back.
+    // The user can't turn it on before the service is back, so keep checking for that.
     const isAwaited = isWatched && isServiceDown();
     if (!getCachedDd(walletAddress)?.enabled && !isAwaited) return;
     if (isWatched || now() - lastPoll.at >= DD_POLL_IDLE_MS) void poll(walletAddress);
   }
 
-  /** Whoever looks at his addresses may be about to be paid. */
+  /** Users who look at their addresses may be about to be paid. */
   function expectSoon(): void {
     if (now() - lastSignal.at > FRESH_SIGNAL_MS) lastSignal = NEVER;
   }

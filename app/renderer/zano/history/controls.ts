@@ -9,12 +9,12 @@ import { refreshHistory } from "./refresh.js";
 import { redrawHistory, renderHistoryModels, showRefreshing } from "./rows.js";
 
 const SEARCH_PAUSE_MS = 220;
-/** A wallet program that is busy gets no more work from an impatient user. */
+/** An impatient user must not give a busy wallet program even more work. */
 const REFRESH_PAUSE_MS = 60_000;
 
 let lastRefreshAt = -Infinity;
 
-/** A failure leaves the list as it is, and the periodic refresh tries again. */
+/** After a failure the list stays as it is, and the periodic refresh tries again. */
 const showPage = (page: number) => void refreshHistory(page).catch(() => {});
 
 export function initHistory(): void {
@@ -41,7 +41,7 @@ export function initHistory(): void {
       showPage(0);
     }, SEARCH_PAUSE_MS);
   });
-  // What was looked for in one wallet is nobody's business in the next.
+  // What the user searched for in one wallet must not show in the next.
   onSessionChange(() => {
     clearTimeout(timer);
     search.value = "";
@@ -57,7 +57,7 @@ async function refreshAll(): Promise<void> {
   const refresh = async () => {
     showRefreshing();
     const results = await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
-    // Whatever could not be read anew comes back.
+    // Brings back the rows that couldn't be reloaded.
     redrawHistory();
     outcome = results.every(({ status }) => status === "fulfilled") ? "Refreshed!" : "Failed";
   };

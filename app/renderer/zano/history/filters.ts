@@ -1,4 +1,4 @@
-// What the user narrows the history down to.
+// The user's filters for the history.
 import { state } from "../state.js";
 import type { HistoryTxModel } from "./tx-model.js";
 

@@ -1,8 +1,8 @@
 import { readHistory } from "./recent-txs.js";
 
 /**
- * Answers which of the transactions are the open wallet's, in whatever history a user has. Fails when the
- * wallet program doesn't answer, and when the wallet is left meanwhile.
+ * Returns which of the transactions belong to the open wallet, whatever the history's filters. Throws if
+ * the wallet program doesn't answer, or if the wallet is left meanwhile.
  */
 export async function findInHistory(txHashes: string[]): Promise<string[]> {
   const wanted = new Set(txHashes);

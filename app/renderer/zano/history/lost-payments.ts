@@ -1,5 +1,5 @@
-// Finds the payments whose answers got lost among the wallet's transfers, and gives them their recipient and
-// their note. The wallet program often knows neither.
+// Looks among the wallet's transfers for payments whose answers were lost, and restores their recipient and note. The
+// wallet program often knows neither.
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import {
@@ -16,23 +16,23 @@ import type { RecentTxs, Transfer } from "./transfer.js";
 import { buildHistoryTxModel } from "./tx-model.js";
 import { getSentRecipient, recordSentRecipient } from "./tx-recipients.js";
 
-/** A block may carry an earlier time than this computer had when the payment was made. */
+/** A block's time may be earlier than this computer's clock was when the payment was made. */
 const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 const log = createLogger("wallet");
 
-/** The transfers that were looked through in this session, by hash. None is missing between the first and the last. */
+/** The transfers checked in this session, by hash, without gaps between the first and the last. */
 let seen = new Map<string, Transfer>();
 
 onSessionChange(() => (seen = new Map()));
 
-/** Takes the newest transfers of the open wallet. Never fails: the next answer gives another chance. */
+/** Takes the open wallet's newest transfers. Never throws: the next refresh tries again. */
 export async function settleLostPayments(newest: RecentTxs): Promise<void> {
   if (!listLostPayments().length) return;
   const isCurrent = currentSession();
   try {
     const transfers = await readBack(newest.transfers ?? []);
-    // A payment under way is among the transfers before it has its answer.
+    // A payment under way can be listed before its answer has arrived.
     if (!isCurrent() || state.sendInProgress) return;
     const sends = listLostPayments();
     const found = sends.map((send) => send.txId ?? findPayment(send, sends, transfers));
@@ -48,11 +48,11 @@ export async function settleLostPayments(newest: RecentTxs): Promise<void> {
   }
 }
 
-/** A swap is looked for by what it brought. */
+/** Lost swaps are found elsewhere, by what they brought in. */
 const listLostPayments = () =>
   listNotedSends(state.currentWalletFile).filter(({ recipient }) => recipient !== SWAP_RECIPIENT);
 
-/** Adds what came before the newest transfers, back to the oldest lost payment or to what was seen already. */
+/** Adds earlier transfers, back to the oldest lost payment or to those already checked. */
 async function readBack(newest: Transfer[]): Promise<Transfer[]> {
   const oldest = Math.min(...listLostPayments().map(({ notedAt }) => notedAt));
   const isOldEnough = ({ tx_hash = "", height, timestamp = 0 }: Transfer) =>
@@ -69,8 +69,8 @@ async function readBack(newest: Transfer[]): Promise<Transfer[]> {
 }
 
 /**
- * Certain only when no other transfer can be the payment, and no payment to another recipient can be the transfer.
- * Equal payments to one recipient are told apart by their order.
+ * Returns a match only if no other transfer can be the payment, and no payment to another recipient can be the
+ * transfer. Equal payments to one recipient are told apart by their order.
  */
 function findPayment(
   send: NotedSend,

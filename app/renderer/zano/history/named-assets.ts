@@ -1,5 +1,5 @@
-// Puts the assets that the history names on the wallet's list. Without that, the wallet program tells neither their
-// balances nor their names and decimals.
+// Adds the assets that the history names to the wallet's list. Without that, the wallet program reports neither
+// their balances nor their names and decimals.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { currentRun, isWalletUnread } from "../backend/program-state.js";
 import { currentSession } from "../state.js";
@@ -10,7 +10,7 @@ import { getTransferSubtransfers, type RecentTxs } from "./transfer.js";
 /** Whether the whole history has been read for assets, in this run of the wallet program. */
 let isSearched = () => false;
 
-/** Takes an answer about the open wallet. Never throws: the next answer gives another chance. */
+/** Takes an answer about the open wallet. Never throws: the next refresh tries again. */
 export async function listNamedAssets(answer: RecentTxs): Promise<void> {
   // During its first scan, the wallet program has no time for this.
   if (isWalletUnread()) return;
@@ -19,7 +19,7 @@ export async function listNamedAssets(answer: RecentTxs): Promise<void> {
   if (total_transfers > transfers.length && !isSearched()) void searchHistory();
 }
 
-/** An old payment may have brought an asset that no recent one names. */
+/** An asset may have come with an old payment, and appear in no recent one. */
 async function searchHistory(): Promise<void> {
   const [isSameSession, isSameRun] = [currentSession(), currentRun()];
   const isCurrent = () => isSameSession() && isSameRun();

@@ -9,23 +9,23 @@ import type { RecentTxs, Transfer } from "./transfer.js";
 export const SEARCH_BATCH_SIZE = 100;
 
 const METHOD = "get_recent_txs_and_info3";
-/** Fails on some transfers, so it serves only for a program that doesn't know the other. */
+/** Throws on some transfers, so it is only used with a program that doesn't know the newer method. */
 const OLDER_METHOD = "get_recent_txs_and_info2";
 
 const log = createLogger("wallet");
 let methodInUse = METHOD;
 
 export interface BatchOptions {
-  /** How many to skip, counting also those that are left out. */
+  /** How many transfers to skip, including those that are filtered out. */
   offset: number;
-  /** The answer is to tell the wallet's height. */
+  /** Whether the answer should include the wallet's height. */
   withHeight?: boolean;
   count?: number;
-  /** Without it, as the user has set it. */
+  /** By default, as the user has set it. */
   withMined?: boolean;
 }
 
-/** One page's worth, and more when more are unconfirmed: the program leaves out none of those. */
+/** Returns a page's worth of transfers, or more: the program never leaves out unconfirmed ones. */
 export async function fetchRecentTxs(options: BatchOptions): Promise<RecentTxs> {
   const { offset, withHeight = false, count = HISTORY_PAGE_SIZE } = options;
   const { withMined = !state.hideMiningTxs } = options;
@@ -51,8 +51,8 @@ export async function fetchRecentTxs(options: BatchOptions): Promise<RecentTxs> 
 }
 
 /**
- * The open wallet's transfers in batches, from the newest to the oldest. Throws when the wallet program doesn't
- * answer, and when the wallet is left meanwhile.
+ * The open wallet's transfers in batches, newest first. Throws if the wallet program doesn't answer, or if the
+ * wallet is left meanwhile.
  */
 export async function* readHistory({ withMined }: Pick<BatchOptions, "withMined">) {
   const isCurrent = currentSession();
@@ -61,7 +61,7 @@ export async function* readHistory({ withMined }: Pick<BatchOptions, "withMined"
     const answer = await fetchRecentTxs({ offset, count: SEARCH_BATCH_SIZE, withMined });
     if (!isCurrent()) throw new Error("The wallet was left");
     const { transfers = [], total_transfers } = answer;
-    // A program that repeats itself has no older ones.
+    // A program that repeats itself has no older transfers.
     if (transfers.every(({ tx_hash }) => seen.has(tx_hash))) return;
     for (const { tx_hash } of transfers) seen.add(tx_hash);
     yield transfers;
@@ -70,18 +70,18 @@ export async function* readHistory({ withMined }: Pick<BatchOptions, "withMined"
   }
 }
 
-/** Where the transfers begin that follow those of an answer. */
+/** Returns the offset of the transfers that follow an answer's. */
 export function getNextOffset(
   { last_item_index }: RecentTxs,
   offset: number,
   count = HISTORY_PAGE_SIZE,
 ): number {
   if (last_item_index === undefined) return offset + count;
-  // 0 too in an answer from beyond the last transfer, which must not lead back to the newest.
+  // The index is also 0 in an answer from beyond the last transfer, which must not lead back to the newest.
   return Math.max(last_item_index, offset) + 1;
 }
 
-/** They come first, but in no order. */
+/** Unconfirmed transfers come first, but in no order. */
 function sortUnconfirmed(transfers: Transfer[]): Transfer[] {
   const unconfirmed = transfers.filter(({ height }) => !height);
   unconfirmed.sort((a, b) => (b.timestamp ?? 0) - (a.timestamp ?? 0));

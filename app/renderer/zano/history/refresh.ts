@@ -1,4 +1,4 @@
-// Reads the page of the history that the user looks at.
+// Loads the page of the history that the user is looking at.
 import { updateHistoryPager } from "../../lib/history/pager.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state, currentSession } from "../state.js";
@@ -16,30 +16,30 @@ import { processHistorySideEffects } from "./side-effects.js";
 import type { RecentTxs } from "./transfer.js";
 import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
 
-/** Where each page begins among all transfers, as far as that is known, and where nothing more follows. */
+/** The offset of each page among all transfers, as far as known, and the offset where they end. */
 let pages = { offsets: [0], end: Infinity };
 
 /** The number of the latest search, which replaces earlier ones. */
 let latestSearch = 0;
 let isSearching = false;
-/** Tells whether the list shows all that the page asks for. */
+/** Whether the list shows everything that the page asks for. */
 let isComplete = () => false;
 
-/** Shows a page of the history, counted from 0. Fails when the wallet program doesn't answer. */
+/** Shows a page of the history, counted from 0. Throws if the wallet program doesn't answer. */
 export async function refreshHistory(page = state.historyPage): Promise<void> {
   state.historyPage = page;
   const refresh = historyFiltersActive() ? refreshFilteredHistory : refreshPlainHistory;
   await refresh(page, watchRequest());
 }
 
-/** The periodic refresh. It repeats a search only when a failure has cut that off. */
+/** The periodic refresh. It repeats a search only if a failure cut it short. */
 export async function refreshHistoryAuto(): Promise<void> {
   if (!historyFiltersActive()) return refreshHistory();
   const isCurrent = currentSession();
   const answer = await readTransfers({ offset: 0, withHeight: true });
   if (!isCurrent()) return;
   processHistorySideEffects(answer, answer.transfers ?? []);
-  // The next periodic refresh doesn't wait for a search, which can take many calls.
+  // The periodic refresh doesn't wait for a search, which can take many calls.
   if (!isSearching && !isComplete()) void refreshHistory().catch(() => {});
 }
 
@@ -54,13 +54,13 @@ async function refreshFilteredHistory(page: number, isWanted: () => boolean): Pr
 }
 
 /**
- * The wallet program can't search, so this reads until the page is full, or to the oldest transfer. It shows
- * meanwhile what has been found.
+ * The wallet program can't search, so this reads until the page is full or the oldest transfer is reached.
+ * Matches show up as they are found.
  */
 async function searchHistory(page: number, isWanted: () => boolean): Promise<void> {
   const start = page * HISTORY_PAGE_SIZE;
   const end = start + HISTORY_PAGE_SIZE;
-  // Rows that are there already don't vanish while they are read again.
+  // When a search is repeated, the rows stay while they are read again.
   const isRepeated = isComplete();
   if (!isRepeated) noteNewSearch();
   const matches: HistoryTxModel[] = [];
@@ -73,12 +73,12 @@ async function searchHistory(page: number, isWanted: () => boolean): Promise<voi
     const { transfers = [], total_transfers = Infinity } = answer;
     if (offset === 0) processHistorySideEffects(answer, transfers);
     const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
-    // A transfer that arrives meanwhile moves the others on, so that a batch can repeat the end of the last one.
+    // A transfer that arrives meanwhile shifts the others, so a batch can repeat the end of the last one.
     const news = models.filter(({ key }) => !keys.has(key));
     matches.push(...news.filter(matchesHistoryFilters));
     for (const { key } of news) keys.add(key);
     offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
-    // One match more than the page holds tells that another page follows.
+    // One match more than the page holds shows that another page follows.
     if (!news.length || offset >= total_transfers || matches.length > end) break;
     const hasNews = page === 0 || matches.length > start;
     if (hasNews && !isRepeated) showMatches(matches, page, { isSearching: true });
@@ -100,12 +100,12 @@ function showMatches(
   updateHistoryPager(page, matches.length > end);
 }
 
-/** In place of a page beyond the last one, the last one is shown. */
+/** Shows the last page if the requested one is beyond it. */
 async function refreshPlainHistory(page: number, isWanted: () => boolean): Promise<void> {
   if (page === 0) pages = { offsets: [0], end: Infinity };
   const known = pages;
   const withHeight = page === 0 || !state.walletHeight;
-  // Mostly a single step: only a page that is two further on has one before it that isn't known yet.
+  // Usually a single step: only a jump of two pages or more has to find the pages in between.
   let step = Math.min(page, known.offsets.length - 1);
   for (;;) {
     const offset = known.offsets[step]!;
@@ -113,7 +113,7 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
     if (!isWanted()) return;
     const { transfers = [], total_transfers } = answer;
     if (!transfers.length && step > 0) {
-      // All that was left is hidden.
+      // All remaining transfers are hidden.
       known.end = offset;
       known.offsets.length = step;
       step -= 1;
@@ -121,7 +121,7 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
     }
 
     const nextOffset = getNextOffset(answer, offset);
-    // Unconfirmed transfers come beside those that the total and the offset count.
+    // Unconfirmed transfers are extra: the total and the offset don't count them.
     const left = (total_transfers ?? Infinity) - nextOffset;
     const hasNext = transfers.length >= HISTORY_PAGE_SIZE && left > 0 && nextOffset < known.end;
     if (hasNext) known.offsets[step + 1] = nextOffset;
@@ -142,7 +142,7 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
   }
 }
 
-/** The rows show what is known of lost payments and of assets, so both are seen to before they are made. */
+/** Recovers lost payments and lists new assets first, because the rows show both. */
 async function readTransfers(options: BatchOptions): Promise<RecentTxs> {
   const isCurrent = currentSession();
   const answer = await fetchRecentTxs(options);
@@ -151,7 +151,7 @@ async function readTransfers(options: BatchOptions): Promise<RecentTxs> {
   return answer;
 }
 
-/** Answers whether the page still asks for what it asks for now. */
+/** Returns a function that tells whether the page still asks for the same as now. */
 function watchRequest(): () => boolean {
   const isCurrent = currentSession();
   const describe = () =>

@@ -1,4 +1,4 @@
-// Draws the history, one row a transfer.
+// Draws the history, one row per transfer.
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
@@ -13,7 +13,7 @@ import { withCurrentNotes, type HistoryTxModel } from "./tx-model.js";
 const DIRECTIONS = { sent: "out", received: "in", stake: "in" } as const;
 const TONES = { Failed: "bad", Pending: "warning", Confirmed: undefined } as const;
 
-/** Older transactions are still to be searched. */
+/** Whether older transactions are still being searched. */
 let isSearching = false;
 
 const {
@@ -33,7 +33,7 @@ export function renderHistoryModels(models: HistoryTxModel[], progress = { isSea
   showTransactions(models);
 }
 
-/** Until its first matches are there, a new search leaves the rows, but not what was said of the last one. */
+/** A new search keeps the rows until its first matches arrive, but not the last search's message. */
 export function noteNewSearch(): void {
   isSearching = true;
   redrawHistory();
@@ -66,7 +66,7 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
   );
 }
 
-/** Labelled, so that nobody else's words can pass for the user's note. */
+/** Labelled, so that somebody else's words can't pass for the user's note. */
 function describeNote({ note, coHolderNotes, message }: HistoryTxModel): string {
   const [newest] = coHolderNotes;
   if (note || !newest) return note || (message && `Message: ${message}`);

@@ -15,12 +15,12 @@ import {
 } from "./transfer.js";
 
 const LAST_INCOME_KEY = "zano_wallet_last_income_ts";
-/** How old a payment may be that is announced as new on a computer that has announced none yet. */
+/** The maximum age of a payment that is announced as new, if none was ever announced here. */
 const FIRST_INCOME_AGE_SECONDS = 120;
 
 const log = createLogger("wallet");
 
-/** Only the newest transfers tell whether any is still pending. */
+/** Only the newest transfers show whether any is still pending. */
 export function processHistorySideEffects(
   answer: RecentTxs,
   transfers: Transfer[],
@@ -60,11 +60,11 @@ function announceIncome(transfers: Transfer[]): void {
   if (newest) writeItem(LAST_INCOME_KEY, String(newest));
 }
 
-/** Lets the wallet light up for a moment, or as soon as it is looked at. */
+/** Lights up the wallet view for a moment, now or as soon as the user opens it. */
 function glow(): void {
   const view = $("walletView");
   view.classList.add("recvGlow");
-  // Whoever opens the view again would take the same payment for another one.
+  // Otherwise, opening the view again would look like another payment.
   view.onanimationend = view.onanimationcancel = ({ animationName }) => {
     if (animationName === "recvGlow") view.classList.remove("recvGlow");
   };

@@ -1,9 +1,9 @@
-// Transfers as the wallet program lists them. It leaves out what it has nothing to say about.
+// Transfers as the wallet program lists them. It omits fields that it has no value for.
 import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
 
 interface Subtransfer {
   asset_id?: string;
-  /** In atomic units; as text where a number can't hold it. */
+  /** In atomic units; text if a number can't hold it. */
   amount?: number | string;
   is_income?: boolean;
 }
@@ -13,13 +13,13 @@ interface PaymentGroup {
   subtransfers?: Subtransfer[];
 }
 
-/** An older program has one payment id for the whole transfer. */
+/** An older program reports one payment id for the whole transfer. */
 export interface Transfer extends PaymentGroup {
   subtransfers_by_pid?: PaymentGroup[];
   tx_hash?: string;
   /** In seconds. */
   timestamp?: number;
-  /** 0 until a block holds the transfer. */
+  /** 0 until the transfer is in a block. */
   height?: number;
   confirmations?: number;
   fee?: number | string;
@@ -40,18 +40,18 @@ export interface Transfer extends PaymentGroup {
 
 export interface RecentTxs {
   transfers?: Transfer[];
-  /** Counts those too that the request left out. */
+  /** Also counts the transfers that the request filtered out. */
   total_transfers?: number;
-  /** Of the last transfer in this answer, among all. */
+  /** The index of the answer's last transfer, among all transfers. */
   last_item_index?: number;
-  /** All 0 unless asked for. The program misspells the height. */
+  /** All 0 unless requested. The program misspells the height's name. */
   pi?: { curent_height?: number; current_height?: number };
 }
 
-/** What a transfer moves of one asset. */
+/** The amount of one asset that a transfer moves. */
 export interface Leg {
   assetId: string;
-  /** What is no whole number stays as it came. */
+  /** An amount that isn't a whole number stays as it came. */
   amount: bigint | string;
   isIncome?: boolean;
 }
@@ -81,7 +81,7 @@ export function getTransferPaymentId(transfer: Transfer): string {
   return ids.find(Boolean) ?? "";
 }
 
-/** What tells the transfer from all others, also while it has no hash yet. */
+/** Identifies the transfer, even while it has no hash. */
 export function getTransferKey(transfer: Transfer): string {
   if (transfer.tx_hash) return transfer.tx_hash;
   const legs = getTransferSubtransfers(transfer).map(
@@ -92,7 +92,7 @@ export function getTransferKey(transfer: Transfer): string {
   );
 }
 
-/** Of the wallet's top block, or null where the answer doesn't tell. */
+/** The height of the wallet's top block, or null if the answer doesn't include it. */
 export function getResultWalletHeight({ pi }: RecentTxs): number | null {
   return toFiniteNumber(pi?.curent_height || pi?.current_height) || null;
 }

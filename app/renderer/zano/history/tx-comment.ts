@@ -1,6 +1,6 @@
-// The message that travels with a Zano payment. The wallet encrypts it, and the payment's recipient and
-// whoever holds the sender's seed can read it. One that was received is written by whoever paid: it is
-// shown as text, and without the characters that could disguise it.
+// The message that travels with a Zano payment. The wallet encrypts it; the recipient and everyone who
+// holds the sender's seed can read it. A received message is written by a stranger: it is shown as
+// text, without the characters that could disguise it.
 import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { PRIVATE_NOTE_HINT } from "../../lib/notes/tx-notes.js";
 
@@ -8,33 +8,33 @@ import { PRIVATE_NOTE_HINT } from "../../lib/notes/tx-notes.js";
 const MAX_INCOMING = 1000;
 const MAX_INCOMING_LINES = 20;
 
-/** Control characters, and those that turn the direction of text or can't be seen. */
+/** Control characters, and those that are invisible or change the direction of text. */
 const UNSAFE = /(?![\t\n])\p{Cc}|[\u202A-\u202E\u2066-\u2069\uFEFF]/gu;
 const LINE_BREAK = /\r\n?|[\u2028\u2029]/g;
-/** Real text hardly ever holds it. */
+/** Real text hardly ever contains it. */
 const UNDECODABLE = "\uFFFD";
 
 const graphemes = new Intl.Segmenter();
 
 const squash = (text: string) => text.replace(/\s+/g, " ").trim();
 
-/** What a payment carries of the note that was typed with it. */
+/** The part of the typed note that travels with the payment. */
 export function outgoingComment(note: string, toRecipient: boolean): string {
   return toRecipient ? cut(note.trim(), MAX_NOTE_LENGTH).trim() : "";
 }
 
-/** A message is encrypted for one recipient; to the payment's others it is no text. */
+/** A message is encrypted for one recipient, and unreadable for the payment's others. */
 export function isUnreadableComment(raw: unknown): boolean {
   return typeof raw === "string" && raw.includes(UNDECODABLE);
 }
 
-/** A received message as it can be shown, or "". */
+/** Returns a received message in a form that is safe to show, or "". */
 export function cleanIncomingComment(raw: unknown): string {
   if (typeof raw !== "string" || isUnreadableComment(raw)) return "";
   return cleanForeignText(raw, MAX_INCOMING, MAX_INCOMING_LINES);
 }
 
-/** Somebody else's text as it can be shown. */
+/** Returns somebody else's text in a form that is safe to show. */
 export function cleanForeignText(raw: string, maxLength: number, maxLines: number): string {
   const lines = raw
     .replace(LINE_BREAK, "\n")
@@ -50,13 +50,13 @@ export function cleanForeignText(raw: string, maxLength: number, maxLines: numbe
   return `${cut(text, maxLength - 1).trimEnd()}…`;
 }
 
-/** The message repeats the wallet's own note. */
+/** Whether the message repeats the wallet's own note. */
 export function messageMatchesNote(message: string, note: string): boolean {
   const text = squash(message);
   return text !== "" && text === squash(note);
 }
 
-/** Who can read the note of a payment. With `seedSync` it is shared among the holders of the seed. */
+/** Tells who can read a payment's note. With `seedSync`, everyone who holds the seed can. */
 export function sendNoteHint({ toRecipient = false, seedSync = false } = {}): string {
   if (toRecipient) {
     const readers = seedSync

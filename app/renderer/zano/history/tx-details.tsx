@@ -1,4 +1,4 @@
-// What a row of the history shows when it is open.
+// The details in an opened row of the history.
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import {
   Advanced,

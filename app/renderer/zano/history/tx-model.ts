@@ -1,4 +1,4 @@
-// What the history shows of one transfer.
+// Builds what the history shows of one transfer.
 import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
@@ -34,16 +34,16 @@ const TYPE_LABELS = {
 const ALIAS_REGISTRATION = 4;
 
 export interface HistoryTxModel {
-  /** The hash, or what stands for it in a transfer that has none yet. */
+  /** The transaction's hash, or a substitute while the transfer has none. */
   key: string;
   type: keyof typeof TYPE_LABELS;
   typeLabel: string;
   amountText: string;
-  /** Both empty but for a swap. */
+  /** Both are empty except for a swap. */
   swapFromText: string;
   swapToText: string;
   feeText: string;
-  /** With its time; "" where the wallet program knows none. */
+  /** Date and time, or "" if the wallet program doesn't know them. */
   date: string;
   statusLabel: "Failed" | "Pending" | "Confirmed";
   statusText: string;
@@ -52,17 +52,17 @@ export interface HistoryTxModel {
   counterpartyAddress: string;
   txHash: string;
   explorerUrl: string;
-  /** Of the order at a provider that the transfer pays, or is paid by; "" without one. */
+  /** The id of the provider's order that this transfer pays, or that pays it; "" without one. */
   swapId: string;
   note: string;
-  /** Of the wallet's other holders, newest first. */
+  /** Notes by the wallet's other holders, newest first. */
   coHolderNotes: CoHolderNote[];
-  /** The one that travelled with the payment. */
+  /** The message that travelled with the payment. */
   message: string;
   /** The message was encrypted for another wallet. */
   messageUnreadable: boolean;
   assetIds: string[];
-  /** In lower case, without the notes, which can change. */
+  /** In lower case; leaves out the notes, because they can change. */
   searchTextBase: string;
   searchText: string;
 }
@@ -74,7 +74,7 @@ const isZano = ({ assetId }: Leg) => assetId === ZANO_ASSET_ID;
 const toSearchText = (texts: (string | undefined)[]) =>
   texts.filter(Boolean).join(" ").toLowerCase();
 
-/** The model with the transaction's notes as they now are. */
+/** Returns the model with the transaction's current notes. */
 export function withCurrentNotes(
   model: Omit<HistoryTxModel, "note" | "coHolderNotes" | "searchText">,
 ): HistoryTxModel {
@@ -85,7 +85,7 @@ export function withCurrentNotes(
   return { ...model, note, coHolderNotes, searchText };
 }
 
-/** `answer` is the one that listed the transfer. */
+/** `answer` is the one that lists the transfer. */
 export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): HistoryTxModel {
   const { tx_hash: txHash = "", comment, remote_addresses = [], remote_aliases = [] } = transfer;
   const legs = getTransferSubtransfers(transfer);
@@ -134,7 +134,7 @@ function getType(transfer: Transfer, legs: Leg[]): HistoryTxModel["type"] {
   return legs[0]?.isIncome ? "received" : "sent";
 }
 
-/** A transfer that was mined counts as a reward too. */
+/** A mined transfer counts as a reward too. */
 function isHighConfidenceStakeReward(transfer: Transfer): boolean {
   if (transfer.is_stake_reward || transfer.is_pos || transfer.is_mining) return true;
   const label = transfer.tx_type_label || transfer.type || transfer.category || "";
@@ -142,7 +142,8 @@ function isHighConfidenceStakeReward(transfer: Transfer): boolean {
 }
 
 function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
-  // Of a payment between two wallets on this computer it would name the receiver to itself.
+  // For a payment between two wallets on this computer, this would name the receiver as its own
+  // counterparty.
   const remembered = isIncome ? undefined : getSentRecipient(transfer.tx_hash ?? "");
   const listed = transfer.remote_addresses?.[0] ?? "";
   const address = remembered?.address || listed;
@@ -169,7 +170,7 @@ function describeAmounts(transfer: Transfer, legs: Leg[], type: HistoryTxModel["
   if (!isSwap && legs[0]?.isIncome) return { amountText: formatLegs(legs), feeText: "—" };
 
   const { principal, feeLegs } = splitPrincipalAndFee(isSwap ? outLegs : legs);
-  // Not every program tells the fee.
+  // Not every program reports the fee.
   const fee = toAtomic(transfer.fee) || FEE_ATOMIC;
   const ownFee = outLegs.length ? formatLeg({ assetId: ZANO_ASSET_ID, amount: fee }) : "—";
   const feeText = formatLegs(feeLegs) || ownFee;
@@ -188,30 +189,30 @@ function getQusdReceived(legs: Leg[]): number {
   return (leg && Number(atomicToDisplayString(leg.amount, decimalPoint))) || 0;
 }
 
-/** The chain shows only the qUSD of a Direct Deposit. Null for any other payment. */
+/** For a Direct Deposit, the chain shows only the qUSD. Returns null for any other payment. */
 function describePayout(swap: SwapRef | null, qusdReceived: number) {
-  // An order that was made in this wallet is paid out by the same provider, but tells nothing to show.
+  // Orders made in this wallet are paid out by the same provider, but have no text to show.
   if (swap?.provider !== "zavar" || swap.direction !== "in" || !swap.fromText) return null;
   const swapFromText = swap.fromText.trim().replace(/^(\d[\d.,]*)\s+(\S.*)$/, "$2 ($1)");
   const swapToText = qusdReceived > 0 ? `${formatUsd(qusdReceived)} qUSD` : swap.toText.trim();
   return { amountText: `${swapFromText} → ${swapToText}`, swapFromText, swapToText };
 }
 
-/** ZANO that leaves the wallet beside another asset is the fee. */
+/** When another asset leaves the wallet, the ZANO that leaves with it is the fee. */
 function splitPrincipalAndFee(legs: Leg[]): { principal: Leg[]; feeLegs: Leg[] } {
   if (legs.every(isZano)) return { principal: legs, feeLegs: [] };
   return { principal: legs.filter((leg) => !isZano(leg)), feeLegs: legs.filter(isZano) };
 }
 
 function formatLeg({ assetId, amount }: Leg): string {
-  // Known assets first: a faulty node must never shift their amounts.
+  // Known assets come first: a faulty node must never change their decimals.
   const asset = KNOWN_ASSETS[assetId] ?? state.assetsById.get(assetId);
-  // On none of the wallet's lists: nobody has told its decimals, and so no figure would be right.
+  // The asset is on none of the wallet's lists. Its decimals are unknown, so no figure would be right.
   if (!asset) return `asset ${assetId.slice(0, 8)}`.trim();
   return `${atomicToDisplayString(amount, asset.decimalPoint)} ${asset.ticker}`;
 }
 
-/** A payment of ZANO leaves the wallet in one sum with its fee. */
+/** ZANO payments are listed as one sum with their fee. */
 function takeOffFee(legs: Leg[], fee: bigint): Leg[] {
   const payer = legs.find(
     (leg) => isZano(leg) && typeof leg.amount === "bigint" && leg.amount >= fee,

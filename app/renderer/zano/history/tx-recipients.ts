@@ -1,11 +1,11 @@
-// Remembers whom a payment went to. The wallet program never tells the payment id, and forgets the rest with a
+// Remembers whom payments went to. The wallet program never reports the payment id, and it forgets the rest after a
 // rescan, or when it is killed before it has saved the wallet.
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 
 export interface SentRecipient {
-  /** As it was paid, or "". */
+  /** The address as it was paid, or "". */
   address: string;
-  /** Without its at sign, or "". */
+  /** Without the leading @, or "". */
   alias: string;
 }
 
@@ -16,10 +16,10 @@ interface StoredRecipient extends SentRecipient {
 
 const MAX_ENTRIES = 1000;
 
-/** By transaction. */
+/** Keyed by transaction hash. */
 const recipients = createKeptRecord<StoredRecipient>("zuderud_eviduv_tx_recipients");
 
-/** Answers once it is on the disk. */
+/** Resolves once the record is on disk. */
 export async function recordSentRecipient(
   txId: string,
   { address = "", alias = "" }: Partial<SentRecipient>,
@@ -38,7 +38,9 @@ export function getSentRecipient(txHash: string): SentRecipient | undefined {
   return recipients.read().get(txHash);
 }
 
-/** Whether the user has confirmed a payment to the recipient after `time`. The address decides, where there is one. */
+/**
+ * Whether the user has confirmed a payment to the recipient after `time`. The alias only counts without an address.
+ */
 export function wasPaidSince({ address, alias }: SentRecipient, time: number): boolean {
   return [...recipients.read().values()].some(
     (paid) => paid.ts > time && (address ? paid.address === address : paid.alias === alias),

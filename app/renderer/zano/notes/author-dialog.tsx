@@ -1,4 +1,4 @@
-// Asks for the name that the wallet's other holders see.
+// Asks for the name that the wallet's other holders will see.
 import { MAX_AUTHOR_LENGTH } from "../../../contract/limits.js";
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
@@ -8,7 +8,7 @@ import { TextField } from "../../lib/ui/fields.js";
 const ID = "notesSyncDialog";
 const MISSING = "Enter a display name — co-holders see it next to your notes.";
 
-/** Answers "" when the user changes his mind. */
+/** Returns "" if the user cancels. */
 export async function askForAuthor(lastAuthor = ""): Promise<string> {
   const preset = lastAuthor || (await guessUserName());
   const dialog = renderDialog(<AuthorDialog />, ID);
@@ -35,7 +35,7 @@ function AuthorDialog() {
       text="Everyone who holds this wallet’s seed and shares notes too will see yours."
       actions={
         <>
-          {/* Not the form's own, or Enter would press it. */}
+          {/* Not a submit button, or Enter would press it. */}
           <button class="button" type="button" onClick={() => $<HTMLDialogElement>(ID).close()}>
             Cancel
           </button>
@@ -61,7 +61,7 @@ function showProblem(text: string): void {
   $("notesSyncDialogError").hidden = !text;
 }
 
-/** The user's folder mostly has his name. */
+/** The user's home folder is usually named after them. */
 async function guessUserName(): Promise<string> {
   const paths = await zano.getPaths().catch(() => null);
   const folder = /[\\/](?:Users|home)[\\/]([^\\/]+)/i;

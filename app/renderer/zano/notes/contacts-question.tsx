@@ -1,4 +1,4 @@
-// Asks once whether a wallet that shares its notes is to share the contact book, too.
+// Asks once whether a wallet that shares its notes should share the contact book too.
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { showNotice } from "../../lib/ui/notice.js";
@@ -7,13 +7,13 @@ import { chooseContactsSync } from "./sharing.js";
 import { getNotesStatus } from "./status.js";
 
 const ID = "contactsSyncMigrateDialog";
-/** The user is to see the wallet first. */
+/** Lets the user see the wallet first. */
 const FIRST_LOOK_MS = 1500;
 const AFTER_DIALOG_MS = 400;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Called after each unlock. Who puts the question away is asked again after the next one. */
+/** Called after each unlock. A dismissed question comes back after the next one. */
 export async function offerContactsSync(): Promise<void> {
   const isCurrent = currentSession();
   const isDue = () => isCurrent() && isWalletOpen() && getNotesStatus()?.contactsPrompt;

@@ -1,5 +1,5 @@
-// The three things that are exchanged with a wallet's other holders. Each returns what failed, which is logged
-// and tried again with the next round.
+// The three things that are exchanged with a wallet's other holders. Each returns its failure, which is
+// logged; the next round tries again.
 import { MAX_RECORDS_PER_PUSH } from "../../../contract/limits.js";
 import type { NotesFailure } from "../../../contract/records/notes.js";
 import { createLogger } from "../../lib/logger.js";
@@ -7,7 +7,7 @@ import { getUnsentNotes, noteSent } from "./own-notes.js";
 import { keepReadRecords, type ReadRecords } from "./shared-notes.js";
 import type { SharedWallet } from "./shared-wallet.js";
 
-/** The server takes 20 requests a minute. */
+/** The server accepts 20 requests a minute. */
 const BATCH_PAUSE_MS = 3500;
 
 const log = createLogger("notes-sync");
@@ -31,7 +31,7 @@ export async function readOthers(
   return { ok: true, areNotesNew, areContactsNew: answer.contactsChanged > 0 };
 }
 
-/** Tells how many of how many have been sent. */
+/** `tell` is called with the number of notes sent so far, and the total. */
 export async function sendNotes(
   { walletFile, isShared }: SharedWallet,
   tell: (sent: number, total: number) => void,
@@ -41,7 +41,7 @@ export async function sendNotes(
     const notes = unsent.slice(0, MAX_RECORDS_PER_PUSH);
     const answer = await zano.notesPush({ walletFile, notes });
     if (!answer.ok) return skip("notes push", answer);
-    // The server has them, whatever happened to the session.
+    // The server has them, whatever has happened to the session.
     await noteSent(notes);
     sent += notes.length;
     if (unsent.length > notes.length) await pause();
@@ -50,7 +50,7 @@ export async function sendNotes(
   return undefined;
 }
 
-/** The whole book, for a server that has lost it. */
+/** Queues the whole contact book, for a server that has lost it. */
 export async function queueContacts({ walletFile, contactsSync }: SharedWallet): Promise<void> {
   if (!contactsSync) return;
   const answer = await zano.notesSetContactsSync({ walletFile, enabled: true });
@@ -58,8 +58,8 @@ export async function queueContacts({ walletFile, contactsSync }: SharedWallet):
 }
 
 /**
- * Only after all was read: a contact has one record for all holders, and an old copy would take the place
- * of a newer one.
+ * Call this only after everything was read: all holders share one record per contact, and an old copy would
+ * replace a newer one.
  */
 export async function sendContacts({
   walletFile,
@@ -80,7 +80,7 @@ const pause = () => new Promise((resolve) => setTimeout(resolve, BATCH_PAUSE_MS)
 
 function skip(what: string, failure: NotesFailure): NotesFailure {
   const { error, code } = failure;
-  // Asked again too soon, which is nothing to worry about.
+  // A request that came too soon after the last one is nothing to worry about.
   if (code !== "throttled") log.warn(`${what} skipped:`, error || code);
   return failure;
 }

@@ -1,4 +1,4 @@
-// How the notes server took the last exchange of the open wallet.
+// The notes server's state, judging by the open wallet's last exchange.
 import type { NotesFailure, NotesFailureCode } from "../../../contract/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { onSessionChange } from "../state.js";
@@ -13,7 +13,7 @@ const DESCRIPTIONS: Record<ServerState, string> = {
   emptied: "The notes server has lost data. Yours is being sent again.",
 };
 
-/** The other codes tell nothing about the server. */
+/** The other codes say nothing about the server. */
 const STATES: Partial<Record<NotesFailureCode, ServerState>> = {
   network: "silent",
   rate_limited: "silent",
@@ -31,13 +31,13 @@ const listeners = createListeners<[]>("notes-sync");
 
 export const onServerStateChanged = listeners.add;
 
-/** Returns "" while there is nothing that the user should know. */
+/** Returns "" if there is nothing that the user should know. */
 export const describeServer = () => DESCRIPTIONS[state];
 
-/** Called once at the start of the page. */
+/** Called once, when the page starts. */
 export const initServerState = () => onSessionChange(() => setState("well"));
 
-/** Without a failure all went well. */
+/** Without a failure, the exchange went well. */
 export function noteExchange(failure?: NotesFailure): void {
   if (!failure) return setState("well");
   setState((failure.code && STATES[failure.code]) ?? state);

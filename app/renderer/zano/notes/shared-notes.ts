@@ -1,4 +1,4 @@
-// What the wallet's other holders have noted, as far as it has been read.
+// The notes of the wallet's other holders, as far as they have been read.
 import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import type { SharedNote } from "../../../contract/records/notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
@@ -9,31 +9,33 @@ import { getNotesStatus } from "./status.js";
 
 export interface CoHolderNote {
   author: string;
-  /** Empty for one that was deleted: an older one that comes later must not bring it back. */
+  /** Empty for a deleted note, so that an older version that arrives later can't bring it back. */
   note: string;
   updatedAt: number;
 }
 
-/** What has been read of a wallet's records. It changes as a whole, so nothing counts as read that isn't kept. */
+/**
+ * What has been read of a wallet's records. Always replaced as a whole, so that nothing unsaved counts as read.
+ */
 export interface ReadRecords {
-  /** The server's count of changes up to which all has been read. */
+  /** The server's change counter up to which everything has been read. */
   cursor: number;
   /** The main process's name for the record at the cursor. */
   lastRecord: string;
-  /** This computer's id, under which it has passed over all notes. */
+  /** This computer's id at the time. Notes under this id were skipped as the user's own. */
   deviceId: string;
-  /** Contacts were read, too, and not passed over. The main process keeps them. */
+  /** Whether contacts were read too, rather than skipped. The main process keeps them. */
   hasContacts: boolean;
-  /** By transaction, then by device. */
+  /** Keyed by transaction, then by device. */
   notes: Record<string, Record<string, CoHolderNote>>;
 }
 
 const MAX_NOTE_LINES = 20;
 
-/** By the key that the main process gives a wallet. */
+/** Keyed by the main process's key for the wallet. */
 const wallets = createKeptRecord<ReadRecords>("zuderud_eviduv_shared_notes");
 
-/** Newest first, and only the last of each author. None while the wallet isn't shared. */
+/** The latest note of each author, newest first. Empty while the wallet isn't shared. */
 export function getCoHolderNotes(txHash: string): CoHolderNote[] {
   const status = getNotesStatus();
   const byDevice = status?.enabled && getReadRecords(status.walletKey)?.notes[txHash];
@@ -47,10 +49,10 @@ export function getCoHolderNotes(txHash: string): CoHolderNote[] {
     .sort((one, other) => other.updatedAt - one.updatedAt);
 }
 
-/** Undefined until `startReading`. */
+/** Undefined until `startReading` has been called. */
 export const getReadRecords = (walletKey: string) => wallets.read().get(walletKey);
 
-/** From the start. What was read before stays, whether or not the server still has it. */
+/** Reads from the start again. Notes that were read before stay, even if the server no longer has them. */
 export const startReading = ({ walletKey, deviceId, contactsSync: hasContacts }: SharedWallet) =>
   wallets.change((all) => {
     const notes = all.get(walletKey)?.notes ?? {};
@@ -61,8 +63,7 @@ export const forgetReadRecords = (walletKey: string) =>
   wallets.change((all) => all.delete(walletKey));
 
 /**
- * Adds what was read after `before`, without the user's own notes. Returns whether there is anything new to
- * show.
+ * Adds what was read after `before`, except the user's own notes. Returns whether there is anything new to show.
  */
 export async function keepReadRecords(
   { walletKey, deviceId: ownDevice }: SharedWallet,
@@ -73,7 +74,7 @@ export async function keepReadRecords(
   if (cursor === before.cursor && !records.length) return false;
   let isAnyNew = false;
   await wallets.change((all) => {
-    // The wallet isn't shared any more, or is read anew.
+    // The wallet is no longer shared, or is being read from the start again.
     if (all.get(walletKey) !== before) return;
     const notes = { ...before.notes };
     for (const record of records) {

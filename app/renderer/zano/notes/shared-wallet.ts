@@ -1,4 +1,4 @@
-// The open wallet, when its notes can be exchanged with its other holders right now.
+// The open wallet, if its notes can be exchanged with its other holders right now.
 import { createLogger } from "../../lib/logger.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { currentRun, readProgramState } from "../backend/program-state.js";
@@ -7,20 +7,20 @@ import { getNotesStatus, isSharing, refreshNotesStatus } from "./status.js";
 
 export interface SharedWallet {
   walletFile: string;
-  /** Names the wallet in what the page keeps. */
+  /** Identifies the wallet in the page's stored records. */
   walletKey: string;
   deviceId: string;
   contactsSync: boolean;
-  /** To be asked after every wait: false once the wallet was left, or isn't shared any more. */
+  /** Check this after every wait: it turns false once the wallet is left or no longer shared. */
   isShared: () => boolean;
 }
 
 const log = createLogger("notes-sync");
 
-/** The keys could not be had, and asking again in the same session would only run the wallet program once more. */
+/** Deriving the keys failed. Trying again in the same session would only run the wallet program once more. */
 let isRefused = () => false;
 
-/** Null for a wallet that isn't shared, or can't be reached. A wallet that isn't shared causes no request. */
+/** Returns null if the wallet isn't shared, which causes no request, or can't be reached. */
 export async function openSharedWallet(): Promise<SharedWallet | null> {
   const { currentWalletFile: walletFile } = state;
   const password = getSessionPassword();
@@ -29,11 +29,11 @@ export async function openSharedWallet(): Promise<SharedWallet | null> {
   const known = getNotesStatus() ?? (await refreshNotesStatus());
   if (!known?.enabled || !isCurrent()) return null;
   const program = await readProgramState();
-  // Another wallet's program may still have to end.
+  // Another wallet's program may still be shutting down.
   const isOther = program.walletFile && !isSameWalletFile(program.walletFile, walletFile);
   if (program.status !== "running" || isOther || !isCurrent()) return null;
 
-  // The main process forgets the keys by itself, as when the wallet program ends.
+  // The main process can drop the keys at any time, for example when the wallet program ends.
   const status = await refreshNotesStatus();
   if (!status?.enabled) return null;
   if (!status.keysReady && !(await deriveKeys(walletFile, password))) return null;
@@ -49,7 +49,7 @@ async function deriveKeys(walletFile: string, password: string): Promise<boolean
     .notesUnlockDerive({ walletFile, password })
     .catch(({ message }: Error) => ({ ok: false as const, error: message, starting: undefined }));
   if (answer.ok) return true;
-  // A wallet program that has yet to answer is asked again.
+  // If the wallet program is still starting, the next round asks again.
   if (answer.starting || !isSameSession()) return false;
   isRefused = () => isSameSession() && isSameRun();
   log.warn("notes key derivation failed — sync dormant this session:", answer.error);

@@ -1,4 +1,4 @@
-// The row of Settings that shares the wallet's notes.
+// The row in Settings that shares the wallet's notes.
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { SwitchRow } from "../../lib/settings/settings.js";
@@ -12,7 +12,7 @@ import { endSharing, startSharing } from "./sharing.js";
 import { getNotesStatus, onNotesStatusChanged, refreshNotesStatus } from "./status.js";
 import { onSyncStep } from "./sync.js";
 
-/** What the user has asked for and is still being done. */
+/** The change that the user has asked for, while it is being made. */
 let change: { isOn: boolean; step: string } | null = null;
 let problem = "";
 
@@ -75,16 +75,16 @@ async function flip(isOn: boolean): Promise<void> {
   problem = "";
   paint();
   const found = await (isOn ? turnOn(own) : turnOff());
-  // The wallet was left: what became of it shows when it is open again.
+  // The wallet was left; the outcome shows when it is open again.
   if (change !== own) return;
   change = null;
   problem = found;
   paint();
-  // The notes of others come and go with it.
+  // The other holders' notes appear and disappear with it.
   refreshHistory().catch(() => {});
 }
 
-/** Answers what to tell the user, which is nothing when he has changed his mind. */
+/** Returns what to tell the user, or "" if all is well or they cancelled. */
 async function turnOn(own: { step: string }): Promise<string> {
   const author = await askForAuthor(getNotesStatus()?.author);
   if (!author) return "";

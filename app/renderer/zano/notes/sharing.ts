@@ -1,11 +1,12 @@
-// Begins and ends the sharing of the open wallet's notes. Each answers what went wrong, or "".
+// Starts and ends the sharing of the open wallet's notes. Each function returns what went wrong, or
+// "".
 import { currentSession, getSessionPassword, state } from "../state.js";
 import { unqueueNotes } from "./own-notes.js";
 import { forgetReadRecords } from "./shared-notes.js";
 import { getNotesStatus, refreshNotesStatus } from "./status.js";
 import { syncNotes } from "./sync.js";
 
-/** Answers once all has been exchanged that can be now. The rest follows by itself. */
+/** Resolves once everything that can be exchanged now has been. The rest follows automatically. */
 export async function startSharing(author: string): Promise<string> {
   const { currentWalletFile: walletFile } = state;
   const password = getSessionPassword();
@@ -13,9 +14,9 @@ export async function startSharing(author: string): Promise<string> {
   return attempt(async () => {
     const isCurrent = currentSession();
     const status = getNotesStatus() ?? (await refreshNotesStatus());
-    // Left from an earlier time, it would keep what was written since from being sent.
+    // A leftover record would keep notes written since then from being sent.
     if (status) await forgetReadRecords(status.walletKey);
-    // Some may be of a wallet that had this file before.
+    // Some may belong to a wallet that used this file before.
     await unqueueNotes(walletFile);
     if (!isCurrent()) return "wallet is locked";
     const answer = await zano.notesEnable({ walletFile, password, author });
@@ -33,14 +34,14 @@ export async function endSharing(): Promise<string> {
     const status = getNotesStatus();
     const answer = await zano.notesDisable({ walletFile });
     if (!answer.ok) return answer.error || "disable failed";
-    // First, so that a round under way adds nothing to what is forgotten.
+    // Refresh the status first, so that a round under way can't add to what is being forgotten.
     await refreshNotesStatus();
     if (status) await forgetReadRecords(status.walletKey);
     return "";
   });
 }
 
-/** For a wallet whose notes are shared already. */
+/** For a wallet whose notes are already shared. */
 export async function chooseContactsSync(enabled: boolean): Promise<string> {
   const { currentWalletFile: walletFile } = state;
   if (!walletFile) return "no wallet open";

@@ -1,9 +1,9 @@
-// Whether the page's wallet shares its notes, as the main process has last told.
+// Whether the page's wallet shares its notes, according to the main process's last answer.
 import type { NotesStatus } from "../../../contract/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 
-/** Null while it isn't known. */
+/** Null while unknown. */
 let status: NotesStatus | null = null;
 const listeners = createListeners<[]>("notes-sync");
 
@@ -11,7 +11,7 @@ export const onNotesStatusChanged = listeners.add;
 export const getNotesStatus = () => status;
 export const isSharing = () => status?.enabled === true;
 
-/** Called once at the start of the page. */
+/** Called once, when the page starts. */
 export function initNotesStatus(): void {
   onSessionChange(() => {
     setStatus(null);
@@ -19,7 +19,7 @@ export function initNotesStatus(): void {
   });
 }
 
-/** A locked wallet has a status, too. One that can't be read stays as it was known. */
+/** Works for a locked wallet too. If the status can't be read, the last known one stays. */
 export async function refreshNotesStatus(): Promise<NotesStatus | null> {
   const { currentWalletFile: walletFile } = state;
   if (!walletFile) return null;

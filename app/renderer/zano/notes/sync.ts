@@ -1,4 +1,4 @@
-// Keeps the open wallet's notes, and the contact book, in step with whoever else holds the wallet.
+// Keeps the open wallet's notes and the contact book in sync with the wallet's other holders.
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
@@ -21,17 +21,17 @@ import { openSharedWallet, type SharedWallet } from "./shared-wallet.js";
 import { getNotesStatus, initNotesStatus, onNotesStatusChanged } from "./status.js";
 
 const SYNC_EVERY_MS = 15_000;
-/** Somebody who has changed one note may go on to the next. */
+/** After changing one note, the user may go on to the next. */
 const SYNC_AFTER_CHANGE_MS = 2000;
 
 const log = createLogger("notes-sync");
 const steps = createListeners<[text: string]>("notes-sync");
 let changeTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** The listener hears in words what is being done. */
+/** The listener is called with a description of the current step. */
 export const onSyncStep = steps.add;
 
-/** One round. Never fails, and never runs twice at a time: who asks meanwhile gets a round of his own. */
+/** Runs one round. Never throws or overlaps: calls during a round share the next one. */
 export const syncNotes = coalesced(async () => {
   try {
     const wallet = await openSharedWallet();
@@ -41,17 +41,17 @@ export const syncNotes = coalesced(async () => {
   }
 });
 
-/** Called once at the start of the page. */
+/** Called once, when the page starts. */
 export function initNotesSync(): void {
   initNotesStatus();
   initServerState();
   onNotesStatusChanged(() => {
     const status = getNotesStatus();
-    // They are of a wallet that had this file before.
+    // These records belong to a wallet that used this file before.
     if (status?.enabled === false && getReadRecords(status.walletKey)) {
       forgetReadRecords(status.walletKey).catch(() => {});
     }
-    // Whose notes are shown depends on it.
+    // The status decides whose notes are shown.
     if (state.historyInitialized) redrawHistory();
   });
   onOwnNoteChanged(syncSoon);
@@ -93,19 +93,19 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
   if (wallet.isShared()) noteExchange(news.ok ? failure : news);
 }
 
-/** Whether nothing that matters now was passed over in what was read. */
+/** Whether the records were read without skipping anything that matters now. */
 function isComplete(read: ReadRecords, { deviceId, contactsSync }: SharedWallet): boolean {
   return read.deviceId === deviceId && read.hasContacts === contactsSync;
 }
 
 /**
- * Queues all notes of the wallet's own transactions, and reads everything from the start. The same file may
- * have held another wallet before.
+ * Queues the notes on the wallet's own transactions, and reads everything from the start. Notes on other
+ * transactions stay out, because the same file may have held another wallet before.
  */
 async function begin(wallet: SharedWallet) {
   const { walletFile, walletKey, isShared } = wallet;
   const noted = getNotedTransactions(walletFile);
-  // Its history may lack what it will hold.
+  // Until the wallet has been scanned, its history may be incomplete.
   if (noted.length && isWalletUnread()) return undefined;
   steps.tell("Scanning transaction history…");
   const own = await findInHistory(noted);
@@ -117,6 +117,6 @@ async function begin(wallet: SharedWallet) {
 
 function showNewNotes(): void {
   redrawHistory();
-  // A note may be what the user looks for.
+  // The user's search may match one of the notes.
   if (state.historySearch.trim()) refreshHistory().catch(() => {});
 }

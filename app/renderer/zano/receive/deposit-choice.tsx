@@ -1,4 +1,5 @@
-// With Direct Deposit on, Receive shows the wallet's own address or that of a coin, as the user chooses.
+// With Direct Deposit on, Receive shows either the wallet's own address or a coin's, as the user
+// chooses.
 import { render } from "preact";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import type { OtherAddress } from "../../lib/receive/receive.js";
@@ -32,7 +33,7 @@ export function DepositChoice() {
   );
 }
 
-/** In place of the assets themselves, which would look like the coins to choose from. */
+/** Replaces the list of assets, which would look like the coins to choose from. */
 export function WalletAssetsHint() {
   return (
     <p id="recvWalletAssetsHint" class="hint" hidden>
@@ -43,7 +44,7 @@ export function WalletAssetsHint() {
 
 export function wireDepositChoice(showOther: (shown: OtherAddress | null) => void): void {
   let chosen: Choice = "wallet";
-  /** The address of a coin that the view shows, "" for the wallet's own. */
+  /** The coin and address that the view shows, or "" for the wallet's own address. */
   let shown = "";
 
   const chooseWallet = () => choose("wallet");
@@ -78,7 +79,7 @@ export function wireDepositChoice(showOther: (shown: OtherAddress | null) => voi
     $("recvSupportedAssets").hidden = Boolean(addresses);
     const hint = $("recvWalletAssetsHint");
     hint.hidden = !addresses;
-    // Keeps its room, so that the card keeps its height.
+    // It keeps its space, so that the card's height doesn't change.
     hint.style.visibility = coin ? "hidden" : "";
 
     $<HTMLImageElement>("recvQrLogo").src = assetUrl((coin ?? WALLET).logo);

@@ -1,4 +1,4 @@
-// The Receive view: the wallet's address, and a link for whoever is to pay it a certain amount.
+// The Receive view: the wallet's address, and a link that asks for a certain amount.
 import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
 import { getAssetsFor } from "../../../contract/zano-assets.js";
 import { readAmount } from "../../lib/amounts/currency.js";
@@ -18,7 +18,7 @@ import { RECEIVE_IDS } from "./receive.js";
 interface PaymentLink {
   /** The address to pay. */
   to: string;
-  /** Its ticker. */
+  /** The asset's ticker. */
   asset?: string;
   amount: string;
 }
@@ -29,7 +29,7 @@ const DEFAULT_ASSET = "qUSD";
 const RECV_PAY_BASE = `https://${ZANO_PAY_HOST}/pay`;
 
 const ASSETS = getAssetsFor("wallet");
-/** A payment link names its asset by the ticker. */
+/** Payment links name their asset by its ticker. */
 const ASSET_OPTIONS = ASSETS.map(({ id, ticker, fullName = ticker }) => ({
   value: ticker,
   label: fullName,
@@ -38,7 +38,7 @@ const ASSET_OPTIONS = ASSETS.map(({ id, ticker, fullName = ticker }) => ({
 
 const log = createLogger("receive");
 
-/** Returns "" where there is nothing to ask for. */
+/** Returns "" if there is no address or no valid amount. */
 export function buildPaymentLink({ to, asset = DEFAULT_ASSET, amount }: PaymentLink): string {
   const address = to.trim();
   if (!address || !readAmount(amount, findDecimals(asset)).ok) return "";

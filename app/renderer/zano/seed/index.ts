@@ -1,4 +1,5 @@
-// Shows a wallet's seed: to write it down when the wallet is new, and later, with its keys, on request.
+// Shows a wallet's seed: for the user to write down when the wallet is new, and later, with its keys,
+// on request.
 import { initSeedBackup } from "../../lib/seed/back-up-seed.js";
 import { createSeedReveal } from "../../lib/seed/seed-reveal.js";
 import { extractSeedWords, readZanoSeed } from "../../lib/seed/zano-seed.js";
@@ -36,7 +37,7 @@ async function fetchSecrets(password: string) {
   const { output } = await zano.walletShowSeed(wallet);
   const seed = extractSeedWords(output).join(" ");
   const problem = seed ? "" : "Could not parse the seed phrase output.";
-  // Each pair of keys takes a run of the wallet program, as the seed did.
+  // Like the seed, each pair of keys takes a separate run of the wallet program.
   const later = [
     async () => {
       const keys = await zano.walletShowKeys({ ...wallet, power: "view" });

@@ -1,7 +1,7 @@
 import { SeedPanel } from "../../lib/seed/seed-panel.js";
 import { SeedWarning } from "../../lib/seed/seed-warning.js";
 
-/** What the panel shows, in its order. */
+/** What the panel shows, in display order. */
 export const SECRETS = [
   { key: "seed", label: "Mnemonic seed", id: "skSeedWords" },
   { key: "address", label: "Primary address", id: "skAddress" },

@@ -1,10 +1,10 @@
-// Whom the Send form's address field stands for.
+// Resolves what is typed into the Send form's address field.
 import { createRecipientLookup } from "../recipient-lookup.js";
 import { state } from "../state.js";
 
 const ZANO_ADDRESS_RE = /^(Zx|aZ|iZ|aiZ)[1-9A-HJ-NP-Za-km-z]{88,}$/;
 
-/** For every change of the field's text. */
+/** Called with every change of the field's text. */
 export const resolveAliasDebounced = createRecipientLookup({
   statusId: "sendAliasStatus",
   isAddress: (text) => ZANO_ADDRESS_RE.test(text),

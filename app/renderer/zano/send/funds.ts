@@ -1,4 +1,4 @@
-// Whether the wallet can pay a plan now, and when it will where it can't yet.
+// Checks whether the wallet can pay a plan now and, if not, tells when it can.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUnlockEta } from "../../lib/amounts/locked-funds.js";
@@ -11,7 +11,7 @@ import { SendRefusal } from "./refusals.js";
 const LOCK_TEXT =
   "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.";
 
-/** Fails with a `SendRefusal`. What isn't known is left to the wallet. */
+/** Throws a `SendRefusal`. If a balance isn't known, the wallet decides. */
 export function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): void {
   const unlocked = state.balancesById.get(assetId)?.unlockedAtomic;
   if (unlocked !== undefined && unlocked < amountAtomic) {
@@ -34,13 +34,14 @@ export function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): voi
   );
 }
 
-/** Answers "" when all of the asset can be spent. */
+/** Returns "" if all of the asset can be spent. */
 export function describePending(assetId: string): string {
   const entry = state.balancesById.get(assetId);
   const pending = entry ? getLocked(entry) : 0n;
   if (!pending) return "";
   const amount = `${toAmountText(assetId, pending)} ${describeAsset(assetId).ticker}`;
-  // Until the history tells more, it takes as long as for a payment that has just come in.
+  // Until the history shows more, assume that it takes as long as for a payment that has just come
+  // in.
   const unlock = state.lockedUnlock ?? {
     blocksRemaining: CONFIRMATION_THRESHOLD,
     computedAtMs: Date.now(),

@@ -1,4 +1,4 @@
-// The Zano page's steps of a send: its dialogs, its messages, and its form.
+// The Zano page's part in sending: its dialogs, messages and form.
 import { QUSD_ASSET_ID } from "../../../contract/zano-assets.js";
 import { createLogger } from "../../lib/logger.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
@@ -24,28 +24,28 @@ import { describeSendFailure } from "./refusals.js";
 import { send, type SentPayment } from "./transfer.js";
 
 export interface SendPageOptions {
-  /** Paints all that the page computes from the form. */
+  /** Repaints everything that the page derives from the form. */
   repaintForm: () => void;
-  /** Once the user has seen that the payment was sent. */
+  /** Called once the user has seen that the payment was sent. */
   afterSent: (payment: SentPayment) => void;
-  /** Brings up to date where the user looks whether the payment went out. */
+  /** Refreshes the places where the user looks whether the payment went out. */
   afterUnknown: () => void;
 }
 
-/** The fields that hold what was typed. */
+/** The fields that the user types into. */
 const FIELDS = ["sendAddress", "sendAmount", "sendNote"];
-/** How long the user sees that the payment was sent. */
+/** How long the success message stays. */
 const SENT_BEAT_MS = 1400;
 
 const log = createLogger("send");
 
 export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPageOptions) {
-  /** The form holds the payment that is being sent, and not the next session's. */
+  /** Whether the form still holds the payment that is being sent, in the same session. */
   let isStillTyped = () => false;
 
   const flow = createSendFlow<SendPlan, SentPayment>({
     readForm() {
-      // The registration of an alias pays, too.
+      // Registering an alias is a payment too.
       if (state.sendInProgress) throw new Error(PAYMENT_OUT_TEXT);
       return readSendForm();
     },
@@ -59,7 +59,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     closeConfirmation: closeSendConfirmation,
     say: showSendProblem,
     setSending(isSending) {
-      // The wait for the password must not hold the auto-lock back.
+      // Waiting for the password must not hold back the auto-lock.
       if (!isSending) state.sendInProgress = false;
       $("btnConfirmSend").toggleAttribute("disabled", isSending);
     },
@@ -69,7 +69,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       showSendProblem("");
       openSendStatus("Zano");
     },
-    // The wallet is asked nothing after a lost reply.
+    // After a lost reply, the wallet isn't asked again.
     showChecking() {},
     send,
     describeFailure(error) {

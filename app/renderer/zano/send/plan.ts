@@ -1,5 +1,5 @@
-// The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
-// so that the two can't differ.
+// The payment that the Send form describes. The confirmation and the transfer both use this plan, so
+// they can't differ.
 import { decodeChecked } from "../../../contract/cn-checksum.js";
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
@@ -23,13 +23,13 @@ import { checkFunds } from "./funds.js";
 import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SendPlan {
-  /** In epoch milliseconds. The confirmation shows what was known then. */
+  /** In epoch milliseconds. The confirmation shows what was known at that time. */
   plannedAt: number;
   /** The wallet that pays. */
   walletFile: string;
-  /** The address that is paid: what was typed, or what the typed alias stands for. */
+  /** The address that gets paid: the typed one, or the one that the typed alias resolved to. */
   toRaw: string;
-  /** The recipient's alias with its at sign, or "". */
+  /** The recipient's alias with its leading @, or "". */
   aliasLabel: string;
   assetId: string;
   ticker: string;
@@ -38,7 +38,7 @@ export interface SendPlan {
   amountAtomic: bigint;
   /** As typed. */
   note: string;
-  /** What the recipient gets to read, or "". */
+  /** The message for the recipient, or "". */
   comment: string;
 }
 
@@ -50,15 +50,15 @@ export interface TypedPayment {
 }
 
 const CHECKED_ADDRESS_RE = /^(Zx|aZ|iZ|aiZ)[1-9A-HJ-NP-Za-km-z]{88,}$/;
-/** The form of a gateway's address is left to the wallet. */
+/** The format of a gateway's address is left to the wallet to check. */
 const GATEWAY_ADDRESS_RE = /^gwi?Z/;
 const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
 
-/** What the amount field means at the moment. */
+/** How to read the amount field at the moment. */
 export function sendAmountField() {
   const { selectedAssetId: assetId, sendAmountMode } = state;
   const { ticker, decimalPoint } = describeAsset(assetId);
-  // Only ZANO can be typed in dollars.
+  // Only ZANO amounts can be typed in dollars.
   const isZano = assetId === ZANO_ASSET_ID;
   return {
     assetId,
@@ -70,7 +70,7 @@ export function sendAmountField() {
   };
 }
 
-/** Fails with a `SendRefusal` that says what to change. */
+/** Throws a `SendRefusal` that says what to change. */
 export function planSend({
   address,
   amount,
@@ -82,7 +82,7 @@ export function planSend({
   const recipient = findRecipient(typed);
   if (recipient.toRaw === state.walletAddress) throw new SendRefusal(OWN_ADDRESS_TEXT);
   const field = sendAmountField();
-  // Without its decimals nobody knows what the amount means.
+  // Without the asset's decimals, the amount has no meaning.
   if (field.decimalPoint === undefined) {
     throw new SendRefusal("This asset is no longer in your wallet. Choose another one.");
   }
@@ -101,7 +101,7 @@ export function planSend({
   };
 }
 
-/** Fails with a `SendRefusal` also where the wallet can't pay what is typed. */
+/** Throws a `SendRefusal`, also if the wallet can't afford the payment. */
 export function readSendForm(): SendPlan {
   const valueOf = (id: string) => $<HTMLInputElement>(id).value;
   const plan = planSend({
@@ -110,12 +110,13 @@ export function readSendForm(): SendPlan {
     note: valueOf("sendNote"),
     noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient").checked,
   });
-  // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
+  // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning
+  // comes first.
   if (!repeatWarningFor(plan)) checkFunds(plan);
   return plan;
 }
 
-/** Every figure in full. */
+/** Amounts are never rounded. */
 export function confirmSendText({ assetId, amountAtomic, dp, ticker }: SendPlan) {
   const amount = `${atomicToDisplayString(amountAtomic, dp)} ${ticker}`;
   if (assetId !== ZANO_ASSET_ID) return { amount, total: `${amount} + ${FEE_TEXT}` };
@@ -127,7 +128,7 @@ export function toAttempt(plan: SendPlan): SendAttempt {
   return { wallet, recipient, alias, assetId, note, amount: confirmSendText(plan).amount };
 }
 
-/** Speaks of earlier payments to the same recipient whose answers got lost; "" without any. */
+/** Returns a warning about earlier payments to the same recipient whose answers were lost, or "". */
 export function repeatWarningFor(plan: SendPlan): string {
   const attempt = toAttempt(plan);
   const amounts = findUnknownSends(attempt);
@@ -148,7 +149,7 @@ function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {
   return { toRaw: found.address, aliasLabel: `@${found.alias}` };
 }
 
-/** A wrong address is told before the payment is confirmed, as far as that needs no wallet. */
+/** Refuses a wrong address before the confirmation, as far as that is possible without the wallet. */
 function checkAddress(address: string): void {
   const foreign = describeForeignAddress(parsePaymentRequest(address), "ZANO");
   if (foreign) throw new SendRefusal(foreign);

@@ -55,7 +55,7 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
 ];
 
-/** Nothing thrown means that the wallet answered without a transaction's id. */
+/** Without an error, the wallet answered but gave no transaction id. */
 export function describeSendFailure(error?: unknown): SendFailure {
   if (error === undefined || isSendOutcomeUnknown(error)) {
     return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
@@ -64,7 +64,7 @@ export function describeSendFailure(error?: unknown): SendFailure {
   return { outcome: "refused", message };
 }
 
-/** The node can't help to spend the wallet's oldest coins: sending again ends the same. */
+/** The node can't help to spend the wallet's oldest coins, so trying again won't help. */
 export function isOldCoinsError(error: unknown): boolean {
   return OLD_COINS.test(failureText(error));
 }
@@ -74,6 +74,6 @@ function humanizeTransferError(error: unknown): string {
   const wording = WORDINGS.find(([words]) => words.test(failure));
   if (wording) return wording[1];
   const wholeText = error instanceof Error ? error.message : String(error);
-  // The program may name missing money only in its output. What nobody knows is shown as it came.
+  // The program may mention missing money only in its output. Unknown errors are shown unchanged.
   return MISSING_MONEY.test(wholeText) ? MISSING_MONEY_TEXT : wholeText;
 }

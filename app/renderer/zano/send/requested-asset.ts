@@ -4,13 +4,13 @@ import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";
 import { areBalancesKnown, describeAsset } from "../wallet/balances/holdings.js";
 
-/** The code's author chose these texts, which must not read as a part of the sentence. */
+/** The code's author chose these texts: they must not pass for part of the sentence. */
 const PLAIN_TICKER = /^[a-z0-9]{1,12}$/i;
 const PLAIN_AMOUNT = /^[\d.]{1,40}$/;
 const BALANCES_UNKNOWN_TEXT =
   "This code asks for an asset, and the wallet is still reading which ones it has. Try the code again in a moment.";
 
-/** Null for a code that names an address alone. */
+/** Returns null for a code that contains only an address. */
 export function findRequestedAsset(
   request: ParsedPaymentRequest,
 ): (RequestedAsset & { assetId: string }) | { error: string } | null {
@@ -25,7 +25,7 @@ export function findRequestedAsset(
   };
 }
 
-/** Only among the assets that the wallet knows by itself: anyone can give an asset any ticker. */
+/** Searches only the wallet's own list, because anyone can give an asset any ticker. */
 function findByTicker(wanted: string): string {
   const isWanted = ({ ticker }: { ticker: string }) =>
     ticker.toUpperCase() === wanted.toUpperCase();

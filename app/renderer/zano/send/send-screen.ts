@@ -1,4 +1,4 @@
-// The Send view: what the form's controls do, and what the form comes to.
+// The Send view: what the form's controls do, and what the typed amount comes to.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { isContactAddress } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
@@ -34,7 +34,7 @@ import { createSendPage } from "./page.js";
 import { sendAmountField } from "./plan.js";
 import { findRequestedAsset } from "./requested-asset.js";
 
-/** Of the coins that typed dollars come to. */
+/** For the amount of coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
 const getInput = (id: string) => $<HTMLInputElement>(id);
@@ -125,7 +125,7 @@ function paintAsset(): void {
   paintAmount();
 }
 
-/** Only ZANO can be typed in dollars. */
+/** Only ZANO amounts can be typed in dollars. */
 function paintUnit(): void {
   const isZano = state.selectedAssetId === ZANO_ASSET_ID;
   if (!isZano) state.sendAmountMode = "ASSET";
@@ -133,12 +133,12 @@ function paintUnit(): void {
   const unit = usdMode ? "USD" : ticker;
   setText($("sendAmountTicker"), unit);
   setText($("btnSendAmountMode"), unit);
-  // The way back from dollars stays open.
+  // The user can always switch back from dollars.
   const isFixed = !isZano || (isPriceDoubted && !usdMode);
   $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
 }
 
-/** What the typed amount is worth, and what the recipient gets. */
+/** Shows what the typed amount is worth, and what the recipient gets. */
 function paintAmount(): void {
   const field = readField();
   const { ticker, decimalPoint, usdMode, isPriceDoubted } = field;
@@ -169,9 +169,9 @@ function openSend(): void {
   void loadContacts();
 }
 
-/** An address and an amount stay when the user looks at another view and comes back. */
+/** The address and amount stay when the user visits another view and comes back. */
 function resetSendForm(): void {
-  // Was said when the form was out of sight.
+  // This message appeared while the form was hidden, so the user hasn't seen it yet.
   if ($("sendLog").textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
   getInput("sendNote").value = "";
   keepNotePrivate();
@@ -182,7 +182,7 @@ function toggleMode(): void {
   const { usdMode, priceUsd } = sendAmountField();
   state.sendAmountMode = usdMode ? "ASSET" : "USD";
   paintUnit();
-  // The same number is another amount now, and without a price nothing would show how much more it is.
+  // The same number now means another amount. Without a price, nothing would show how much more that is.
   writeAmount(usdMode && !priceUsd ? "" : clampAmountText(readField()));
 }
 
@@ -191,7 +191,7 @@ function writeAmount(text: string | null): void {
   paintAmount();
 }
 
-/** Not held to the maximum: a payment of less than was asked for must not pass for the one asked for. */
+/** Not limited to the maximum: a smaller payment must not pass for the requested one. */
 function writeCoins(text: string): void {
   state.sendAmountMode = "ASSET";
   paintUnit();
@@ -203,7 +203,7 @@ function writeMax(): void {
   writeCoins(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
 }
 
-/** What was typed was an amount of the other asset. */
+/** Clears the amount, which was typed for the other asset. */
 function chooseAsset(assetId: string): void {
   if (assetId === state.selectedAssetId) return;
   state.selectedAssetId = assetId;
@@ -212,7 +212,7 @@ function chooseAsset(assetId: string): void {
 }
 
 function onWheel(event: WheelEvent): void {
-  // Whoever scrolls past the field means the page.
+  // A user who scrolls past the field means to scroll the page.
   if (event.target !== document.activeElement) return;
   event.preventDefault();
   writeAmount(stepAmountText({ ...readField(), up: event.deltaY <= 0 }));

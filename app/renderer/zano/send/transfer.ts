@@ -1,4 +1,4 @@
-// Pays a plan, once all that can be checked without paying has been checked.
+// Pays a plan after checking everything that can be checked without paying.
 import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
@@ -25,13 +25,13 @@ const log = createLogger("send");
 interface TransferResult {
   tx_details?: { id?: string };
   tx_hash?: string;
-  /** Filled where the wallet lacks the key to sign the payment. */
+  /** Filled if the wallet lacks the key to sign the payment. */
   tx_unsigned_hex?: string;
 }
 
 /**
- * Fails with a `SendRefusal`, with the wallet's own refusal, or with an error that is marked when the
- * payment may have gone out.
+ * Throws a `SendRefusal`, the wallet's own refusal, or an error that is marked if the payment may
+ * have gone out.
  */
 export async function send(
   plan: SendPlan,
@@ -45,7 +45,7 @@ export async function send(
       throw new SendRefusal(SESSION_ENDED_TEXT);
     }
   };
-  // A silent node holds up every call to the wallet program.
+  // A silent node blocks every call to the wallet program.
   await zano.walletCheckNode();
   await checkRecipient(plan, checkSession);
   checkFunds(plan);
@@ -64,7 +64,7 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
   const own = await askWallet("getaddress", {}, "address");
   const split = { integrated_address: toRaw };
   const standard = await askWallet("split_integrated_address", split, "standard_address");
-  // That a locked wallet tells nothing doesn't speak against the address.
+  // Checked first: no answer from a locked wallet doesn't mean that the address is wrong.
   checkSession();
   if (!standard && !STANDARD_ZANO_ADDRESS_RE.test(toRaw)) {
     throw new SendRefusal(INVALID_ADDRESS_TEXT);
@@ -72,13 +72,13 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
   if ((standard || toRaw) === own) throw new SendRefusal(OWN_ADDRESS_TEXT);
 }
 
-/** Answers "" where the wallet can't tell. */
+/** Returns "" if the wallet can't tell. */
 async function askWallet(method: string, params: object, field: string): Promise<string> {
   const reply = await walletRpc<Record<string, string>>(method, params).catch(() => null);
   return reply?.result?.[field] ?? "";
 }
 
-/** Answers the transaction's id. */
+/** Returns the transaction's id. */
 async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> {
   const { toRaw: address, amountAtomic, assetId, comment } = plan;
   const params = {
@@ -97,7 +97,7 @@ async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> 
   throw new Error(markSendOutcomeUnknown(message));
 }
 
-/** The payment is out: a step that fails changes nothing about that. */
+/** The payment has gone out, so a failure here is only logged. */
 async function keepRecord(
   { note, walletFile, plannedAt }: SendPlan,
   { txId, toRaw, aliasLabel }: SentPayment,

@@ -1,4 +1,5 @@
-// A scan that went on when the application was closed keeps its wallet from opening, for hours at worst.
+// A scan that continued after the application was closed keeps its wallet from opening, for hours at
+// worst.
 import type { LeftRun } from "../../../contract/records/zano.js";
 import { $, find } from "../../lib/ui/dom.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
@@ -18,7 +19,7 @@ export function describeLeftRun({ height, target }: LeftRun): string {
   return `The scan from last time is still running, at block ${height.toLocaleString("en-US")}${all}. ${remedy}`;
 }
 
-/** The question goes with the button: the scan may end by itself while the user thinks about it. */
+/** Closes the question along with the button: the scan may end while the user is still deciding. */
 export function offerToEndLeftRun(isOffered: boolean): void {
   $("btnEndLeftRun").hidden = !isOffered;
   if (!isOffered) find<HTMLDialogElement>(QUESTION_ID)?.close();

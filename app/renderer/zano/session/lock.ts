@@ -1,5 +1,5 @@
-// Leaves the open wallet. The lock of the sidebar and of the auto-lock keeps the wallet program running,
-// so that the next unlock needs no restart; a hard lock and the one in Settings stop it.
+// Leaves the open wallet. The sidebar's lock and the auto-lock keep the wallet program running, so that
+// the next unlock needs no restart; a hard lock and the one in Settings stop it.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { createWalletLock } from "../../lib/session/wallet-lock.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -43,7 +43,7 @@ export async function refreshLockButtonState(): Promise<void> {
   } else button.title = "Lock the wallet — backend keeps running for fast re-unlock";
 }
 
-/** `lockPage` or `lockToWelcome`: what the user sees next. */
+/** `lock` decides what the user sees next: `lockPage` or `lockToWelcome`. */
 export async function lockWallet(lock = lockPage): Promise<void> {
   if (!state.currentWalletFile) return;
   const config = readConfiguration().catch(() => null);
@@ -55,7 +55,7 @@ export async function lockWallet(lock = lockPage): Promise<void> {
   await Promise.allSettled(requests);
 }
 
-/** For a wallet that gives way to a new one. Its file stays as it is. */
+/** For when a new wallet replaces the open one, whose file stays as it is. */
 export async function teardownWalletSession(): Promise<void> {
   leaveWallet();
   state.currentWalletFile = "";

@@ -1,8 +1,8 @@
-// Words for what the wallet program does while it starts, read off its output.
+// Describes what the wallet program does while it starts, judging by its output.
 
 type Milestone = string | ((output: string) => string);
 
-/** The first that applies, whatever comes later in the output. */
+/** The first match counts, wherever the words appear in the output. */
 const MILESTONES: [words: string, milestone: Milestone][] = [
   ["still saving wallet", "Still saving the wallet from last time…"],
   ["wallet is getting fully resynced", "Wallet resyncing…"],
@@ -24,7 +24,7 @@ const MILESTONES: [words: string, milestone: Milestone][] = [
   ],
 ];
 
-/** Null while the program hasn't said anything. */
+/** Returns null while the program hasn't printed anything. */
 export function parseSimplewalletMilestone(stdoutTail = "", stderrTail = ""): string | null {
   const output = `${stdoutTail}\n${stderrTail}`;
   if (!output.trim()) return null;

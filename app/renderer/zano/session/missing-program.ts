@@ -1,4 +1,5 @@
-// Without Zano's wallet program no wallet can be opened or created, and who has none can't reach Settings.
+// Without Zano's wallet program, no wallet can be opened or created, and a user without a wallet can't
+// reach Settings.
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { locateSimplewallet, resolveExePath } from "../backend/program.js";
 import { onViewShown, type ZanoView } from "../views.js";
@@ -9,7 +10,7 @@ const VIEWS_WITH_NOTICE: ZanoView[] = ["welcome", "addWallet", "restoreWallet"];
 
 const findNotices = () => document.querySelectorAll<HTMLElement>(".missingProgram");
 
-/** Shows what is wrong with the wallet program, if anything is, and answers whether it can be used. */
+/** Shows any problem with the wallet program, and returns whether it can be used. */
 export async function checkProgram(): Promise<boolean> {
   const problem = await findProblem();
   paint(problem);
@@ -32,7 +33,7 @@ async function findProblem(): Promise<string> {
     const { resolved } = await resolveExePath();
     return resolved ? "" : MISSING;
   } catch (error) {
-    // Too old, or made for another system.
+    // The program is too old, or made for another system.
     return (error as Error).message;
   }
 }

@@ -1,4 +1,4 @@
-// Which wallet the page is on, and how it comes to show it.
+// Which wallet the page is on, and how the page gets there.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { prewarmStartupCache } from "../backend/start-stop.js";
@@ -20,11 +20,11 @@ import { hideUnlockOverlay, showUnlockOverlay } from "./unlock-prompt.js";
 import { createWalletSwitch } from "./wallet-switch.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 
-/** The wallet program of the stashed wallet runs on, but the page's session has ended. */
+/** The way back to a wallet whose program still runs, although the page's session has ended. */
 interface StashedSession {
   walletFile: string;
   password: string;
-  /** When the auto-lock would have locked it, in epoch milliseconds. */
+  /** When the auto-lock would have locked the wallet, in epoch milliseconds. */
   expiresAt: number;
 }
 
@@ -45,14 +45,14 @@ export const { openWalletFromLauncher, leaveUnlockPrompt, switchWallet } =
     showWelcome,
   });
 
-/** Makes the wallet the page's own, which the next start of the wallet program then opens. */
+/** Makes this the page's wallet, which the wallet program opens at its next start. */
 export function bindWallet(walletFile: string): void {
   state.currentWalletFile = walletFile;
   saveConfiguration({ lastWalletPath: walletFile }).catch(() => {});
   renderSidebarAccountCard();
 }
 
-/** Shows a wallet that is locked, and asks for its password unless that is kept. */
+/** Shows a locked wallet, and asks for its password unless that is cached. */
 export function promptForWallet(walletFile: string): void {
   bindWallet(walletFile);
   switchView("wallet");
@@ -68,7 +68,7 @@ export function showUnlockedWallet(): void {
   void refreshLockButtonState();
 }
 
-/** A wallet file from anywhere. The open wallet is closed for good. */
+/** Opens a wallet file from anywhere on disk. The open wallet is closed for good. */
 export async function openWalletFile(walletFile: string): Promise<void> {
   await teardownWalletSession();
   promptForWallet(walletFile);
@@ -78,12 +78,12 @@ async function canOpen(walletFile: string): Promise<boolean> {
   const isCurrent = currentSession();
   if (!(await mayCloseWallet(WALLET_CHANGE))) return false;
   const exists = await zano.walletFileExists(walletFile).catch(() => false);
-  // Lists the wallets anew.
+  // Showing the welcome view reloads the list of wallets.
   if (!exists && isCurrent()) switchView("welcome");
   return exists;
 }
 
-/** The auto-lock doesn't watch a wallet that the page isn't on, so the session ends by itself. */
+/** The auto-lock doesn't watch a wallet that the page has left, so the stash expires. */
 async function stashWallet(): Promise<StashedSession> {
   const config = await readConfiguration().catch(() => null);
   const minutes = config?.autoLockMinutes ?? 0;

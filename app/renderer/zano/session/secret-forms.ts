@@ -1,4 +1,4 @@
-// The fields of the Zano page that hold a secret, and only while their view is on screen.
+// The Zano page's fields for secrets. They keep their content only while their view is on screen.
 import { createSecretForms } from "../../lib/session/secret-fields.js";
 import { onViewShown } from "../views.js";
 

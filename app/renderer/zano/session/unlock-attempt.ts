@@ -1,4 +1,4 @@
-// One attempt to unlock, from a password to an open wallet.
+// One attempt to unlock a wallet, from the typed password to the open wallet.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
@@ -33,12 +33,12 @@ const SILENT_START_MS = 2000;
 const MAX_PROBLEM_LENGTH = 200;
 const WRONG_PASSWORD = "Password is not correct.";
 
-/** Set once the attempt under way has asked for the wallet program. */
+/** Set once the current attempt has asked for the wallet program. */
 let cancelStart: (() => void) | null = null;
 
 const tellLog = (line: string) => appendLog($("logArea"), line);
 
-/** Ends the attempt under way. A program that was not started by it goes on. */
+/** Ends the current attempt. A program that the attempt didn't start keeps running. */
 export function cancelUnlock(): void {
   if (cancelStart) return cancelStart();
   endUnlock();
@@ -46,8 +46,8 @@ export function cancelUnlock(): void {
 }
 
 /**
- * Opens the page's wallet, by its running program where there is one. After every wait the attempt may be over:
- * its signal then ends it with an error.
+ * Opens the page's wallet, through its running program if there is one. The attempt may be cancelled during any
+ * wait; its signal then ends it with an error.
  */
 export async function openWallet(password: string, signal: AbortSignal): Promise<UnlockOutcome> {
   hideSettings();
@@ -71,7 +71,7 @@ export async function openWallet(password: string, signal: AbortSignal): Promise
     return "refused";
   }
   if (verdict === "unknown") {
-    // The program that sends it would have to give way.
+    // A payment is under way, and its program would have to be stopped.
     if (state.sendInProgress) return stop(PAYMENT_OUT_TEXT);
     return openWithNewProgram(password, signal);
   }
@@ -81,18 +81,18 @@ export async function openWallet(password: string, signal: AbortSignal): Promise
   return "opened";
 }
 
-/** What was typed stays, for another attempt. */
+/** The typed password stays, for another attempt. */
 function stop(problem: string): UnlockOutcome {
   showMessage(problem, "error");
   return "stopped";
 }
 
-/** A soft lock has left the wallet program running: it is asked nothing, only its password compared. */
+/** After a soft lock, the wallet program still runs, so it is enough to compare the password. */
 async function verifyRunningWallet(password: string): Promise<"right" | "wrong" | "unknown"> {
   const backend = await readProgramState().catch(() => null);
   if (backend?.status !== "running") return "unknown";
   const wallet = { walletFile: state.currentWalletFile, password };
-  // The first payment still has to ask for the password.
+  // The first payment must still ask for the password.
   const answer = await zano.sessionVerify({ ...wallet, authorize: false }).catch(() => null);
   if (answer?.ok) return "right";
   return answer && "reason" in answer && answer.reason === "wrong_password" ? "wrong" : "unknown";
@@ -112,7 +112,8 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     showWallet(password);
   };
 
-  // From here on the program of an earlier wallet gives way: the new session ends the way back to it.
+  // From here on an earlier wallet's program is replaced, and the new session drops the way back to that
+  // wallet.
   setSessionPassword(password);
   cancelStart = () => {
     progress.abort();
@@ -137,7 +138,7 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     return "ended";
   } catch (error) {
     signal.throwIfAborted();
-    // The program was cancelled, and has its own way to say so.
+    // The start was cancelled, so its error doesn't matter.
     if (!getSessionPassword()) {
       showMessage("");
       return "ended";
@@ -153,14 +154,14 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
 }
 
 function showWallet(password: string): void {
-  // The start may go on for minutes, and the user to another network meanwhile.
+  // The start may take minutes, and the user may switch to another network meanwhile.
   vaultCache("zano", state.currentWalletFile, password);
   hideUnlockOverlay();
   clearSleepDisconnectNotice();
   showUnlockedWallet();
 }
 
-/** Shows how the start goes until it is aborted, and tells when the program has taken the password. */
+/** Shows the start's progress until `signal` aborts, and reports when the program has accepted the password. */
 function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   let isNewRun = false;
   const silence = setTimeout(() => showMessage("Initializing…"), SILENT_START_MS);
@@ -173,11 +174,11 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
     showMessage(wait);
     return true;
   };
-  // It may say nothing for long.
+  // The program may print nothing for a long time.
   readProgramState().then(showWait, () => {});
   const unsubscribe = zano.onSimplewalletState((record) => {
     if (showWait(record)) return;
-    // The password that the records call verified may still be that of the last run.
+    // `passwordVerified` may still refer to the last run's password.
     isNewRun ||= record.status === "starting" || record.passwordVerified === false;
     if (!isNewRun) return;
     if (record.passwordVerified) return onPasswordTaken();
@@ -193,7 +194,7 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   });
 }
 
-/** The program of another wallet has to end first, and hears that only between two batches of blocks. */
+/** Another wallet's program has to end first, and it only notices the request between two batches of blocks. */
 function describeWait({ status, walletFile, isSyncing, isScanning }: SimplewalletState): string {
   const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
   if (status === "stopped" || !isOther) return "";
@@ -208,7 +209,7 @@ function describeProgress(record: SimplewalletState): string | null {
   return `Syncing… height ${syncHeight.toLocaleString("en-US")}${transfers}`;
 }
 
-/** For what nobody expected. */
+/** For unexpected errors. */
 export function tellFailure(error: unknown): UnlockOutcome {
   console.error("[unlock] unexpected failure:", error);
   tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);

@@ -1,4 +1,4 @@
-// The wallet program waits long for a node that doesn't answer, so the node is asked before.
+// The wallet program waits long for a node that doesn't answer, so the node is checked first.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { readProgramState } from "../backend/program-state.js";
 import { unlockState } from "../unlock-state.js";
@@ -10,7 +10,7 @@ const SLOW_NODE_RETRY_MS = 2000;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** Answers what is wrong with the node that the wallet program would have to use, or "". */
+/** Returns what is wrong with the node that the wallet program would use, or "". */
 export async function findNodeProblem(signal: AbortSignal): Promise<string> {
   const backend = await readProgramState().catch(() => null);
   signal.throwIfAborted();
@@ -33,7 +33,7 @@ export async function findNodeProblem(signal: AbortSignal): Promise<string> {
     : `The node ${address} didn't respond. Check your internet connection, change the node, or click Ok to try anyway.`;
 }
 
-/** The start goes on meanwhile, and may still succeed. */
+/** The start continues meanwhile, and may still succeed. */
 export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
   if ((await askNode()).ok || signal.aborted) return;
   await wait(SLOW_NODE_RETRY_MS);

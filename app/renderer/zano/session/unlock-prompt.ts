@@ -1,4 +1,5 @@
-// The unlock prompt, with what only Zano's has: the wallet's path, and the way to Settings.
+// The unlock prompt with the parts that only Zano needs: the wallet's path, and a button that leads to
+// Settings.
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { createUnlockOverlay } from "../../lib/session/unlock-overlay.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -19,13 +20,13 @@ export const { showUnlockOverlay, hideUnlockOverlay, showMessage, refusePassword
 
 let skipsNodeCheck = false;
 
-/** After an attempt that ended at the node: the next one doesn't ask it, and another node can be chosen. */
+/** After a node problem: the next attempt skips the node check, and the user can choose another node. */
 export function offerChangeNode(): void {
   skipsNodeCheck = true;
   offerSettings("Change node");
 }
 
-/** What keeps a wallet from opening can often be changed there. */
+/** The user can often solve there what keeps a wallet from opening. */
 export function offerSettings(label = "Settings"): void {
   setText($("btnUnlockChangeNode"), label);
   $("btnUnlockChangeNode").hidden = false;

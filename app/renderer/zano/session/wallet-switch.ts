@@ -1,21 +1,21 @@
-// From one wallet to another, with the way back while nothing has replaced the first one.
+// Switches between wallets, and can return to the first one as long as nothing has replaced it.
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { Session, WalletHolder } from "../../lib/session/session.js";
 
 export interface WalletSwitchOptions<Stash> {
   state: WalletHolder;
   session: Pick<Session, "isUnlocked" | "currentSession" | "onSessionChange">;
-  /** Asks what there is to ask before the open wallet is left. */
+  /** Asks the user whatever needs to be asked before the open wallet is left. */
   canOpen: (walletFile: string) => Promise<boolean>;
-  /** Answers what leads back to the open wallet. */
+  /** Returns what is needed to go back to the open wallet. */
   stashWallet: () => Stash | Promise<Stash>;
-  /** Goes back to the stashed wallet, and answers false when it is too late for that. */
+  /** Goes back to the stashed wallet. Returns false if it is too late for that. */
   returnToWallet: (stash: Stash) => boolean;
   promptForWallet: (walletFile: string) => void;
   endUnlock: () => void;
   hideUnlockOverlay: () => void;
   showWallet: () => void;
-  /** For a prompt that was left without a wallet to go back to. */
+  /** For when the user leaves the prompt and there is no wallet to go back to. */
   showWelcome: () => void;
 }
 
@@ -23,14 +23,14 @@ export function createWalletSwitch<Stash>(options: WalletSwitchOptions<Stash>) {
   const { state, session } = options;
   let pendingWalletSwitch: Stash | null = null;
 
-  // An unlock, a lock and a new wallet: after each of them the stashed wallet is no longer open.
+  // Unlocking, locking and creating a wallet all close the stashed one.
   session.onSessionChange(dropPendingSwitch);
 
   function dropPendingSwitch(): void {
     pendingWalletSwitch = null;
   }
 
-  /** A wallet picked from the user's wallets. */
+  /** Opens a wallet that the user picked from their list. */
   async function openWalletFromLauncher(filePath: string): Promise<void> {
     const walletFile = filePath.trim();
     if (!walletFile) return;
@@ -40,13 +40,13 @@ export function createWalletSwitch<Stash>(options: WalletSwitchOptions<Stash>) {
     const isCurrent = session.currentSession();
     if (!(await options.canOpen(walletFile))) return;
     const stash = session.isUnlocked() ? await options.stashWallet() : null;
-    // The second half of a double click.
+    // This is the second click of a double click.
     if (!isCurrent()) return;
     options.promptForWallet(walletFile);
     pendingWalletSwitch = stash;
   }
 
-  /** The prompt's Cancel: to the wallet that was open before, or else to the list of wallets. */
+  /** The prompt's Cancel button: back to the previous wallet, or else to the list of wallets. */
   function leaveUnlockPrompt(): void {
     const stash = pendingWalletSwitch;
     dropPendingSwitch();
@@ -55,7 +55,7 @@ export function createWalletSwitch<Stash>(options: WalletSwitchOptions<Stash>) {
     if (stash === null || !options.returnToWallet(stash)) options.showWelcome();
   }
 
-  /** The prompt's Switch wallet. */
+  /** The prompt's Switch wallet button. */
   function switchWallet(): void {
     dropPendingSwitch();
     leaveUnlockPrompt();

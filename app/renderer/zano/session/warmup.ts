@@ -1,4 +1,4 @@
-// The work that follows an unlock: what the wallet view shows, and then what there is to tell the user.
+// The work that follows an unlock: loading the wallet view, and then any news for the user.
 import { queueNewsAfterUnlock } from "../../lib/session/news-after-unlock.js";
 import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
@@ -15,7 +15,7 @@ export function queuePostUnlockWarmup(): void {
   void loadWallet();
 }
 
-/** Asks the wallet program for all that the wallet view shows. */
+/** Loads everything that the wallet view shows. */
 export async function loadWallet(): Promise<void> {
   const isWanted = beginWarmup();
   await Promise.allSettled([showBaseAddress(), refreshBalance(), loadContacts()]);

@@ -1,4 +1,4 @@
-// The wallet program by hand: which one it is, what it prints, starting and stopping it.
+// Manual control of the wallet program: choosing it, reading its output, starting and stopping it.
 import { saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
@@ -23,7 +23,7 @@ const SCAN_LOSS = {
 
 const tell = (line: string) => appendLog($("logArea"), line);
 
-/** Shows which wallet program is used, and answers it in the same words. */
+/** Shows which wallet program is used, and returns the shown text. */
 export async function showProgram(): Promise<string> {
   const program = await resolveExePath().catch((error: Error) => {
     sayInRow("cfgExeMessage", error.message, { problem: true });
@@ -58,7 +58,7 @@ export function initBackendControls(): void {
 async function control(id: string, pendingLabel: string, action: () => Promise<void>) {
   const attempt = () => action().catch((error: unknown) => tell((error as Error).message));
   await runSingleFlight(id, attempt, { buttonId: id, pendingLabel });
-  // The buttons are as they were before, which may no longer be right.
+  // The buttons are back in their earlier state, which may be wrong by now.
   setStatus((await readProgramState()).status);
 }
 
@@ -85,7 +85,7 @@ async function chooseProgram(): Promise<void> {
   tell(`Resolved simplewallet:\n${await showProgram()}`);
 }
 
-/** Away from the log, so that a failure is told at the field. */
+/** The log isn't in view here, so failures show at the field. */
 async function browse(): Promise<void> {
   sayInRow("cfgExeMessage", "");
   try {

@@ -19,7 +19,7 @@ import { setUiBusy } from "../views.js";
 interface PasswordQuestion {
   title: string;
   hint: string;
-  /** What a locked wallet is told in place of the question. */
+  /** Shown instead of the question while the wallet is locked. */
   locked: string;
 }
 
@@ -105,7 +105,7 @@ export function initCompanion(): void {
   $("btnRegenCompanionSecret").addEventListener("click", () => void replaceSecret());
 }
 
-/** What can't be read stays as it is shown. */
+/** If the state can't be read, the view stays as it is. */
 export async function loadCompanionState(): Promise<void> {
   const answer = await zano.companionGetState().catch(() => null);
   if (answer?.ok) renderCompanionUi(answer);
@@ -143,7 +143,7 @@ async function change(enabled: boolean): Promise<void> {
   }
 }
 
-/** It restarts the wallet, and is the user's to allow. */
+/** Turning it on restarts the wallet and needs the user's permission. */
 async function mayTurnOn(): Promise<boolean> {
   if (getSessionPassword() && !(await mayCloseWallet(SCAN_LOSS))) return false;
   return confirmCompanionPassword(TURN_ON);
@@ -163,7 +163,7 @@ async function confirmCompanionPassword({ locked, ...wording }: PasswordQuestion
   return answer === "yes";
 }
 
-/** What the extension talks to starts together with the wallet program. Never fails. */
+/** The server for the extension starts together with the wallet program. Never throws. */
 async function activate(): Promise<void> {
   const backend = await readProgramState().catch(() => null);
   const isLive = backend?.status === "running" || backend?.status === "starting";
@@ -176,7 +176,7 @@ async function activate(): Promise<void> {
       `Zano Companion enabled, but the wallet did not start again: ${reason} It keeps trying, and Companion starts with it.`,
     );
   }
-  // The port that was set may have been taken.
+  // The configured port may have been taken, so the actual one can differ.
   await loadCompanionState();
   say(
     isLive && getSessionPassword() && isCurrent()
@@ -201,7 +201,7 @@ async function copySecret(button: HTMLElement): Promise<void> {
   }
 }
 
-/** It counts from the next request of the extension on. */
+/** The new secret applies from the extension's next request on. */
 async function replaceSecret(): Promise<void> {
   const isSure = await askYesOrNo({
     id: "companionSecretDialog",

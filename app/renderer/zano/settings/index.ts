@@ -16,7 +16,7 @@ import { initPlugins, renderPluginsList } from "./plugins.js";
 import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
 
-/** Brings every control in line with the configuration. */
+/** Updates every control from the configuration. */
 export async function loadSettingsIntoView(): Promise<void> {
   showWalletRows();
   const config = await readConfiguration();
@@ -47,7 +47,7 @@ export function initSettings(): void {
   });
 }
 
-/** Without an open wallet some rows would do nothing. */
+/** Without an open wallet, some rows would do nothing. */
 function showWalletRows(): void {
   $("btnSettingsLockWallet").toggleAttribute("disabled", !state.currentWalletFile);
   $("btnSettingsRescanWallet").toggleAttribute("disabled", !getSessionPassword());

@@ -1,5 +1,5 @@
-// The node, and where the wallet program listens. Each field saves itself while the user types; a
-// running wallet moves to another node once the user has chosen it.
+// The node, and the address that the wallet program listens on. Fields are saved while the user
+// types; a running wallet moves to another node once the user has finished choosing it.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
@@ -22,7 +22,7 @@ import { getSessionPassword, currentSession } from "../state.js";
 const AUTOSAVE_DELAY_MS = 350;
 const MANUAL_CONTROLS = ["cfgNodeSelect", "cfgDaemon", "btnCopyDaemon"];
 
-/** Each field saves only itself, so that none brings an old value of another back. */
+/** Each field saves only its own value, so that it can't restore another field's old one. */
 const FIELDS = {
   cfgDaemon: { key: "daemonAddress", read: (text: string) => text || DEFAULT_DAEMON_ADDRESS },
   cfgBindIp: { key: "walletRpcBindIp", read: (text: string) => text || DEFAULT_RPC_BIND_IP },
@@ -33,7 +33,7 @@ const FIELDS = {
 } as const;
 type FieldId = keyof typeof FIELDS;
 
-/** The node that was set before the user began to choose: typing saves what may never be used. */
+/** The node before the user began to choose another. Typing saves values that may never be used. */
 let nodeBefore = "";
 
 const tell = (line: string) => appendLog($("logArea"), line);
@@ -91,7 +91,7 @@ function bindField(id: FieldId): void {
     timer = setTimeout(() => void save(id), AUTOSAVE_DELAY_MS);
   });
   function leave(): void {
-    // The user may have gone to another window to copy the rest of an address.
+    // The user may have switched to another window to copy the rest of an address.
     if (!isTouched || !document.hasFocus()) return;
     isTouched = false;
     clearTimeout(timer);
@@ -101,7 +101,7 @@ function bindField(id: FieldId): void {
   field.addEventListener("blur", leave);
 }
 
-/** Answers what was saved: an empty field stands for the default. */
+/** Returns the saved value: an empty field stands for the default. */
 async function save(id: FieldId): Promise<string | null> {
   const { key, read } = FIELDS[id];
   const value = read(getField(id).value.trim());
@@ -116,14 +116,14 @@ async function save(id: FieldId): Promise<string | null> {
   }
 }
 
-/** In the log too, where the user looks for what the wallet program makes of it. */
+/** Also writes to the log, where the user looks for the wallet program's reaction. */
 function tellProblem(id: FieldId, action: string, error: unknown): void {
   const text = `${action}: ${(error as Error).message}`;
   tell(text);
   sayInRow(`${id}Message`, text, { problem: true });
 }
 
-/** The user is done with the field. */
+/** Called when the user is done with the field. */
 async function finish(id: FieldId): Promise<void> {
   if (id === "cfgDaemon" && !(await confirmChoice())) return;
   const saved = await save(id);
@@ -139,7 +139,7 @@ async function finish(id: FieldId): Promise<void> {
   }
 }
 
-/** Answers false when the choice was taken back, or has given way to another meanwhile. */
+/** Returns false if the user took the choice back, or has made another one meanwhile. */
 async function confirmChoice(): Promise<boolean> {
   const field = getField("cfgDaemon");
   const choice = field.value;
@@ -158,7 +158,7 @@ async function useFastestNode(): Promise<void> {
   await useSavedNode();
 }
 
-/** Compares with the node of the running program: the one saved before may never have been in use. */
+/** Compares with the running program's node: the previously saved one may never have been in use. */
 async function moveToSavedNode(): Promise<void> {
   if (!getSessionPassword()) return;
   const isCurrent = currentSession();
@@ -172,6 +172,6 @@ async function moveToSavedNode(): Promise<void> {
   if (!isCurrent()) return;
   tell(`Node changed — reconnecting to ${daemonAddress}…`);
   await restartWallet();
-  // The user may have chosen another one meanwhile.
+  // The user may have chosen another node meanwhile.
   if (isCurrent()) await moveToSavedNode();
 }

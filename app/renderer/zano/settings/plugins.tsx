@@ -1,4 +1,4 @@
-// The plug-ins on this computer. Each is turned on and off here, and loads or not at the next start.
+// The plug-ins on this computer. Turning one on or off here takes effect at the next start.
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
 import type { DiscoveredPlugin } from "../../../contract/records/application.js";
@@ -10,7 +10,7 @@ import { Icon } from "../../lib/ui/icon.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
 import { mayCloseWallet } from "../session/close-question.js";
 
-/** What became of a switch of this list. */
+/** The outcome of turning a plug-in on or off. */
 interface Outcome {
   name: string;
   text: string;
@@ -19,7 +19,7 @@ interface Outcome {
 
 const PRELOAD_DELAY_MS = 50;
 
-/** As received last. */
+/** The list as last loaded. */
 let known: DiscoveredPlugin[] | undefined;
 /** The plug-in that is being turned on or off. */
 let changing = "";
@@ -55,11 +55,11 @@ export function initPlugins(): void {
     ({ pluginsDir }) => setText($("pluginsFolder"), pluginsDir),
     () => {},
   );
-  // So that the tab shows its list at once when it is opened for the first time.
+  // Load the list early, so that the tab shows it at once when it is first opened.
   setTimeout(() => void load().catch(() => {}), PRELOAD_DELAY_MS);
 }
 
-/** For every visit to Settings. */
+/** Called at every visit to Settings. */
 export async function renderPluginsList(): Promise<void> {
   outcome = undefined;
   paint();
@@ -121,7 +121,7 @@ function PluginRow(plugin: DiscoveredPlugin) {
         role="switch"
         aria-label={displayName}
         title={`${enabled ? "Disable" : "Enable"} ${displayName}`}
-        // While it changes, it stands as the user has set it.
+        // During a change, the switch stays where the user has put it.
         checked={enabled !== (changing === name)}
         disabled={changing !== ""}
         onChange={() => void change(plugin)}

@@ -1,4 +1,5 @@
-// What guards the open wallet. Each choice is saved at once, and its row shows what is in force.
+// What protects the open wallet. Each choice is saved at once, and its row shows the setting in
+// force.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import { refuseChoice, saveChoice } from "../../lib/settings/saved-choice.js";

@@ -1,4 +1,4 @@
-// Wallet files from anywhere on the disk.
+// Opens wallet files from anywhere on disk.
 import { initRevealFolder } from "../../lib/settings/reveal-folder.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
@@ -9,10 +9,10 @@ import { openWalletFile } from "../session/open-wallet.js";
 import { currentSession, isUnlocked, state } from "../state.js";
 import { setUiBusy } from "../views.js";
 
-/** The buttons of the welcome view and of Settings, each with the line that says why it failed. */
+/** The buttons that open a wallet file, each with the line that shows why that failed. */
 const OPEN_BUTTONS = [
   { buttonId: "btnLoadWallet", noteId: "welcomeNote", pendingLabel: "Opening..." },
-  // A row of Settings keeps its heading and its explanation.
+  // A row in Settings keeps its heading and explanation, so it has no pending label.
   { buttonId: "btnSettingsOpenWallet", noteId: "openWalletNote" },
 ];
 
@@ -32,7 +32,7 @@ async function openChosenWallet(noteId: string): Promise<void> {
   $("logArea").replaceChildren();
   setUiBusy(true, "Opening wallet…");
   const isCurrent = currentSession();
-  // The auto-lock may have come meanwhile; a wallet that was unlocked since then stays open.
+  // The auto-lock may have struck meanwhile. A wallet that was unlocked after that stays open.
   const isTaken = () => !isCurrent() && isUnlocked();
   try {
     const walletFile = await chooseWalletFile();

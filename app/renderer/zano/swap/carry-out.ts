@@ -1,4 +1,4 @@
-// Makes the swap of an offer, once the user has confirmed it.
+// Carries out the swap of an offer after the user has confirmed it.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
@@ -17,14 +17,16 @@ import { repeatSwapWarning, toSwapAttempt } from "./swap-attempt.js";
 
 export interface SwapRun {
   offer: FirmOffer;
-  /** Fails once the wallet was locked or changed. */
+  /** Throws once the wallet was locked or changed. */
   checkSession: () => void;
-  /** Never fails. */
+  /** Never throws. */
   tell: (state: InnerProgress["state"], text: string) => void;
   beforeHandOver?: (swap: SignedSwap) => Promise<void>;
 }
 
-/** Null when the user backs out. Fails only when nothing was swapped, with a sentence for the user. */
+/**
+ * Returns null if the user backs out. If it throws, nothing was swapped; the message is for the user.
+ */
 export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   const { offer, tell } = run;
   tell("active", "Waiting for your confirmation…");
@@ -36,9 +38,9 @@ export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   if (answer === "busy") throw new Error(PASSWORD_PROMPT_BUSY_TEXT);
   if (answer === "no") return null;
 
-  // The registration of an alias pays, too.
+  // Registering an alias is a payment too.
   if (state.sendInProgress) throw new Error(PAYMENT_OUT_TEXT);
-  // Holds back the auto-lock, the update prompt, and whatever would stop the wallet program.
+  // Holds back the auto-lock, the update prompt, and anything else that would stop the wallet program.
   state.sendInProgress = true;
   try {
     return await signAndHandOver(run);
@@ -69,7 +71,7 @@ async function signAndHandOver(run: SwapRun): Promise<InnerEnd> {
   return { outcome: "sent", txId, explorerUrl: EXPLORER_TX_URL + txId, ...swap };
 }
 
-/** Returns the transaction's id. The error is marked when the swap may have gone through. */
+/** Returns the transaction's id. The error is marked if the swap may have gone through. */
 async function handOver(run: SwapRun, proposal: string): Promise<string> {
   const { offer, checkSession, tell } = run;
   if (offer.getMsLeft() <= 0) {
@@ -88,7 +90,7 @@ async function sign(terms: SwapOfferTerms, lastCheck: () => void): Promise<strin
   try {
     return await buildIonicSwapProposal(terms, await zano.swapBotAddress(), { lastCheck });
   } catch (error) {
-    // Why a wallet that was left didn't sign is of no interest.
+    // If the wallet was left, that is the error to report, not the signing failure.
     lastCheck();
     throw new Error(mapSwapError(error, { stage: "sign" }), { cause: error });
   }

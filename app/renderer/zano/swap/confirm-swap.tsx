@@ -1,4 +1,4 @@
-// Shows an offer for a last look, for as long as it holds.
+// Shows an offer for confirmation, for as long as it is valid.
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
@@ -14,8 +14,8 @@ const TICK_MS = 500;
 const HURRY_SECONDS = 10;
 
 /**
- * Only the button says yes. An offer that runs out takes the question along. `warning` speaks of an earlier swap
- * that may have gone through.
+ * Only the button confirms. The dialog closes when the offer expires. `warning` tells about an earlier swap that
+ * may have gone through.
  */
 export async function confirmSwap(offer: FirmOffer, warning: string): Promise<boolean> {
   const draw = () => renderDialog(<SwapDialog {...offer} warning={warning} />, DIALOG_ID);

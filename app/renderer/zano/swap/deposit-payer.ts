@@ -1,5 +1,5 @@
-// Pays a swap's deposit from the open wallet, as the Send view pays: what may have gone out before is warned of,
-// and a lost answer is none.
+// Pays a swap's deposit from the open wallet, with the same safeguards as the Send view: it warns about an
+// earlier payment that may have gone out, and a lost answer doesn't count as a failure.
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import type { PayVerdict } from "../../../contract/records/swap.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
@@ -33,12 +33,12 @@ import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 
 interface ConfirmedDeposit {
   plan: SendPlan;
-  /** The confirmation warned that an earlier payment may have gone out. */
+  /** Whether the confirmation warned that an earlier payment may have gone out. */
   repeatConfirmed: boolean;
   isCurrent: () => boolean;
 }
 
-/** The deposit is among the wallet's newest transfers as long as anyone waits for it. */
+/** While the swap waits for its deposit, that is among the wallet's newest transfers. */
 const SEARCHED_TRANSFERS = 30;
 const ZANO = ZANO_PAY_ASSETS.find(({ coin }) => coin === "ZANO")!;
 
@@ -81,10 +81,11 @@ async function prepare(
   const isCurrent = currentSession();
   const plan = toPlan(deposit);
   const warning = repeatWarningFor(plan);
-  // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
+  // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning comes
+  // first.
   if (!warning) checkFunds(plan);
   if (nameOrder(order).provider === NATIVE_PROVIDER_ID) await checkPayout(deposit, order);
-  // Until the bridge has answered the page is free, also for another payment.
+  // The page wasn't blocked while the bridge was answering, so another payment may have started.
   if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
 
   const summary = depositPaymentSummary(deposit, {
@@ -109,7 +110,7 @@ async function prepare(
   return isConfirmed && isCurrent() ? { plan, repeatConfirmed: warning !== "", isCurrent } : null;
 }
 
-/** Only a deposit that this wallet can pay gets here. */
+/** Only deposits that this wallet can pay get here. */
 function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan {
   return {
     plannedAt: Date.now(),
@@ -125,7 +126,7 @@ function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan
   };
 }
 
-/** Since the order was made, the price may have moved, and the bridge's flat fee outgrown the amount. */
+/** Since the order was made, the price may have moved, or the bridge's flat fee outgrown the amount. */
 async function checkPayout(deposit: DepositInstructions, order: SwapOrder): Promise<void> {
   const { asked } = order;
   const { coinFrom, networkFrom, coinTo, networkTo, amount } = deposit;

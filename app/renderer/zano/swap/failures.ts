@@ -1,15 +1,15 @@
-// Why a swap didn't come about, or may have, in words for the user.
+// Why a swap failed, or may have gone through after all, in words for the user.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { describeStatus } from "../../lib/swap-view/form/quote-problem.js";
 import { failureText } from "../wallet/calls.js";
 
-/** The wallet didn't sign. */
+/** The wallet didn't sign the swap. */
 export class SwapWalletError extends Error {}
 
 type SwapStage = "offer" | "sign" | "accept";
 
-/** The first that fits counts. */
+/** The first match counts. */
 const WALLET_WORDINGS: [words: RegExp, text: string][] = [
   [/not_enough_money/i, "Insufficient funds for this swap (including the 0.01 ZANO fee)."],
   [
@@ -42,7 +42,7 @@ interface ServerWording {
   text: string;
 }
 
-/** The first that fits in all it names counts. */
+/** The first row that matches in all its conditions counts. */
 const SERVER_WORDINGS: ServerWording[] = [
   {
     status: 510,
@@ -53,7 +53,7 @@ const SERVER_WORDINGS: ServerWording[] = [
     status: 404,
     text: "That swap pair isn't currently supported. Pick a different asset combination.",
   },
-  // The server gives its limits in another unit than the user's.
+  // The server states its limits in a different unit than the user's.
   {
     words: /exceeds the current maximum/i,
     text: "That's more than the swap server can fill in one trade right now. Try a smaller amount.",
@@ -98,18 +98,18 @@ const SERVER_WORDINGS: ServerWording[] = [
   },
 ];
 
-/** The main process's own words, where the server gave no reason or couldn't be reached. */
+/** The main process's own wording, used if the server gave no reason or couldn't be reached. */
 const WITHOUT_REASON = /^Q Dollar API /;
 const SERVER_MESSAGE_MARK = "Server message:";
 const SERVER_QUOTE_MAX = 80;
 
-/** `stage` is what was being done: the same words of the server mean different things. */
+/** `stage` matters because the server uses the same words for different problems. */
 export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = {}): string {
   if (!error) return "Unknown swap error";
   if (isSendOutcomeUnknown(error)) return unknownSwapOutcomeText(error);
   const message = messageOf(error);
   const { status } = Object(error) as { status?: unknown };
-  // The server has a wallet of its own, whose errors read the same.
+  // The server has a wallet of its own, whose errors look the same.
   const isFromServer = typeof status === "number";
   if (error instanceof SwapWalletError || (!isFromServer && /wallet_rpc_error/i.test(message))) {
     const failure = failureText(error);
@@ -126,7 +126,7 @@ export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = 
   return isFromServer && WITHOUT_REASON.test(message) ? describeStatus(status) : message;
 }
 
-/** What the server said of it stands in quotation marks: the wallet doesn't vouch for it. */
+/** The server's words are quoted, because the wallet can't vouch for them. */
 export function unknownSwapOutcomeText(error: unknown): string {
   const quote = serverQuote(messageOf(error));
   if (!quote) return SEND_OUTCOME_UNKNOWN_TEXT;

@@ -1,4 +1,4 @@
-// What a swap comes to, for the form and its confirmation.
+// A swap's amounts and rate, for the form and its confirmation.
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";
 import type { InnerFigures } from "../../lib/swap-view/form/inner-swaps.js";
@@ -6,10 +6,10 @@ import type { PairSide } from "../../lib/swap-view/form/pair-rules.js";
 import { findAsset, type SwapOfferTerms } from "./offer.js";
 import { getKnownPairs, resolvePair } from "./pairs.js";
 
-/** Enough for an estimate of any size. */
+/** Significant digits, enough for an estimate of any size. */
 const ESTIMATE_DIGITS = 6;
 
-/** By the server's last prices. */
+/** Uses the server's last prices. */
 export function estimateSwap(
   { from, to }: Record<PairSide, { assetId?: string }>,
   amount: string,
@@ -26,7 +26,7 @@ export function estimateSwap(
   };
 }
 
-/** All that is paid, and the rate between both sides. */
+/** Returns the full amount that the offer pays, and the rate between both sides. */
 export function describeOffer({ send, receive }: SwapOfferTerms): InnerFigures {
   return {
     receives: receive.amount,

@@ -1,4 +1,4 @@
-// Looks in the wallet's own history for the swaps whose answers got lost.
+// Looks in the wallet's own history for swaps whose answers were lost.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { forgetUnknownSend } from "../../lib/send/send-attempts.js";
@@ -16,18 +16,18 @@ interface SwapTransaction {
   txId: string;
   at: number;
   sentAssetId: string;
-  /** As "1.5 ZANO", like those of an entry. */
+  /** In the form "1.5 ZANO", like the texts of a history entry. */
   fromText: string;
   toText: string;
 }
 
 const SEARCHED_TRANSFERS = 30;
-/** A block may carry an earlier time than this computer had when the swap was handed over. */
+/** A block's time may be earlier than this computer's clock was when the swap was handed over. */
 const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 /**
- * A transaction may be a swap's when it moved exactly its amounts. It is certain to be one when there are as many
- * such transactions as swaps.
+ * A transaction may belong to a swap if it moved exactly the same amounts. The match is certain if there are as
+ * many such transactions as swaps.
  */
 export async function findLostSwaps(
   listEntries: () => readonly SwapHistoryEntry[],
@@ -39,7 +39,7 @@ export async function findLostSwaps(
     count: SEARCHED_TRANSFERS,
     withMined: false,
   });
-  // The transaction of a swap under way is in the wallet before the swap has its answer.
+  // The wallet lists the transaction of a running swap before the swap has its answer.
   if (!isCurrent() || state.sendInProgress) return [];
 
   const entries = listEntries();
@@ -53,9 +53,9 @@ export async function findLostSwaps(
     const since = Math.min(...alike.map(({ ts }) => ts)) - CLOCK_TOLERANCE_MS;
     const candidates = free.filter((swap) => isAlike(swap, entry) && swap.at >= since);
     if (candidates.length !== alike.length) return [];
-    // Both lists begin with the newest.
+    // Both lists are sorted newest first.
     const { txId, sentAssetId, fromText } = candidates[alike.indexOf(entry)]!;
-    // At worst a needless warning follows.
+    // At worst, the user sees a needless warning.
     forgetUnknownSend(toSwapAttempt(sentAssetId, fromText)).catch(() => {});
     return { id: entry.id, txId, explorerUrl: EXPLORER_TX_URL + txId };
   });
@@ -69,10 +69,10 @@ type Amounts = Pick<SwapHistoryEntry, "fromText" | "toText">;
 const isAlike = (one: Amounts, other: Amounts) =>
   one.fromText === other.fromText && one.toText === other.toText;
 
-/** Null for any other transfer. */
+/** Returns null for any other transfer. */
 function readSwap(transfer: Transfer): SwapTransaction | null {
   const { tx_hash: txId, timestamp = 0 } = transfer;
-  // The wallet pays the fee, and lists it in one sum with what it sends or gets of ZANO.
+  // The wallet pays the fee, and lists it in one sum with the ZANO that it sends or receives.
   const changes = new Map([[ZANO_ASSET_ID, BigInt(IONIC_SWAP_FEE_PAID_BY_A)]]);
   for (const { assetId, amount, isIncome } of getTransferSubtransfers(transfer)) {
     if (typeof amount !== "bigint") return null;

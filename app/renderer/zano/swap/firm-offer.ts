@@ -1,22 +1,22 @@
-// An offer for what stands in the swap form, and how long it can be used.
+// An offer for what the swap form contains, and how long it can be used.
 import { atomicToDisplayString, parseAmountToAtomic } from "../../lib/amounts/currency.js";
 import type { AssetPair } from "../../lib/swap-view/form/pair-rules.js";
 import { checkSwapOffer, findAsset, requestOffer, type SwapOfferTerms } from "./offer.js";
 
 export interface FirmOffer {
   terms: SwapOfferTerms;
-  /** As the server was asked for it. */
+  /** The amount that the server was asked for. */
   sendAmount: string;
-  /** Not above 0 once it has run out. */
+  /** 0 or less once the offer has expired. */
   getMsLeft: () => number;
-  /** Whether a press of the button can use it, with time for the user to read what it says. */
+  /** Whether it can be used now, with enough time left to read the confirmation. */
   isGoodFor: (pair: AssetPair, amount: string) => boolean;
 }
 
 const REUSE_MS = 10_000;
 const READING_TIME_MS = 15_000;
 
-/** Fails with the server's error, or with a sentence about its offer. */
+/** Throws the server's error, or one that says what is wrong with its offer. */
 export async function requestFirmOffer(pair: AssetPair, amount: string): Promise<FirmOffer> {
   const sendAmount = toSendAmount(pair, amount);
   const offer = await requestOffer({
@@ -34,7 +34,7 @@ export async function requestFirmOffer(pair: AssetPair, amount: string): Promise
   const receivedAt = performance.now();
   const getAgeMs = () => performance.now() - receivedAt;
   const lastsMs = terms.expiryTime - Date.now();
-  // The one clock can be set back, and the other stands still while the computer sleeps.
+  // The system clock can be set back, and the monotonic one stands still while the computer sleeps.
   const getMsLeft = () => Math.min(terms.expiryTime - Date.now(), lastsMs - getAgeMs());
   return {
     terms,
@@ -49,7 +49,7 @@ export async function requestFirmOffer(pair: AssetPair, amount: string): Promise
   };
 }
 
-/** Exactly what was typed, as far as the asset has decimals for it. */
+/** Exactly the typed amount, as far as the asset's decimals allow. */
 function toSendAmount({ from }: AssetPair, amount: string): string {
   const decimals = findAsset(from.assetId ?? "")?.decimals;
   return atomicToDisplayString(parseAmountToAtomic(amount, decimals), decimals);

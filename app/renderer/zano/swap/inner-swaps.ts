@@ -1,4 +1,4 @@
-// Swaps on the Zano chain itself, for the swap form: estimates, firm offers, and whole swaps.
+// Swaps on the Zano chain itself, for the swap form: estimates, firm offers, and complete swaps.
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
@@ -20,7 +20,7 @@ const log = createLogger("swap");
 
 export function createInnerSwaps(): InnerSwaps {
   const listeners = createListeners<[]>("swap");
-  /** The last one, until it is used or of no use. */
+  /** The last offer, until it has been used or is no longer valid. */
   let held: FirmOffer | null = null;
 
   async function requestOffer(pair: AssetPair, amount: string): Promise<FirmOffer> {
@@ -33,7 +33,7 @@ export function createInnerSwaps(): InnerSwaps {
     }
   }
 
-  /** Fails when there is no swap, with a sentence for the user. */
+  /** Throws if no swap is possible, with a message for the user. */
   async function run(
     pair: AssetPair,
     amount: string,
@@ -74,7 +74,7 @@ export function createInnerSwaps(): InnerSwaps {
         try {
           report({ state, text });
         } catch (error) {
-          // A swap that went out must not look otherwise because it couldn't be drawn.
+          // A drawing error must not make a swap that went out look as if it had failed.
           log.error("a swap's progress could not be shown:", error);
         }
       };

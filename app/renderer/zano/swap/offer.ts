@@ -1,4 +1,4 @@
-// The swap server's firm offer, and what it comes to once it was held against what the user asked for.
+// The swap server's firm offer, and its terms once they were checked against the user's request.
 import type { SwapOffer, SwapOfferRequest } from "../../../contract/records/ionic-swap.js";
 import { KNOWN_ASSETS } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
@@ -12,14 +12,14 @@ export interface SwapLeg {
   ticker: string;
   decimals: number;
   atomic: bigint;
-  /** All of `atomic`, as decimal text. */
+  /** The whole of `atomic`, as decimal text. */
   amount: string;
 }
 
-/** What the confirmation shows, the wallet signs and the result tells. */
+/** The terms that the confirmation shows, the wallet signs and the result reports. */
 export interface SwapOfferTerms {
   readonly offerId: string;
-  /** In milliseconds since the epoch; 0 for an offer that doesn't say, and so has run out. */
+  /** In epoch milliseconds; 0 if the offer doesn't say, which makes it count as expired. */
   readonly expiryTime: number;
   readonly send: Readonly<SwapLeg>;
   readonly receive: Readonly<SwapLeg>;
@@ -29,7 +29,7 @@ interface AskedSwap {
   offer: SwapOffer;
   sendAssetId: string;
   receiveAssetId: string;
-  /** As the server was asked for it. */
+  /** The amount that the server was asked for. */
   sendAmount: string;
 }
 
@@ -40,7 +40,7 @@ const NO_AMOUNTS_TEXT = "Swap offer is missing atomic-unit amounts";
 const log = createLogger("swap");
 const checkedTerms = new WeakSet<object>();
 
-/** Only these may be signed. A copy of them is not. */
+/** Only these very objects may be signed, not copies of them. */
 export const isChecked = (terms: unknown) => checkedTerms.has(Object(terms) as object);
 
 export async function requestOffer(request: SwapOfferRequest): Promise<SwapOffer> {
@@ -53,7 +53,7 @@ export async function requestOffer(request: SwapOfferRequest): Promise<SwapOffer
   return offer;
 }
 
-/** Throws a sentence for the user when the offer isn't what he asked for. Its price is for him to judge. */
+/** Throws a message for the user if the offer isn't what they asked for. They judge its price. */
 export function checkSwapOffer(asked: AskedSwap): SwapOfferTerms {
   const { offer, sendAssetId, receiveAssetId, sendAmount } = asked;
   if (!isRecord(offer)) throw new Error("No swap offer returned");
@@ -86,7 +86,7 @@ export function checkSwapOffer(asked: AskedSwap): SwapOfferTerms {
   return terms;
 }
 
-/** The server may cut an amount or round it, so one unit more or less is what was entered. */
+/** The server may truncate or round an amount, so a difference of one atomic unit is accepted. */
 export function isSameAmount(atomic: bigint, entered: bigint): boolean {
   const difference = atomic - entered;
   return difference >= -1n && difference <= 1n;
@@ -104,7 +104,7 @@ function toLeg(asset: Omit<SwapLeg, "atomic" | "amount">, atomic: bigint): Reado
   return Object.freeze({ ...asset, atomic, amount: atomicToDisplayString(atomic, asset.decimals) });
 }
 
-/** A number that was rounded on its way would have the wallet sign another amount than was agreed. */
+/** With a number that was rounded in transit, the wallet would sign a different amount than was agreed. */
 function exactAtomicAmount(amount: unknown): bigint {
   if (typeof amount === "string" && /^\d+$/.test(amount)) return BigInt(amount);
   if (typeof amount !== "number") throw new Error(NO_AMOUNTS_TEXT);

@@ -1,5 +1,5 @@
-// The user's Ethereum wallet outside the application as the one that signs deposits to the stablecoin's bridge: no
-// Ethereum wallet can be open beside a Zano wallet.
+// Lets the user's external Ethereum wallet sign deposits to the stablecoin's bridge: the application can't have an
+// Ethereum wallet open beside a Zano wallet.
 import { createLogger } from "../../lib/logger.js";
 import { connectWallet } from "../../lib/swap/connect-wallet.js";
 import type { BridgeSigner } from "../../lib/swap-view/page.js";

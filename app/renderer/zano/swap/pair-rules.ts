@@ -1,4 +1,5 @@
-// The pairs of the Zano page: any two assets, as long as none has to leave the Zano network that can't.
+// The pairs on the Zano page: any two assets, unless one that can't leave the Zano network would have
+// to.
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import {
@@ -45,7 +46,7 @@ export function createPairRules(): PairRules {
       return isNative(to) ? "in" : "through";
     },
     pick,
-    /** The swap server may take a pair only one way. */
+    /** The swap server may offer a pair in one direction only. */
     canTurnAround({ from, to }) {
       const { pairsIndex } = getKnownPairs();
       return !isNativePair(from, to) || pairsIndex.get(to.ticker)?.has(from.ticker) === true;
@@ -58,7 +59,7 @@ export function createPairRules(): PairRules {
   };
 }
 
-/** Null for a pair with an asset that isn't in the catalogue, or not yet. */
+/** Returns null if one of the assets isn't in the catalogue, or not there yet. */
 function readPair(): AssetPair | null {
   try {
     const kept = JSON.parse(readItem(PAIR_KEY)) as Record<PairSide, string>;
@@ -77,7 +78,7 @@ function pick(pair: AssetPair, side: PairSide, asset: SwapAsset): AssetPair {
   return { ...pair, [side]: asset, [otherSide]: isPossible ? other : DEFAULT_PAIR.to };
 }
 
-/** What can be chosen for one side lies with the asset on the other. */
+/** The choices for one side depend on the asset on the other side. */
 function constrain(pair: AssetPair, side: PairSide): PickerConstraints {
   const other = pair[opposite(side)];
   const options = { selectedKey: assetKey(pair[side]), excludeKeys: new Set([assetKey(other)]) };

@@ -1,4 +1,4 @@
-// Which Zano assets the swap server exchanges for which, at what price, and how much at once.
+// Which Zano assets the swap server exchanges for each other, at what price, and up to what amount.
 import type {
   PossibleOtherSwap,
   PossibleSwap,
@@ -11,35 +11,35 @@ import { isRecord, readNumber, readText } from "../../lib/swap/read-values.js";
 export interface SwapPairs {
   qusdList: PossibleSwap[];
   otherList: PossibleOtherSwap[];
-  /** By ticker, what the asset can be swapped for. */
+  /** Maps a ticker to the tickers that it can be swapped for. */
   pairsIndex: Map<string, Set<string>>;
 }
 
-/** Good for estimates. What is paid stands in the server's offer. */
+/** Good enough for estimates. The server's offer decides what is paid. */
 export interface ResolvedPair {
   fromTicker: string;
   toTicker: string;
   isQusdPair: boolean;
-  /** How much comes in for one unit sent. */
+  /** The amount received for one unit sent. */
   pricePerSendUnit: number;
-  /** The most that the server takes at once; 0 when it names no limit. */
+  /** The most that the server accepts at once; 0 if it names no limit. */
   maxSendInSendUnits: number;
 }
 
-/** As the swap server names it. */
+/** The swap server's spelling. */
 export const QUSD_TICKER = "qUSD";
 const POSSIBLE_SWAPS_TTL_MS = 30_000;
 
 const log = createLogger("swap");
 const getPossibleSwaps = keepRows("qUSD pairs", () => zano.swapPossibleSwaps());
 const getPossibleOtherSwaps = keepRows("other pairs", () => zano.swapPossibleOtherSwaps());
-/** Before the server has answered, only that the stablecoin can be swapped. */
+/** Until the server has answered, only the stablecoin is known to be swappable. */
 let known = toPairs([], [], [[QUSD_TICKER, "ZANO"]]);
 
-/** What the last good answer said, for whatever can't wait. */
+/** The last good answer, for callers that can't wait. */
 export const getKnownPairs = () => known;
 
-/** Asks the server at most every 30 seconds, unless forced. */
+/** Asks the server at most every 30 seconds, unless `force` is set. */
 export async function getAllPairs({ force = false } = {}): Promise<SwapPairs> {
   const [qusdList, otherList] = await Promise.all([
     getPossibleSwaps(force),
@@ -53,7 +53,7 @@ export async function getAllPairs({ force = false } = {}): Promise<SwapPairs> {
   return known;
 }
 
-/** Null for a pair that the server doesn't exchange, or has no price for now. */
+/** Returns null if the server doesn't exchange this pair, or currently has no price for it. */
 export function resolvePair(
   fromTicker: string,
   toTicker: string,
@@ -78,7 +78,7 @@ function resolveQusdPair(from: string, to: string, list: PossibleSwap[]): PairTe
     : sell(row.spotPriceBuy, row.maxSwapAmountQusdSell);
 }
 
-/** Here the two prices have their names the other way round. */
+/** In this list, the names of the two prices are swapped. */
 function resolveOtherPair(from: string, to: string, list: PossibleOtherSwap[]): PairTerms | null {
   const row = list.find(({ assetName, assetNameCounter }) =>
     assetName === from ? assetNameCounter === to : assetName === to && assetNameCounter === from,
@@ -88,14 +88,14 @@ function resolveOtherPair(from: string, to: string, list: PossibleOtherSwap[]): 
   return buy(row.spotPriceBuy, readNumber(row.maxSwapAmountBuy) * readNumber(row.spotPriceBuy));
 }
 
-/** The listed asset is sent; its price and the limit are in what comes in. */
+/** The listed asset is sent; its price and the limit are in the received asset. */
 function sell(spotPrice: ServerNumber, maxReceived: ServerNumber): PairTerms | null {
   const price = readNumber(spotPrice);
   if (price <= 0) return null;
   return { pricePerSendUnit: price, maxSendInSendUnits: readNumber(maxReceived) / price };
 }
 
-/** The listed asset comes in; its price and the limit are in what is sent. */
+/** The listed asset is received; its price and the limit are in the sent asset. */
 function buy(spotPrice: ServerNumber, maxSendInSendUnits: number): PairTerms | null {
   const price = readNumber(spotPrice);
   return price > 0 ? { pricePerSendUnit: 1 / price, maxSendInSendUnits } : null;
@@ -118,7 +118,7 @@ function toPairs(
   return { qusdList, otherList, pairsIndex };
 }
 
-/** Keeps the last rows that were loaded. Whoever asks while a request is under way waits for that one. */
+/** Caches the last loaded rows. Callers during a request share it. */
 function keepRows<Row>(name: string, ask: () => Promise<Row[]>) {
   let rows: Row[] | undefined;
   let loadedAt = 0;

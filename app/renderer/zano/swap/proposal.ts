@@ -1,4 +1,4 @@
-// Has the wallet sign a swap, and hands it to the swap server, which completes it.
+// Has the wallet sign a swap, and hands it over to the swap server, which completes it.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
@@ -9,7 +9,7 @@ import { isChecked, NOT_CHECKED_TEXT, type SwapLeg, type SwapOfferTerms } from "
 
 export type SwapSubmitResult =
   | { outcome: "sent"; txId: string }
-  /** Nothing was carried out, so the swap may be tried again. */
+  /** Nothing was carried out, so the swap can be tried again. */
   | { outcome: "refused"; message: string; error?: unknown }
   /** The swap may have gone through. */
   | { outcome: "unknown"; message: string; error?: unknown };
@@ -19,7 +19,7 @@ export const IONIC_SWAP_FEE_PAID_BY_A = 10_000_000_000;
 export const SWAP_FEE_TEXT = `${atomicToDisplayString(IONIC_SWAP_FEE_PAID_BY_A)} ZANO`;
 const MAX_DETAIL_CHARS = 220;
 
-/** Answers the signed proposal. Nothing moves before the swap server has it. */
+/** Returns the signed proposal. No money moves until the swap server has it. */
 export async function buildIonicSwapProposal(
   terms: SwapOfferTerms,
   botAddress: string,
@@ -27,7 +27,7 @@ export async function buildIonicSwapProposal(
 ): Promise<string> {
   if (!isChecked(terms)) throw new Error(NOT_CHECKED_TEXT);
   if (!botAddress) throw new Error("Missing swap destination address");
-  // The wallet program answers further fields with an empty proposal.
+  // With any further field, the wallet program returns an empty proposal.
   const params = {
     destination_address: botAddress,
     proposal: {
@@ -49,7 +49,7 @@ export async function buildIonicSwapProposal(
   throw new Error(`Wallet did not return a swap proposal. simplewallet response: ${detail}.`);
 }
 
-/** Never fails: from here on the swap can't be taken back. */
+/** Never throws: from here on, the swap can't be taken back. */
 export async function submitSwapProposal(
   terms: SwapOfferTerms,
   rawProposalHex: string,
@@ -73,7 +73,7 @@ export async function submitSwapProposal(
   }
 }
 
-/** As text the wallet program reads an amount of any size exactly. */
+/** The wallet program reads amounts of any size exactly if they are text. */
 const toPayment = ({ assetId, atomic }: SwapLeg) => ({ amount: String(atomic), asset_id: assetId });
 
 function describeReply(reply: object): string {

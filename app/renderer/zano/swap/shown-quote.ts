@@ -1,4 +1,4 @@
-// Holds an offer against the figure that the user saw when they started the swap.
+// Compares an offer with the figure that the user saw when they started the swap.
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";
@@ -10,7 +10,7 @@ import {
   type SwapOfferTerms,
 } from "./offer.js";
 
-/** What a form shows as the amount to come in, with all that it depends on. */
+/** The receive amount that a form shows, with everything it depends on. */
 export interface ShownSwapFigure {
   readonly sendAssetId: string;
   readonly receiveAssetId: string;
@@ -24,7 +24,7 @@ type QuoteComparison =
 const AGAIN =
   "Nothing was signed. The form now shows this figure. Press Start Exchange again to swap at this price.";
 
-/** Of an estimate; null when there is none. */
+/** Takes an estimate's figures. Returns null if there is no estimate. */
 export function shownSwapQuote(shown: {
   sendAssetId: string;
   receiveAssetId: string;
@@ -44,7 +44,7 @@ export function shownSwapQuote(shown: {
   });
 }
 
-/** An offer may be put up for confirmation when it pays about what was shown, or more. */
+/** An offer may be shown for confirmation if it pays about as much as the form showed, or more. */
 export function compareOfferWithShownQuote(
   terms: SwapOfferTerms,
   shown: ShownSwapFigure | null,

@@ -9,7 +9,7 @@ import { assetKey } from "../../lib/swap/asset-catalogue.js";
 import { disconnectWc, getWcSession, shortenEthAddress } from "../../lib/swap/outside-wallet.js";
 import type { SwapFormFigures } from "../../lib/swap-view/form/figures.js";
 
-/** Below the form, while it would start a bridge deposit: the wallet that signs it, and who else could. */
+/** Shown below the form for a bridge deposit: the wallet that signs it, and the alternatives. */
 export function SignerBar({ figures }: { figures: SwapFormFigures }) {
   return isBridgeDeposit(figures) ? <Signers figures={figures} /> : null;
 }
@@ -67,7 +67,7 @@ function OutsideWallet({ peer, account, isHeld }: WcSessionSummary & { isHeld: b
   );
 }
 
-/** Null while none is paired. */
+/** Returns null while no wallet is paired. */
 function useOutsideWallet(): WcSessionSummary | null {
   const [session, setSession] = useState<WcSessionSummary | null>(null);
   useEffect(() => {
@@ -85,7 +85,7 @@ function useEthereumWallets(): readonly WalletEntry[] {
   return wallets;
 }
 
-/** Only the signing moves there: the payout still comes to this wallet. */
+/** Only the signing moves to the Ethereum page; the payout still comes to this wallet. */
 function payFromEthereum(
   { from, to, payout }: SwapFormFigures,
   wallets: readonly WalletEntry[],
@@ -97,7 +97,7 @@ function payFromEthereum(
     amount: from.amount,
     payoutAddress: payout?.address ?? "",
   } as const;
-  // Among several, the page opens the one that was used last.
+  // If there are several, the page opens the one that was used last.
   return switchChainWithSwapIntent(
     "ethereum",
     intent,

@@ -1,5 +1,5 @@
-// Swaps are noted like payments before they are handed over, so that one whose answer gets lost isn't repeated
-// without a warning.
+// Like payments, swaps are recorded before they are handed over, so that one whose answer was lost isn't
+// repeated without a warning.
 import {
   findUnknownSends,
   repeatSendWarning,
@@ -7,10 +7,10 @@ import {
 } from "../../lib/send/send-attempts.js";
 import { state } from "../state.js";
 
-/** In place of an address. The warning names it. */
+/** Takes the place of an address. The warning shows it. */
 export const SWAP_RECIPIENT = "the swap server";
 
-/** `amount` is what the open wallet sends, as "1.5 ZANO". */
+/** `amount` is what the open wallet sends, in the form "1.5 ZANO". */
 export const toSwapAttempt = (assetId: string, amount: string): SendAttempt => ({
   wallet: state.currentWalletFile,
   recipient: SWAP_RECIPIENT,
@@ -18,7 +18,7 @@ export const toSwapAttempt = (assetId: string, amount: string): SendAttempt => (
   amount,
 });
 
-/** Speaks of earlier swaps of the same asset that may have gone through; "" without any. */
+/** Returns a warning about earlier swaps of the same asset that may have gone through, or "". */
 export function repeatSwapWarning(attempt: SendAttempt): string {
   const amounts = findUnknownSends(attempt);
   return amounts.length ? repeatSendWarning({ amounts, recipient: SWAP_RECIPIENT }) : "";

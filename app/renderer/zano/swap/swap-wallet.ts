@@ -1,4 +1,4 @@
-// The open wallet, as far as a swap needs it.
+// The open wallet, as the swap form needs it.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";

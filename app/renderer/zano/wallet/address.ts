@@ -1,12 +1,12 @@
-// The address of the open wallet.
+// The open wallet's address.
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { state, currentSession, isUnlocked } from "../state.js";
 import { failureText, walletRpc } from "./calls.js";
 
 export interface AddressOptions {
-  /** After the first attempt. */
+  /** The number of attempts after the first one. */
   retries?: number;
-  /** Before the first retry; each one waits that much longer than the one before. */
+  /** The wait before the first retry. Each further wait is longer by the same amount. */
   delayMs?: number;
 }
 
@@ -17,13 +17,13 @@ interface Lookup {
 
 let shared: Lookup | null = null;
 
-/** The known address, or else the wallet program's answer, which all who ask meanwhile share. */
+/** Returns the known address, or asks the wallet program. Concurrent callers share a request. */
 export async function showBaseAddress({
   retries = 6,
   delayMs = 250,
 }: AddressOptions = {}): Promise<string> {
   if (state.walletAddress) return state.walletAddress;
-  // A lookup of the wallet before would answer with that wallet's address.
+  // A request for the previous wallet would return that wallet's address.
   if (shared?.isCurrent()) return shared.address;
   const isCurrent = currentSession();
   const lookup = { isCurrent, address: lookUp(isCurrent, retries, delayMs) };
@@ -35,7 +35,7 @@ export async function showBaseAddress({
   }
 }
 
-/** Rides out the moments in which the wallet program is not ready. */
+/** Retries while the wallet program isn't ready. */
 async function lookUp(isCurrent: () => boolean, retries: number, delayMs: number): Promise<string> {
   for (let attempt = 0; ; attempt++) {
     try {
@@ -57,9 +57,9 @@ async function askAddress(isCurrent: () => boolean): Promise<string> {
   return address;
 }
 
-/** The program answers no call while it scans or looks for its node, which can take hours. */
+/** While it scans or looks for its node, the program answers no calls, for hours at worst. */
 async function readLoadedAddress(): Promise<string | undefined> {
-  // What is pushed to the page can be a moment older.
+  // The state that was pushed to the page may be slightly out of date.
   const program = await zano.simplewalletState().catch(() => null);
   const isOwn = isSameWalletFile(program?.walletFile ?? "", state.currentWalletFile);
   return isOwn && isUnlocked() ? program?.walletAddress : undefined;

@@ -1,11 +1,12 @@
-// The Send form's choice of assets: all that the wallet holds, and those that the wallet knows.
+// The choice of assets in the Send form: everything that the wallet holds, and the assets that it
+// knows.
 import { findAssetLogo, KNOWN_ASSETS } from "../../../contract/zano-assets.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";
 import { areBalancesKnown, describeAsset, toAmountText } from "./balances/holdings.js";
 
-/** Not that of ZANO: anyone can name an asset as he likes. */
+/** Not ZANO's logo, because anyone can give an asset any name. */
 const UNKNOWN_ASSET_MARK = "zano-asset.svg";
 
 export function getAssetLogoUrl(assetId: string): string | undefined {
@@ -15,7 +16,8 @@ export function getAssetLogoUrl(assetId: string): string | undefined {
 
 export function populateAssetSelector(wrapper: HTMLElement | null): void {
   if (!wrapper) return;
-  // The chosen one may have left the wallet: what is shown is always what the form means.
+  // The selected asset may have left the wallet, but the list must always show what the form will
+  // send.
   const assetIds = new Set([
     ...state.balancesById.keys(),
     ...Object.keys(KNOWN_ASSETS),
@@ -29,7 +31,7 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
   showDropdown(wrapper, options, state.selectedAssetId);
 }
 
-/** The whole balance, as in the wallet's other views, and how much of it can't be spent yet. */
+/** The total balance, as in the wallet's other views, and how much of it can't be spent yet. */
 function describeHolding(assetId: string): string {
   const { fullName, ticker } = describeAsset(assetId);
   if (!areBalancesKnown()) return `${fullName} (— ${ticker})`;

@@ -1,4 +1,4 @@
-/** One card an asset. Hidden while no wallet is open. */
+/** One card per asset. Hidden while no wallet is open. */
 export function Balances() {
   return (
     <section id="walletBalancesCard" aria-label="Balances" hidden>

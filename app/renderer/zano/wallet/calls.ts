@@ -1,20 +1,20 @@
-// The page's calls to Zano's wallet program, and what guards their answers.
+// The page's calls to Zano's wallet program, and the checks around them.
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { createLogger } from "../../lib/logger.js";
 import { readProgramState } from "../backend/program-state.js";
 import { currentSession, getSessionPassword } from "../state.js";
 
 export interface WalletRpcOptions {
-  /** Runs right before the call leaves the page. What it throws ends the call unsent. */
+  /** Runs right before the call leaves the page. If it throws, the call isn't sent. */
   lastCheck?: () => void;
 }
 
-/** The program answers one call at a time, so a call may have to wait for a long one. */
+/** The program handles one call at a time, so a call may have to wait for a slow one. */
 const READ_TIMEOUT_MS = 60_000;
-/** Beyond the slowest payment seen: one that still completes must not be reported as failed. */
+/** Longer than the slowest payment seen: one that still completes must not be reported as failed. */
 const PAYMENT_TIMEOUT_MS = 120_000;
 
-/** Other methods have the time that the main process gives them. */
+/** Other methods use the main process's default timeout. */
 const RPC_TIMEOUT_OVERRIDES = new Map([
   ["getbalance", READ_TIMEOUT_MS],
   ["getaddress", READ_TIMEOUT_MS],
@@ -31,8 +31,8 @@ const RPC_TIMEOUT_OVERRIDES = new Map([
 const log = createLogger("wallet");
 
 /**
- * What went wrong, for tests of its words. The main process appends the backend's status and its last
- * output, which may tell of an older error.
+ * Returns the error's own text, for matching. The main process appends the backend's status and its last output,
+ * which may mention an older error.
  */
 export function failureText(error: unknown): string {
   const text = typeof error === "string" ? error : ((error as Error | null)?.message ?? "");
@@ -49,7 +49,7 @@ export async function walletRpc<Result = unknown>(
 
   // Nothing may be awaited between this and the call.
   lastCheck?.();
-  // What the answer brings would show behind the unlock prompt.
+  // Otherwise the answer's data would show behind the unlock prompt.
   if (!getSessionPassword()) throw new Error("The wallet is locked.");
   log.debug("→", method);
   const timeoutMs = RPC_TIMEOUT_OVERRIDES.get(method);
@@ -65,9 +65,9 @@ export async function walletRpc<Result = unknown>(
 type Whitelist = Partial<Record<"local_whitelist" | "own_assets", { asset_id?: string }[]>>;
 
 /**
- * The wallet program tells no balance of an asset that isn't on the wallet's own lists. A third list, which earlier
- * runs have fetched and left in the wallet's file, no longer counts. Returns whether any of the assets is new there,
- * so that its balance is still to be read. Throws when the node is away.
+ * The wallet program reports no balance for an asset that isn't on the wallet's own lists. A third list, which
+ * earlier runs fetched and left in the wallet's file, no longer counts. Returns whether any of the assets was newly
+ * added, so that its balance still has to be read. Throws if the node is away.
  */
 export async function ensureAssetWhitelisted(...assetIds: string[]): Promise<boolean> {
   const isCurrent = currentSession();
@@ -75,7 +75,7 @@ export async function ensureAssetWhitelisted(...assetIds: string[]): Promise<boo
   const { local_whitelist = [], own_assets = [] } = result ?? {};
   const listed = new Set([...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id));
   const missing = assetIds.filter((assetId) => !listed.has(assetId));
-  // While its node is away, the program finds no asset, and a silent node holds it up.
+  // Without its node, the program finds no assets, and a silent node blocks it.
   if (missing.length) await zano.walletCheckNode();
   let isAnyNew = false;
   for (const asset_id of missing) {

@@ -2,7 +2,7 @@ import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { state } from "../state.js";
 
-/** The most of an asset that one transfer can move, or null while that can't be told. */
+/** The most of an asset that one transfer can move, or null while that isn't known. */
 export function getMaxSendableAtomic(assetId = state.selectedAssetId): bigint | null {
   // ZANO pays the fee of every transfer.
   const [fee, lastKnown] =

@@ -1,4 +1,4 @@
-// Brings new prices onto the page.
+// Refreshes the prices on the page.
 import { createLogger } from "../../lib/logger.js";
 import { PRICE_REFRESH_MS } from "../constants.js";
 import { state } from "../state.js";
@@ -6,13 +6,13 @@ import { renderHeaderBalance } from "./balances/header.js";
 import { fetchInitialPrices, refreshZanoPrice, type PriceMap } from "./prices.js";
 
 const PRICE_UPDATED_EVENT = "zuderud-eviduv:prices-updated";
-/** A restored window is focused and becomes visible: two events, one request. */
+/** Restoring a window fires both focus and visibilitychange; one request is enough. */
 const BURST_MS = 1000;
 
 const log = createLogger("prices");
 let lastRefreshAt = 0;
 
-/** Never fails. */
+/** Never throws. */
 export async function loadPricesAndRender(): Promise<void> {
   applyPrices(await fetchInitialPrices().catch(() => null));
 }

@@ -14,7 +14,7 @@ import {
 import { createLogger } from "../../lib/logger.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 
-/** By ticker. */
+/** Keyed by ticker. */
 export type PriceMap = Record<string, KnownPrice<PriceSnapshot>>;
 
 const CACHE_KEY = "zano_wallet_last_prices_v3";
@@ -26,7 +26,7 @@ let isLoaded = false;
 let initialLoad: Promise<PriceMap | null> | undefined;
 let request: Promise<PriceMap | null> | undefined;
 
-/** All prices, fetched once. Null when nothing usable is known; the next call then tries again. */
+/** All prices, fetched once. Null if nothing usable is known; the next call then tries again. */
 export async function fetchInitialPrices(): Promise<PriceMap | null> {
   if (isLoaded) return prices;
   initialLoad ??= load().finally(() => {
@@ -35,7 +35,7 @@ export async function fetchInitialPrices(): Promise<PriceMap | null> {
   return initialLoad;
 }
 
-/** All prices with the new ones, or null when there is none. */
+/** Returns all prices, including the new ones, or null if there are no new ones. */
 export function refreshZanoPrice(): Promise<PriceMap | null> {
   request ??= renew().finally(() => {
     request = undefined;
@@ -75,12 +75,12 @@ async function check(ticker: string, asked: Promise<PriceSnapshot | null>): Prom
   return { [ticker]: await checkAnswer(prices[ticker], answer, askOther) };
 }
 
-/** What the market says is compared with the source of the swap forms, and the explorer with the market. */
+/** Market prices are checked against the swap forms' source, and the explorer's against the market. */
 async function askOtherSource(
   ticker: string,
   { source }: PriceSnapshot,
 ): Promise<FetchedPrice | null | undefined> {
-  // A wrapped coin is worth what the coin is.
+  // A wrapped coin is worth as much as the coin itself.
   const coin = ticker.replace(/X$/, "");
   if (source === "explorer") return zano.priceMarket(coin);
   return (await zano.priceTickers([coin])).prices[coin];
@@ -110,7 +110,7 @@ function withStablecoin(known: PriceMap): PriceMap {
   return { ...known, qUSD: { usd: 1, changePct24: 0, ...terms } };
 }
 
-/** The last prices written down. Those that aren't fresh only serve to compare the next ones with. */
+/** The last saved prices. Those that aren't recent are only used to check the next ones. */
 function readStored(): PriceMap {
   try {
     const stored = Object.entries(Object(JSON.parse(readItem(CACHE_KEY))) as PriceMap);

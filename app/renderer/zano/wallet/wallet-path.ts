@@ -1,4 +1,4 @@
-// A wallet file's path, as the user sees it.
+// Shortens a wallet file's path for display.
 
 const HOME_FOLDERS: [RegExp, shown: string][] = [
   [/^\/(?:Users|home)\/[^/]+(?=\/)/, "~"],

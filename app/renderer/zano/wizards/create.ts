@@ -1,4 +1,5 @@
-// A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
+// Creates a new wallet: first its file, then the seed for the user to write down, and only then the
+// wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { showSeedBackupForWallet } from "../../lib/seed/back-up-seed.js";
 import { noteUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
@@ -24,7 +25,7 @@ export function initCreateWallet(form: WalletForm): void {
   });
 }
 
-/** Answers whether the wallet program takes the password, and says so below the field. */
+/** Returns whether the wallet program accepts the password, and shows the rule if not. */
 function checkPassword(): boolean {
   const isUsable = NEW_PASSWORD.test($<HTMLInputElement>("addWalletPassword").value);
   const problem = $("addWalletPasswordProblem");

@@ -1,4 +1,4 @@
-// The ways to a new wallet file, and out of their forms.
+// The forms that create or restore a wallet, and the ways out of them.
 import { createWalletWithChainChoice } from "../../lib/page/chain-choice.js";
 import { createWalletWizards } from "../../lib/session/wallet-wizards.js";
 import { $ } from "../../lib/ui/dom.js";

@@ -27,7 +27,7 @@ export function RestoreWalletView() {
   );
 }
 
-/** Says what became of the seed protection password: the form is gone by then. */
+/** Tells whether the seed protection password was used, because the form is gone by then. */
 export function RestoreResultDialog() {
   return (
     <Dialog

@@ -1,5 +1,5 @@
-// A wallet from its seed. Its history has to be read from the whole chain, which goes on behind the
-// wallet view.
+// Restores a wallet from its seed. Its history has to be read from the whole chain, which continues
+// behind the wallet view.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { readTypedWords } from "../../lib/seed/typed-words.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
@@ -46,7 +46,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
     result = output;
   });
   if (result === undefined) return;
-  // The wallet view starts the program, and with it the scan.
+  // The wallet view starts the program, and thereby the scan.
   showUnlockedWallet();
   queuePostUnlockWarmup();
   if (!seedPassphrase) return;
@@ -60,7 +60,7 @@ function findSeedProblem(count: number): string {
   return `Seed phrase must be 25 or 26 words. You entered ${count} words.`;
 }
 
-/** Before the wallet program starts, which reads the node from the configuration. */
+/** Call this before the wallet program starts, because it reads the node from the configuration. */
 async function useNode(address: string | null, current: string): Promise<void> {
   if (!address || address === current.trim()) return;
   await saveConfiguration({ daemonAddress: address }).catch(() => {});

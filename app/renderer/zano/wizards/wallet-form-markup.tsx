@@ -5,16 +5,16 @@ import { SecretField, TextField } from "../../lib/ui/fields.js";
 import { FormView } from "../../lib/ui/view.js";
 
 interface WalletFormProps {
-  /** Of the view; the ids of its fields begin with it. */
+  /** The view's name; the ids of its fields begin with it. */
   name: "addWallet" | "restoreWallet";
   title: string;
   cancelId: string;
   locationId: string;
   submitId: string;
   submitLabel: string;
-  /** Of the line that says what is wrong with the password. */
+  /** The id of the line that says what is wrong with the password. */
   passwordMessageId?: string;
-  /** Between the wallet's name and its password. */
+  /** Shown between the wallet's name and its password. */
   children?: ComponentChildren;
 }
 

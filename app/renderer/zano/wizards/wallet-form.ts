@@ -1,5 +1,5 @@
-// What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
-// a password, and a log of how it goes.
+// What the forms for new and restored wallets have in common: a name, a location for the wallet file, a
+// password, and a progress log.
 import { joinNewWalletToGroup, mountGroupJoinField } from "../../lib/groups/join-field.js";
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
@@ -14,17 +14,17 @@ import { onViewShown, setUiBusy, switchView } from "../views.js";
 
 interface WalletFormOptions {
   view: "addWallet" | "restoreWallet";
-  /** Proposed until the wallet has a name. */
+  /** The proposed file name until the wallet has a name. */
   fileName: string;
   locationButtonId: string;
 }
 
 interface Room {
-  /** A free path for the new wallet. */
+  /** A path for the new wallet where no file exists yet. */
   walletFile: string;
-  /** To be called after every wait: fails once the page is on another wallet. */
+  /** Call this after every wait: it throws once the page is on another wallet. */
   checkPage: () => void;
-  /** Adds the wallet, once it is made, to the group that the form names. */
+  /** Adds the finished wallet to the group that the form names. */
   joinGroup: (password: string) => Promise<void>;
 }
 
@@ -37,13 +37,13 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   const readName = () => field("Name").value.trim();
   let walletFile = "";
   let isChosenByHand = false;
-  /** Only the answer to the latest question for a free path counts. */
+  /** Counts the requests for a free path, because only the latest answer counts. */
   let questions = 0;
 
   function tell(line: string, { isProblem = false } = {}): void {
     log.classList.toggle("error", isProblem);
     appendLog(log, line);
-    // The log begins below the form, which may fill the window.
+    // The log is below the form, which may fill the window.
     if (isProblem) log.scrollIntoView({ block: "nearest" });
   }
 
@@ -97,7 +97,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       await proposeFile(fileName);
     },
 
-    /** Answers the name and the password, or null after saying what is wrong with the form. */
+    /** Returns the name and password, or null after showing what is wrong with the form. */
     read(ownProblem = ""): { name: string; password: string } | null {
       log.replaceChildren();
       const name = readName();
@@ -108,7 +108,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       return walletFile ? { name, password } : refuse("Select wallet location first.");
     },
 
-    /** Runs the form's action with the page to itself, and tells how it failed. */
+    /** Runs the form's action while the page is busy, and shows any error. */
     async run(reason: string, action: () => Promise<void>): Promise<void> {
       const isCurrent = currentSession();
       if (!(await mayCloseWallet(WALLET_CHANGE)) || !isCurrent()) return;
@@ -133,7 +133,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       const { resolved } = await resolveExePath();
       tell(`simplewallet: ${resolved ?? "(not found)"}`);
       if (!resolved) {
-        // Shows the button that chooses it.
+        // This shows the button for choosing the program.
         await checkProgram();
         throw new Error(
           "Zano's wallet program was not found. Choose it at the top of this form, then try again.",

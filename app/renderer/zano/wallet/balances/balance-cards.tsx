@@ -9,7 +9,7 @@ import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { areBalancesKnown, BALANCE_TILES, getPrice, getTotal, toAmountText } from "./holdings.js";
 
-/** The twelve decimals of ZANO would not fit. */
+/** ZANO's twelve decimals would not fit. */
 const maxDecimals = (assetId: string) =>
   assetId === ZANO_ASSET_ID ? ZANO_DISPLAY_DECIMALS : undefined;
 
@@ -34,7 +34,7 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
       icon={assetUrl(logo)}
       title={ticker}
       price={formatSpotPrice(price) ?? undefined}
-      // Also an unknown balance has its card: what is below must not move when it comes.
+      // An unknown balance gets its card too, so that nothing below moves when the balance arrives.
       amount={areBalancesKnown() ? amount : "—"}
       value={value > 0 ? formatUsd(value, { isRough: true }) : undefined}
     />

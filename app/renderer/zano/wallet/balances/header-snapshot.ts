@@ -1,5 +1,5 @@
-// The sidebar's last figures, so that the next unlock has something to show before the wallet program
-// answers.
+// Saves the sidebar's last figures, so that the next unlock has something to show before the wallet
+// program answers.
 import { readItem, takeItem, writeItem } from "../../../lib/page/page-storage.js";
 import { state } from "../../state.js";
 
@@ -13,7 +13,7 @@ export interface HeaderFigures {
 
 const HEADER_SNAPSHOT_LS_KEY = "zuderud_eviduv_header_snapshot";
 const CHAIN_EPOCH_LS_KEY = "zano_chain_epoch";
-/** Figures from before the rollback to this block are those of a chain that no longer exists. */
+/** Figures from before the rollback to this block belong to a chain that no longer exists. */
 const CHAIN_EPOCH = "hf7-3833000";
 /** Page storage is written synchronously, and prices and balances arrive in bursts. */
 const WRITE_PAUSE_MS = 2000;
@@ -42,7 +42,7 @@ export function saveHeaderSnapshot(figures: HeaderFigures): void {
   lastWrittenAt = ts;
 }
 
-/** Only those of the wallet that the page shows. `ts` is when they were saved, in epoch milliseconds. */
+/** Returns only figures of the page's wallet. `ts` is when they were saved, in epoch milliseconds. */
 export function readHeaderSnapshot(): (Partial<HeaderFigures> & { ts?: number }) | null {
   try {
     const stored = JSON.parse(readItem(HEADER_SNAPSHOT_LS_KEY)) as

@@ -1,4 +1,4 @@
-// Everything outside the forms that shows balances.
+// Updates everything outside the forms that shows balances.
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { isOfToday } from "../../../lib/amounts/known-price.js";
@@ -9,11 +9,11 @@ import { readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
 import { areBalancesKnown, getPrice, getTotal, portfolioText, toAmountText } from "./holdings.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
-/** Called with new balances and with new prices. */
+/** Called when balances or prices have changed. */
 export function renderHeaderBalance(): void {
   renderSidebarAccountCard();
   renderWalletBalances();
-  // Prices come also before the wallet program has answered, and while the wallet is locked.
+  // Prices also arrive before the wallet program has answered, and while the wallet is locked.
   if (!areBalancesKnown()) return;
 
   const zano = getTotal(ZANO_ASSET_ID);
@@ -29,12 +29,12 @@ export function renderHeaderBalance(): void {
   });
 }
 
-/** For the time until the wallet program answers. */
+/** Fills the time until the wallet program answers. */
 export function renderHeaderBalanceFromCache(): void {
   const snapshot = readHeaderSnapshot();
   if (snapshot) {
     renderSidebarAccountCard({
-      // What the wallet was worth on another day says nothing about today.
+      // The wallet's worth on another day says nothing about today.
       qusdAmount: isOfToday(snapshot.ts ?? 0) ? snapshot.sidebarQusd : null,
       zanoAmount: snapshot.sidebarZano,
     });

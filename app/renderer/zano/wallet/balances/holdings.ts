@@ -10,10 +10,10 @@ import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { getTodaysUsd } from "../../../lib/amounts/known-price.js";
 import { state, type BalanceEntry } from "../../state.js";
 
-/** Only these count in the portfolio. */
+/** The assets that count towards the portfolio. */
 export const BALANCE_TILES = getAssetsFor("wallet");
 
-/** Without decimals, an amount of the asset means nothing. */
+/** Without decimals, an amount of the asset has no meaning. */
 type ShownAsset = Omit<AssetDescription, "decimalPoint"> & { decimalPoint?: number };
 
 const UNKNOWN_ASSET: ShownAsset = { ticker: "ASSET", fullName: "ASSET" };
@@ -22,7 +22,7 @@ export function describeAsset(assetId: string): Readonly<ShownAsset> {
   return state.assetsById.get(assetId) ?? KNOWN_ASSETS[assetId] ?? UNKNOWN_ASSET;
 }
 
-/** The first answer brings the known assets, whatever the wallet holds. */
+/** The first answer always brings the known assets, whatever the wallet holds. */
 export function areBalancesKnown(): boolean {
   return state.assetsById.size > 0;
 }
@@ -42,18 +42,18 @@ export function toAmountText(assetId: string, atomic: bigint, maxDecimals?: numb
     : atomicToDisplayString(atomic, decimalPoint, maxDecimals);
 }
 
-/** In dollars; 0 where it isn't known. */
+/** In dollars; 0 if unknown. */
 export function getPrice(ticker: string): number {
   return getTodaysUsd(state.usdPrices?.[ticker]) ?? 0;
 }
 
-/** The dollar value of an amount of each entry; what has no price is left out. */
+/** Adds up the dollar value of each entry's amount. Assets without a price are left out. */
 export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.totalAtomic) {
   let total = 0;
   let hasMarketPriced = false;
   for (const { id: assetId, ticker } of BALANCE_TILES) {
     const entry = state.balancesById.get(assetId);
-    // A qUSD is a dollar, whether prices are known or not.
+    // One qUSD is always worth a dollar, even if no prices are known.
     const price = assetId === QUSD_ASSET_ID ? 1 : getPrice(ticker);
     const value = entry ? Number(toAmountText(assetId, pick(entry))) * price : 0;
     if (value <= 0) continue;
@@ -63,7 +63,7 @@ export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.t
   return { total, hasMarketPriced };
 }
 
-/** The figure beside "qUSD" in the sidebar: a rough one as soon as a market price counts in it. */
+/** The figure beside "qUSD" in the sidebar, marked "≈" if it includes market prices. */
 export function portfolioText(): string {
   const { total, hasMarketPriced } = computePortfolioUsdTotal();
   return formatUsd(total, { sign: "", isRough: hasMarketPriced });

@@ -11,7 +11,7 @@ import { computePortfolioUsdTotal, describeAsset, getLocked, toAmountText } from
 
 const SHOWN_AMOUNTS = 2;
 
-/** Null when nothing is locked. */
+/** Returns null if nothing is locked. */
 export function computeLockedSummary(): BalanceBadge | null {
   const amounts = listLockedAmounts();
   if (!amounts.length) return null;
@@ -36,7 +36,7 @@ function listLockedAmounts(): string[] {
     });
 }
 
-/** Of the portfolio's value; empty when everything locked is without a price. */
+/** The locked share of the portfolio's value, or "" if nothing that is locked has a price. */
 function computeLockedShare(): string {
   const locked = computePortfolioUsdTotal(getLocked).total;
   return locked > 0 ? describeShare(locked, computePortfolioUsdTotal().total) : "";

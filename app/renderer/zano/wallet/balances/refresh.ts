@@ -11,7 +11,7 @@ import { ensureAssetWhitelisted, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
 import { BALANCE_TILES } from "./holdings.js";
 
-/** A whole number of the smallest unit, as decimal text where a number can't hold it. */
+/** A whole number of atomic units, as decimal text if a number can't hold it. */
 type Amount = number | string;
 
 interface WalletBalance {
@@ -24,13 +24,13 @@ interface WalletBalance {
 
 const OFFERED = BALANCE_TILES.map(({ id }) => id).filter((id) => id !== ZANO_ASSET_ID);
 
-/** The assets that the wallet's list has been seen to hold, in one run of the wallet program. */
+/** The assets known to be on the wallet's list, for one run of the wallet program. */
 let listed = { isCurrent: () => false, assetIds: new Set<string>() };
 
 export async function refreshBalance(): Promise<void> {
   const isCurrent = currentSession();
   const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
-  // Zeros would tell the owner of a restored wallet that all is lost.
+  // Zeros would make the owner of a restored wallet think that everything is lost.
   if (!isCurrent() || isWalletUnread()) return;
   populateBalanceMaps(result?.balances ?? []);
   renderHeaderBalance();
@@ -39,8 +39,8 @@ export async function refreshBalance(): Promise<void> {
 }
 
 /**
- * The wallet program leaves out what isn't on the wallet's list, which a rescan empties. Once in each of its
- * runs is enough. Never throws.
+ * The wallet program omits assets that aren't on the wallet's list, and a rescan empties that list. Checking
+ * once per run of the program is enough. Never throws.
  */
 export async function listAssets(assetIds: string[]): Promise<void> {
   if (!listed.isCurrent()) {
@@ -73,7 +73,7 @@ function populateBalanceMaps(balances: WalletBalance[]): void {
   state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
 }
 
-/** Anyone can make an asset, name it like a valuable one and send it to strangers. */
+/** Anyone can create an asset, name it after a valuable one and send it to strangers. */
 function isImitation(assetId: string, ticker: string): boolean {
   const isNamesake = (asset: ZanoAsset) => asset.ticker.toLowerCase() === ticker.toLowerCase();
   return !ZANO_ASSETS.some(({ id }) => id === assetId) && ZANO_ASSETS.some(isNamesake);
@@ -87,9 +87,9 @@ function addBalance(balance: WalletBalance): void {
   const ticker = assetInfo.ticker || known?.ticker || "ASSET";
   if (isImitation(assetId, ticker)) return;
   const reported = assetInfo.decimal_point;
-  // A faulty node must never shift a known asset's amounts.
+  // A faulty node must never change a known asset's decimals.
   const decimalPoint = known?.decimalPoint ?? reported;
-  // Any figure would be a guess.
+  // Without decimals, any figure would be a guess.
   if (typeof decimalPoint !== "number") return;
   state.assetsById.set(assetId, {
     ticker,
@@ -105,6 +105,6 @@ function addBalance(balance: WalletBalance): void {
       assetInfo,
     });
   } catch {
-    // No whole number: better no balance than a wrong one.
+    // Not a whole number: no balance is better than a wrong one.
   }
 }

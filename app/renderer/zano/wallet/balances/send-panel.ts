@@ -1,4 +1,4 @@
-// What the Send form says about the balance of the chosen asset.
+// Shows the balance of the chosen asset in the Send form.
 import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { state } from "../../state.js";

@@ -1,4 +1,4 @@
-// The card of the open wallet in the sidebar.
+// The open wallet's card in the sidebar.
 import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { showBalanceBadge } from "../../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
@@ -9,7 +9,7 @@ import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdi
 import { computeLockedSummary } from "./locked-funds.js";
 
 interface SidebarAmounts {
-  /** What the portfolio is worth. */
+  /** The portfolio's worth, in qUSD. */
   qusdAmount?: string | null;
   zanoAmount?: string | null;
 }
@@ -17,7 +17,7 @@ interface SidebarAmounts {
 const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navSwap"];
 let walletOfFigures = "";
 
-/** Without amounts those of the known balances are shown, or what is on screen of this wallet stays. */
+/** Without `amounts`, shows the known balances, or leaves this wallet's figures as they are. */
 export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   const isOpen = Boolean(state.currentWalletFile);
   for (const id of NEEDS_WALLET) $(id).toggleAttribute("hidden", !isOpen);
