@@ -5,7 +5,7 @@ export function accountDisplayLabel({ label, index }: AccountEntry): string {
   return label.trim() || `Account ${index + 1}`;
 }
 
-/** Null before the engine has told of the wallet's accounts. */
+/** Null until the engine has reported the wallet's accounts. */
 export function activeAccount(): AccountEntry | null {
   return state.accounts.find(({ index }) => index === state.activeAccountIndex) ?? null;
 }

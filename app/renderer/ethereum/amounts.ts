@@ -1,20 +1,20 @@
-// Amounts as the Ethereum page writes and reads them.
+// Formats amounts for the Ethereum page.
 import { atomicToDisplayString } from "../lib/amounts/currency.js";
 import { groupThousands } from "../lib/send/send-amount.js";
 
 export const ETH_DECIMALS = 18;
 
-/** The most that is shown. What is sent is never rounded. */
+/** The maximum for display. Payments are never rounded. */
 const DISPLAY_DECIMALS = 8;
 const HOLDING_DISPLAY_DECIMALS = 6;
-/** Commas would only make a longer figure harder to fit in. */
+/** In longer figures, commas would only take up space. */
 const MAX_GROUPED_DIGITS = 15;
 
 export function formatEth(wei: bigint | string): string {
   return formatUnitsAtomic(wei, ETH_DECIMALS);
 }
 
-/** For what is paid at most: never less than that. */
+/** For the most that is paid: rounds up, never down. */
 export function formatMaxEth(wei: bigint | string): string {
   const step = 10n ** BigInt(ETH_DECIMALS - DISPLAY_DECIMALS);
   return formatEth(((BigInt(wei) + step - 1n) / step) * step);
@@ -24,7 +24,7 @@ export function formatUnitsAtomic(amount: bigint | string, decimals: number): st
   return atomicToDisplayString(amount, decimals, Math.min(decimals, DISPLAY_DECIMALS));
 }
 
-/** What an account holds, for a glance, and the figure that it stands for. */
+/** A holding's amount, rounded for display, and the exact figure behind it. */
 export function formatTokenHolding(
   amount: bigint,
   decimals: number,
@@ -33,6 +33,6 @@ export function formatTokenHolding(
   const places = Math.min(decimals, HOLDING_DISPLAY_DECIMALS);
   const rounded = atomicToDisplayString(amount, decimals, places);
   const isLong = exact.split(".")[0]!.length > MAX_GROUPED_DIGITS;
-  // Little is not nothing.
+  // A small amount must not show as 0.
   return { text: isLong || rounded === "0" ? exact : groupThousands(rounded), exact };
 }

@@ -1,6 +1,6 @@
 import { state } from "./state.js";
 
-/** Payment codes without a chain's id mean this one. */
+/** Payment codes without a chain id mean this chain. */
 export const MAINNET_ID = 1;
 
 /** The id of the chain that the open wallet pays on. */

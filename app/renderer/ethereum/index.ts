@@ -1,4 +1,4 @@
-// The Ethereum page: what it binds.
+// The Ethereum page's entry point.
 import { startPhraseWalletPage } from "../lib/phrase-wallet/start-page.js";
 import { initAccounts } from "./accounts/accounts.js";
 import { initBalances } from "./balances/balances.js";
@@ -32,6 +32,6 @@ void startPhraseWalletPage({
     settings: initSettings,
   },
   afterUnlock: takeOverSwap,
-  // A question that nobody answers holds nothing back.
+  // A question that was left unanswered doesn't count as work.
   isIdle: () => !state.sendInProgress,
 });

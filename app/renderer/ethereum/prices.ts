@@ -1,4 +1,4 @@
-// What one ether and one of each token are worth in dollars.
+// The dollar prices of ether and tokens.
 import type { EthereumToken } from "../../contract/records/ethereum.js";
 import { createCoinPrice } from "../lib/amounts/coin-price.js";
 import { createTokenPrices } from "./token-prices.js";
@@ -11,42 +11,42 @@ const ether = createCoinPrice({
 const tokens = createTokenPrices("zuderud_eviduv_ethereum_token_prices");
 
 export const {
-  /** For what an amount is worth. Null while today's price isn't known. */
+  /** For showing what an amount is worth. Null if today's price isn't known. */
   getPriceUsd: getEthPriceUsd,
-  /** For dollars that are to be paid. Null when it is older than 15 minutes. */
+  /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentEthPriceUsd,
-  /** Dollars can't be turned into coins until another answer agrees. */
+  /** While the price is in doubt, dollars can't be turned into coins. */
   isPriceDoubted: isEthPriceDoubted,
-  /** Never fails. */
+  /** Never throws. */
   load: loadEthPrice,
 } = ether;
 
 export const {
-  /** As for ether. */
+  /** These work as for ether. */
   getPriceUsd: tokenPriceUsd,
   getRecentPriceUsd: getRecentTokenPriceUsd,
   isPriceDoubted: isTokenPriceDoubted,
-  /** Asks only for those without a recent price. Never fails. */
+  /** Only asks for tokens without a recent price. Never throws. */
   load: ensureTokenPrices,
 } = tokens;
 
-/** For hints: without a price, a token that stands for dollars counts as one. */
+/** For hints: a stablecoin without a price counts as one dollar. */
 export function assetPriceUsd(token: EthereumToken): number | null {
   return tokenPriceUsd(token) ?? peggedPriceUsd(token);
 }
 
-/** Null also for a token that may have lost its peg. */
+/** Also null for a stablecoin that may have lost its peg. */
 export function peggedPriceUsd(token: EthereumToken): number | null {
   return token.stable && !isTokenPriceDoubted(token) ? 1 : null;
 }
 
-/** Called whenever there is another price. */
+/** Called whenever a price has changed. */
 export function onPriceChange(listener: () => void): void {
   ether.onChange(listener);
   tokens.onChange(listener);
 }
 
-/** Called with each reading of the balances, so that what they are worth doesn't stay that of the wallet's opening. */
+/** Called with each update of the balances, so that their value doesn't stay at the wallet's opening prices. */
 export function renewPrices(held: readonly EthereumToken[]): void {
   void ensureTokenPrices(held);
   ether.keepRecent();

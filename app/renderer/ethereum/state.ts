@@ -1,5 +1,5 @@
-// The changing data of the Ethereum page, in one record that its modules read and write directly, and the
-// password of the open wallet.
+// The Ethereum page's mutable state, in one record that its modules read and write directly, and the open
+// wallet's password.
 import type {
   AccountView,
   EthereumHistoryRow,
@@ -10,16 +10,16 @@ import type {
 import { createSession } from "../lib/session/session.js";
 
 interface EthereumPageState {
-  /** The path that the main process has answered, once the wallet is open. */
+  /** The path that the main process returned when it opened the wallet. */
   currentWalletFile: string;
-  /** The last one pushed or asked for; null while the wallet is locked. */
+  /** The latest engine state, pushed or requested; null while the wallet is locked. */
   lastEthState: EthereumState | null;
   accounts: AccountView[];
   /** Everything below belongs to this account. */
   activeAccountIndex: number;
   receiveAddress: string;
   receivePath: string;
-  /** Null while it isn't known. */
+  /** Null while unknown. */
   balanceWei: bigint | null;
   tokens: TokenBalance[];
   history: EthereumHistoryRow[];
@@ -27,10 +27,10 @@ interface EthereumPageState {
   sendAsset: TokenBalance | null;
   /** The unit of the amount field: dollars, or the asset's own. */
   sendAmountMode: "ETH" | "USD";
-  /** Everything is to be sent: the amount field holds a hint only. */
+  /** The user chose to send everything, so the amount field only holds a hint. */
   sendSweep: boolean;
   feeTiers: FeeLadderView | null;
-  /** The engine sends a payment. Questions that come before it don't count. */
+  /** The engine is sending a payment. The questions before that don't count. */
   sendInProgress: boolean;
 }
 
@@ -51,7 +51,7 @@ export const state: EthereumPageState = {
   sendInProgress: false,
 };
 
-/** A change of account ends a session, too, though the wallet stays unlocked. */
+/** Switching accounts also ends a session, although the wallet stays unlocked. */
 export const session = createSession(state);
 export const {
   getSessionPassword,

@@ -1,18 +1,18 @@
-// A token's picture: the wallet's own for those that it knows, else the one that the price source has for the
-// contract, and until there is one a letter on a colour.
+// A token's picture: the wallet's own for tokens that it knows, else the price source's picture for the
+// contract. Until there is one, a letter on a coloured disc.
 import { useEffect, useState } from "preact/hooks";
 import type { EthereumToken } from "../../contract/records/ethereum.js";
 import { assetUrl } from "../lib/page/asset-url.js";
 import { Monogram } from "../lib/ui/monogram.js";
 import { isLookalike } from "./token-name.js";
 
-/** By the contract's address in lower case: each is asked for once in the life of the page. */
+/** Keyed by lower-case contract address. Each is requested only once while the page is open. */
 const lookups = new Map<string, Promise<string | null>>();
 
 export function TokenIcon({ token }: { token: EthereumToken }) {
   const { icon, symbol, address } = token;
   const [picture, setPicture] = useState<string | null>(null);
-  // The letter tells it from the token that it could be taken for.
+  // The letter sets a look-alike apart from the token that it imitates.
   const hasPicture = !icon && !isLookalike(token);
 
   useEffect(() => {

@@ -1,5 +1,5 @@
-// What a token calls itself is up to whoever wrote its contract. One that the wallet doesn't know, and whose
-// name could pass for one that it knows, never goes without its contract's address.
+// A contract's author can name a token anything. If an unknown token's name could pass for that of a known
+// one, it is always shown with its contract's address.
 import { CURATED_TOKENS } from "../../contract/ethereum-tokens.js";
 import type { EthereumToken } from "../../contract/records/ethereum.js";
 
@@ -14,12 +14,12 @@ export function tokenName(token: NamedToken): string {
   return [tokenSymbol(token), tellingAddress(token)].filter(Boolean).join(" ");
 }
 
-/** Without what would change how the text around it reads. */
+/** Removes characters that could change how the surrounding text reads. */
 export function tokenSymbol({ symbol }: NamedToken): string {
   return symbol.replace(/\p{C}/gu, "");
 }
 
-/** The shortened address of a look-alike's contract, and "" for all others. */
+/** The shortened contract address of a look-alike, or "" for all other tokens. */
 export function tellingAddress(token: NamedToken): string {
   const { address } = token;
   return isLookalike(token) ? `${address.slice(0, 6)}…${address.slice(-4)}` : "";
@@ -27,11 +27,11 @@ export function tellingAddress(token: NamedToken): string {
 
 export function isLookalike({ symbol, address }: NamedToken): boolean {
   if (KNOWN_ADDRESSES.has(address.toLowerCase())) return false;
-  // Other alphabets have letters that look like ours.
+  // Other alphabets have letters that look like Latin ones.
   return !PLAIN.test(symbol) || KNOWN_SYMBOLS.has(simplify(symbol));
 }
 
-/** Without what the eye takes for another letter, or for nothing. */
+/** Reduces a symbol to what the eye sees: look-alike characters become one, and the rest is dropped. */
 function simplify(symbol: string): string {
   return symbol
     .toUpperCase()

@@ -1,5 +1,5 @@
-// The dollar prices of tokens. The source takes the tokens that it has names for in one request, all others
-// one by one, and refuses whoever asks too often.
+// The dollar prices of tokens. The source accepts all tokens that it has names for in one request, but
+// others only one by one, and it refuses callers that ask too often.
 import type { EthereumToken } from "../../contract/records/ethereum.js";
 import {
   getRecentUsd,
@@ -17,7 +17,7 @@ import { readItem, writeItem } from "../lib/page/page-storage.js";
 
 type PricedToken = Pick<EthereumToken, "address" | "coingeckoId">;
 
-/** A token without a price is asked for again only after this. */
+/** How long to wait before asking again for a token without a price. */
 const TOKEN_RETRY_COOLDOWN_MS = 2 * 60_000;
 const TOKEN_REQUEST_GAP_MS = 400;
 
@@ -25,14 +25,14 @@ const log = createLogger("prices");
 
 export function createTokenPrices(storageKey: string) {
   const listeners = createListeners("token prices");
-  /** Both by the contract's address in lower case. */
+  /** Both maps are keyed by lower-case contract address. */
   const prices = readStored(storageKey);
   const askedAt = new Map<string, number>();
   let isLoading = false;
 
   const keyOf = ({ address }: PricedToken) => address.toLowerCase();
 
-  /** Never fails. While it runs, another call does nothing. */
+  /** Never throws. Calls during a running one do nothing. */
   async function load(tokens: readonly PricedToken[]): Promise<void> {
     if (isLoading) return;
     isLoading = true;
@@ -71,7 +71,7 @@ export function createTokenPrices(storageKey: string) {
         const price = answer.get(nameOf(token));
         const known = prices.get(key);
         if (price) prices.set(key, takeAnswer(known, price));
-        // It isn't traded any more. Should it be again, its last price is still there to compare with.
+        // The token is no longer traded. If it ever is again, its last price is still there for comparison.
         else if (known) prices.set(key, { usd: known.usd, fetchedAt: 0 });
       }
     } catch (error) {
@@ -82,18 +82,18 @@ export function createTokenPrices(storageKey: string) {
   }
 
   return {
-    /** For what an amount is worth. Null while today's price isn't known. */
+    /** For showing what an amount is worth. Null if today's price isn't known. */
     getPriceUsd: (token: PricedToken) => getTodaysUsd(prices.get(keyOf(token))),
-    /** For what is paid. */
+    /** For turning dollars into a payment. */
     getRecentPriceUsd: (token: PricedToken) => getRecentUsd(prices.get(keyOf(token))),
     isPriceDoubted: (token: PricedToken) => Boolean(prices.get(keyOf(token))?.doubted),
     load,
-    /** Called whenever there are other prices. */
+    /** Called whenever prices have changed. */
     onChange: listeners.add,
   };
 }
 
-/** Earlier versions stored each price as a number alone. */
+/** Earlier versions stored each price as a plain number. */
 function readStored(storageKey: string): Map<string, KnownPrice> {
   try {
     const stored = Object.entries(Object(JSON.parse(readItem(storageKey))) as object);

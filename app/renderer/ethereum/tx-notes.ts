@@ -1,4 +1,4 @@
 import { createTxNotes } from "../lib/notes/tx-notes.js";
 
-/** Of every Ethereum wallet that is opened here. */
+/** Shared by all Ethereum wallets on this computer. */
 export const txNotes = createTxNotes({ storageKey: "zuderud_eviduv_ethereum_tx_notes" });

@@ -1,4 +1,4 @@
-// Which screen of the Ethereum page shows.
+// The views of the Ethereum page.
 import { createViews, type ViewTraits } from "../lib/page/views.js";
 
 const VIEWS = {

@@ -1,5 +1,5 @@
-// The accounts of the open wallet's phrase. The engine keeps them, and the page follows what it reports: after
-// a choice, too.
+// The accounts of the open wallet's seed phrase. The engine keeps them, and the page shows what it reports,
+// even after the user picks an account.
 import { render } from "preact";
 import type { AccountView } from "../../../contract/records/ethereum.js";
 import {
@@ -38,7 +38,7 @@ function selectAccount(index: number): void {
   if (index !== state.activeAccountIndex) void change(() => eth.selectAccount(index));
 }
 
-/** One at a time: a second one would be about a list that the user hasn't seen. */
+/** Runs one change at a time: a second one would be based on an outdated list. */
 async function change(request: () => Promise<unknown>): Promise<void> {
   const buttonId = "btnAddEthAccount";
   await runSingleFlight("accounts", () => tellProblem(request), { buttonId });
@@ -86,7 +86,7 @@ function showAccount(account: AccountView) {
   );
 }
 
-/** Of ether alone: the tokens of the other accounts aren't read. */
+/** Counts only ether, because the other accounts' tokens aren't read. */
 function describeTotal(accounts: readonly AccountView[]): string {
   const known = accounts.flatMap(({ balanceWei }) => balanceWei ?? []);
   if (!known.length) return describeWei(null);

@@ -1,4 +1,4 @@
-// Adds a token by the address of its contract, once the user has seen what the contract says of itself.
+// Adds a token by its contract's address, after showing the user what the contract says about itself.
 import { useRef, useState } from "preact/hooks";
 import type { TokenBalance, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { renderDialog } from "../../lib/ui/built-dialog.js";
@@ -10,7 +10,7 @@ import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tokenName } from "../token-name.js";
 
-/** Gets the wallet's list of tokens as it is after a change. */
+/** Called with the wallet's list of tokens after a change. */
 export type ChangeTokens = (tokens: TokenBalance[]) => void;
 
 interface Progress {
@@ -26,7 +26,7 @@ const CONTRACT_ADDRESS = /^0x[0-9a-f]{40}$/i;
 let openings = 0;
 
 export function openAddTokenDialog(onChange: ChangeTokens): void {
-  // Another key empties the dialog.
+  // A new key resets the dialog's state.
   const dialog = renderDialog(
     <AddTokenDialog key={`${++openings}`} onChange={onChange} />,
     DIALOG_ID,
@@ -39,7 +39,7 @@ export function openAddTokenDialog(onChange: ChangeTokens): void {
 function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
   const [{ status, problem, candidate }, setProgress] = useState<Progress>({});
   const [isAdding, setAdding] = useState(false);
-  /** Only the answer for what was typed last counts. */
+  /** Only the answer for the latest text counts. */
   const lookup = useRef(0);
   const isListed = candidate !== undefined && findToken(candidate.address) !== undefined;
 

@@ -1,4 +1,4 @@
-// The cells of the balance card: ether first, then the tokens by what they are worth.
+// The cells of the balance card: ether first, then the tokens by value.
 import { Plus, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
@@ -24,17 +24,17 @@ interface AssetCellsProps {
 interface AssetCellProps {
   icon: ComponentChildren;
   symbol: string;
-  /** Tells a token from the one that it could be taken for. */
+  /** Sets a token apart from the one that it could be mistaken for. */
   contract?: string;
   nameHint: string;
-  /** Null while it isn't known, and where it could not be read. */
+  /** Null while unknown, or if it could not be read. */
   amount: bigint | null;
   unreadableHint?: string;
   decimals: number;
-  /** For the value, and the market's own, which is worth showing by itself. */
+  /** `price` is for the value. `spotPrice` is the market's, also shown by itself. */
   price: number | null;
   spotPrice: number | null;
-  /** Stands in the corner. */
+  /** A button in the cell's corner. */
   action?: ComponentChildren;
 }
 
@@ -68,7 +68,7 @@ export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
   );
 }
 
-/** The most valuable first, then what is held without a price. The rest keeps its order. */
+/** The most valuable first, then those held without a price. The rest keeps its order. */
 function sortByValue(tokens: readonly TokenBalance[]): TokenBalance[] {
   const measure = (token: TokenBalance) => {
     const amount = readBalance(token) ?? 0n;
@@ -139,7 +139,7 @@ function AssetCell(props: AssetCellProps) {
   );
 }
 
-/** Only the list changes: what the account holds stays, and its history too. */
+/** Only changes the list: the account keeps its tokens and their history. */
 async function hideOrRemoveToken(token: TokenBalance, onChange: ChangeTokens): Promise<void> {
   const isCurrent = currentSession();
   const { address, custom } = token;
@@ -150,6 +150,6 @@ async function hideOrRemoveToken(token: TokenBalance, onChange: ChangeTokens): P
   }
   if (!isCurrent()) return;
   onChange(state.tokens.filter((other) => other.address !== address));
-  // The pressed button went with its cell. From this one the token comes back.
+  // The button that was pressed is gone with its cell. This one brings the token back.
   if (document.activeElement === document.body) $("btnAddToken").focus();
 }

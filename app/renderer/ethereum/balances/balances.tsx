@@ -1,5 +1,5 @@
-// What the active account holds, in the sidebar and on the account view. None of it is shown before it is
-// known, and none under the name of another account.
+// The active account's holdings, in the sidebar and on the account view. They only show once they are
+// known, and never under another account's name.
 import { render } from "preact";
 import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
@@ -19,7 +19,7 @@ import { computePortfolioUsdTotal } from "./portfolio.js";
 
 interface Headline {
   lead: string;
-  /** The lead is an amount of ether. */
+  /** Whether the lead is an amount of ether. */
   isEther?: boolean;
   sub: string;
   title?: string;
@@ -27,7 +27,7 @@ interface Headline {
 
 const listeners = createListeners("balance");
 
-/** Called when balances or the list of tokens have changed, become known or are known no longer. */
+/** Called when balances or the list of tokens have changed, or have become known or unknown. */
 export const onBalanceChange = listeners.add;
 
 export function initBalances(): void {
@@ -50,7 +50,7 @@ function applyBalance({ balance }: EthereumState): void {
   renewPrices(balance.tokens);
 }
 
-/** The accounts of a wallet share its list of tokens. */
+/** Keeps the list of tokens while the wallet is unlocked, because its accounts share it. */
 function forgetBalance(): void {
   state.balanceWei = null;
   changeTokens(isUnlocked() ? withoutBalances() : []);
@@ -115,7 +115,7 @@ function balanceHeadline(): Headline {
   };
 }
 
-/** The payments and contract calls of the account that no block holds yet. */
+/** Counts the account's payments and contract calls that aren't in a block yet. */
 function renderPendingSends(): void {
   const pending = state.history.filter(
     ({ status, direction }) => status === "pending" && direction === "out",

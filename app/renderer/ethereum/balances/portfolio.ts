@@ -1,4 +1,5 @@
-// What the account's balances come to in dollars. For a glance, so they pass through floating point.
+// The dollar value of the account's balances. It is only displayed, so floating point is precise
+// enough.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { atomicToUsd } from "../../lib/amounts/dollars.js";
 import { ETH_DECIMALS } from "../amounts.js";
@@ -7,9 +8,9 @@ import { state } from "../state.js";
 
 interface PortfolioTotal {
   total: number;
-  /** Part of it changes with the market, so that the total is only about right. */
+  /** Part of the total depends on market prices, so it is only approximate. */
   hasMarketPriced: boolean;
-  /** Nothing that the account holds is without a price. */
+  /** Every asset that the account holds has a price. */
   isComplete: boolean;
 }
 
@@ -38,7 +39,7 @@ export function computePortfolioUsdTotal(): PortfolioTotal {
   };
 }
 
-/** Null where it could not be read. */
+/** Null if the balance could not be read. */
 export function readBalance({ balanceAtomic }: TokenBalance): bigint | null {
   return balanceAtomic === null ? null : BigInt(balanceAtomic);
 }

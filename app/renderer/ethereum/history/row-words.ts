@@ -1,4 +1,4 @@
-// How the history tells of one transaction.
+// Describes one transaction for the history.
 import { NETWORKS } from "../../../contract/networks.js";
 import type { EthereumHistoryRow, TokenBalance } from "../../../contract/records/ethereum.js";
 import { dateText } from "../../lib/amounts/time-text.js";
@@ -11,13 +11,13 @@ interface RowWords {
   title: string;
   status: string;
   tone?: "warning" | "bad";
-  /** "" where nothing was paid, or it isn't known yet. */
+  /** "" if nothing was paid, or the amount isn't known yet. */
   amount: string;
   time: string;
-  /** What the other address is to this transaction. */
+  /** The role of the other address in this transaction. */
   counterpartyLabel: "From" | "To" | "Contract";
   counterparty: string;
-  /** "" where this account paid none. */
+  /** "" if this account paid no fee. */
   fee: string;
 }
 
@@ -30,7 +30,7 @@ const ENDED = {
   failed: { status: "Failed", tone: "bad" },
 } as const;
 
-/** The tokens are those that the wallet follows. */
+/** `tokens` are those on the wallet's list. */
 export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalance[]): RowWords {
   const { direction, from, to, feeWei } = row;
   const callLabel = findCallLabel(row, tokens);
@@ -46,12 +46,12 @@ export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalan
   };
 }
 
-/** Nothing was paid by it, as far as the wallet knows. */
+/** As far as the wallet knows, the transaction paid nothing. */
 function isGivenUpRow({ status }: EthereumHistoryRow): boolean {
   return status === "unsent" || status === "stopped" || status === "replaced";
 }
 
-/** Null for a payment. */
+/** Returns null for a payment. */
 function findCallLabel(
   { kind, label, to }: EthereumHistoryRow,
   tokens: readonly TokenBalance[],
@@ -63,7 +63,7 @@ function findCallLabel(
 }
 
 function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "title" | "amount"> {
-  // One that moved tokens tells their amount. One that failed gave its ether back, but not the fee.
+  // A call that moved tokens shows their amount. A failed call returned its ether, but not the fee.
   const hasValue = !row.contractAddress && row.status !== "failed";
   const valueWei = hasValue ? BigInt(row.amountAtomic) : 0n;
   const paidWei = isGivenUpRow(row) ? 0n : valueWei + BigInt(row.feeWei ?? 0);
@@ -76,7 +76,7 @@ function describePayment(row: EthereumHistoryRow): Pick<RowWords, "title" | "amo
   const isToken = kind === "token";
   const name = isToken ? tokenName(token) : symbol;
   const figure = groupThousands(formatUnitsAtomic(row.amountAtomic, row.decimals));
-  // Anybody can send tokens that call themselves "USDC": a thousand of them must not look like money.
+  // Anyone can send tokens that call themselves "USDC": a thousand of them must not look like money.
   const amount = isToken && isLookalike(token) ? figure : `${figure} ${name}`;
   if (isGivenUpRow(row) || row.status === "failed") return { title: `${name} payment`, amount };
   if (direction === "self") return { title: `Sent ${name} to yourself`, amount };
@@ -94,7 +94,7 @@ function confirmationLabel({
 }: EthereumHistoryRow): Pick<RowWords, "status" | "tone"> {
   if (status === "pending") return describeConfirmations(0, CONFIRMATION_THRESHOLD);
   if (status !== "confirmed") return ENDED[status];
-  // In a block, though the top one wasn't known yet.
+  // The payment is in a block, but the top block wasn't known yet.
   if (confirmations <= 0) return { status: "Confirmed" };
   return describeConfirmations(confirmations, CONFIRMATION_THRESHOLD);
 }

@@ -1,4 +1,4 @@
-// Draws the history of the active account: payments of ether and tokens, and contract calls.
+// Draws the active account's history: payments of ether and tokens, and contract calls.
 import { ETHEREUM_EXPLORER_URL } from "../../../contract/build-settings.js";
 import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
@@ -25,10 +25,10 @@ import { describeRow } from "./row-words.js";
 
 type Transaction = EthereumHistoryRow & { key: string };
 
-/** How much of the history the last answer had. Null before the first one. */
+/** How complete the last answer was. Null before the first answer. */
 type Coverage = Pick<EthereumHistory, "unavailable" | "degraded"> | null;
 
-/** Only the history's own service is away. */
+/** Only the history service is down. */
 const UNAVAILABLE_TEXT =
   "Transaction history is temporarily unavailable. Your balance and sends are unaffected — history will return automatically.";
 
@@ -56,17 +56,17 @@ export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
   onSessionChange(() => renderHistory([], null));
-  // What was paid to a token's contract is a call of it.
+  // A payment to a listed token's contract shows as a call of it, so the rows depend on the list.
   onEthState(redraw);
   renderHistory([], null);
 }
 
-/** Fails when there is no answer. The rows shown stay then. */
+/** Throws if there is no answer; the rows then stay as they are. */
 export async function refreshHistory(): Promise<void> {
   const isCurrent = currentSession();
   try {
     const answer = await eth.history();
-    // The engine answers for the account that was active when it was asked.
+    // The engine answers for the account that was active when it got the request.
     if (!isCurrent() || answer.accountIndex !== state.activeAccountIndex) return;
     if (answer.unavailable) log.warn("history unavailable:", describeTrouble(answer));
     renderHistory(answer.rows, answer);
@@ -87,7 +87,7 @@ function renderHistory(rows: EthereumHistoryRow[], answered: Coverage): void {
   listeners.tell();
 }
 
-/** A token payment can stand beside the ether that the same transaction moved. */
+/** One transaction can have two rows: a token payment, and the ether that it moved. */
 function withKeys(rows: readonly EthereumHistoryRow[]): Transaction[] {
   const counts = new Map<string, number>();
   return rows.map((row) => {
@@ -110,7 +110,7 @@ function describeTrouble({ reason = "unknown", rateLimited, fromCache }: Ethereu
     .join("");
 }
 
-/** "" on a network that the explorer doesn't follow. */
+/** Returns "" on a network that the explorer doesn't cover. */
 export function txExplorerUrl(hash: string): string {
   if (!hash || state.lastEthState?.network === "sepolia") return "";
   return `${ETHEREUM_EXPLORER_URL}/tx/${encodeURIComponent(hash)}`;

@@ -1,5 +1,5 @@
-// Tells of payments whose sending the wallet had ended. Their rows in the history change, too, but only who
-// looks there sees that.
+// Tells the user about payments that the wallet had stopped sending. Their rows in the history change too,
+// but the user may not look there.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
 import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
@@ -17,17 +17,17 @@ export function initNotices(): void {
   onEthState(({ txNotices }) => {
     if (update(txNotices).length) void refreshHistory().catch(() => {});
   });
-  // Nobody may be at the machine: what is on screen then counts as unread.
+  // The user may not be at the computer, so a notice on screen counts as unread.
   onSessionChange(() => {
     drop();
     find<HTMLDialogElement>(DIALOG_ID)?.close("");
   });
 }
 
-/** Answers whether the user has put it away himself. */
+/** Returns whether the user dismissed the notice. */
 async function showNoticeDialog(notice: TxNotice): Promise<boolean> {
   const isCurrent = currentSession();
-  // One that opens under somebody's fingers is gone before it was read.
+  // If it opened while the user is busy with another dialog, a key press could close it unread.
   for (let other; (other = document.querySelector("dialog[open]"));) await closing(other);
   if (!isCurrent() || !isUnlocked()) return false;
 

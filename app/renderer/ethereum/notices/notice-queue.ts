@@ -1,21 +1,21 @@
-// Brings notices before the user one at a time, each once. The engine offers them again until it hears that
-// they were seen.
+// Shows notices one at a time, each once. The engine keeps offering them until it is told that they were
+// seen.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
 
 interface NoticeQueueOptions {
-  /** Answers whether the user has put it away. */
+  /** Returns whether the user dismissed the notice. */
   show: (notice: TxNotice) => Promise<boolean>;
-  /** Tells the engine. */
+  /** Tells the engine that the user has seen it. */
   seen: (id: string) => Promise<unknown>;
 }
 
 export function createTxNotices({ show, seen }: NoticeQueueOptions) {
-  /** On screen, waiting, or put away by the user. */
+  /** Notices that are on screen, waiting, or dismissed. */
   const handled = new Set<string>();
   let waiting: TxNotice[] = [];
   let isShowing = false;
 
-  /** Answers those that weren't there before. */
+  /** Returns the notices that are new. */
   function update(notices: readonly TxNotice[]): TxNotice[] {
     const added = notices.filter(({ id }) => id && !handled.has(id));
     for (const { id } of added) handled.add(id);
@@ -29,14 +29,14 @@ export function createTxNotices({ show, seen }: NoticeQueueOptions) {
     for (let notice; (notice = waiting.shift());) {
       const { id } = notice;
       const isDismissed = await show(notice).catch(() => false);
-      // One that fails is offered again after the next start.
+      // If this fails, the engine offers the notice again after the next start.
       if (isDismissed) await seen(id).catch(() => {});
       else handled.delete(id);
     }
     isShowing = false;
   }
 
-  /** Lets go of those that wait, which the engine offers again. */
+  /** Drops the waiting notices. The engine will offer them again. */
   function drop(): void {
     for (const { id } of waiting) handled.delete(id);
     waiting = [];

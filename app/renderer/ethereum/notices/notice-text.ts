@@ -1,4 +1,4 @@
-// The words for news about a transaction whose sending the wallet had ended.
+// The texts for news about a transaction that the wallet had stopped sending.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
 import { formatUnitsAtomic } from "../amounts.js";
 
@@ -7,7 +7,7 @@ interface NoticeText {
   lines: string[];
 }
 
-/** What the user was told before, where that was not that the wallet had stopped sending it. */
+/** What the user was told before, unless that was that the wallet had stopped sending it. */
 const TOLD: Partial<Record<NonNullable<TxNotice["after"]>, string>> = {
   replaced: "The wallet had reported that another transaction took its place.",
   found: "The wallet had shown it as Pending again.",
@@ -85,7 +85,7 @@ export function txNoticeText(notice: TxNotice): NoticeText {
         ],
       };
     default:
-      // A newer version may have left it in the wallet's file.
+      // The notice may come from a newer version that used the same wallet file.
       return {
         title: `About a ${what.toLowerCase()}`,
         lines: [`The wallet has news about your ${subject}. Check your history for its status.`],

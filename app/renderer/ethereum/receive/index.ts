@@ -1,4 +1,4 @@
-// The Receive view: the active account's address, and a link for whoever is to pay it a certain amount.
+// The Receive view: the active account's address, and a link that asks for a certain amount.
 import { readAmount } from "../../lib/amounts/currency.js";
 import { createReceive } from "../../lib/receive/receive.js";
 import { ETH_DECIMALS } from "../amounts.js";
@@ -20,7 +20,7 @@ export function initReceive(): void {
   onSessionChange(() => Object.assign(state, { receiveAddress: "", receivePath: "" }));
 }
 
-/** Fails when there is no answer. The address shown stays then. */
+/** Throws if there is no answer; the shown address then stays. */
 export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
   const { address, path, accountIndex } = await eth.receiveAddress();
@@ -29,10 +29,10 @@ export async function loadAddress(): Promise<void> {
   showAddress(address);
 }
 
-/** Returns "" where nothing is asked for: the address alone says as much. */
+/** Returns "" if there is no amount, because the plain address says as much. */
 export function buildEip681Uri(address: string, amount: string, chainId = MAINNET_ID): string {
   const reading = readAmount(amount, ETH_DECIMALS);
-  // Another wallet would pay real ether for what a test network asks.
+  // Without the chain id, another wallet would pay real ether for a request on a test network.
   const chain = chainId === MAINNET_ID ? "" : `@${chainId}`;
   return address && reading.ok ? `ethereum:${address}${chain}?value=${reading.atomic}` : "";
 }

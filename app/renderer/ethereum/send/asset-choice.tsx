@@ -1,4 +1,4 @@
-// The choice in the amount's field: ether, or one of the tokens that the wallet follows.
+// The asset choice in the amount field: ether, or one of the tokens on the wallet's list.
 import type { EthereumToken, TokenBalance } from "../../../contract/records/ethereum.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
@@ -16,7 +16,7 @@ export function AssetIcon({ token }: { token: EthereumToken | null }) {
   );
 }
 
-/** Calls `onChoose` when the user has chosen another asset. */
+/** Calls `onChoose` after the user has chosen another asset. */
 export function initAssetChoice(onChoose: () => void): void {
   const wrapper = $("sendAssetSelect");
   wrapper.addEventListener("change", () => {
@@ -25,7 +25,7 @@ export function initAssetChoice(onChoose: () => void): void {
   });
 }
 
-/** With the balances of the moment. A token that the wallet no longer follows gives way to ether. */
+/** Shows the current balances. If the chosen token has left the wallet's list, ether replaces it. */
 export function paintAssetChoice(): void {
   state.sendAsset &&= findToken(state.sendAsset.address);
   const options = [null, ...state.tokens].map(describeOption);

@@ -1,4 +1,4 @@
-// What the Send form sends: ether, or one of the account's tokens.
+// The asset that the Send form sends: ether, or one of the account's tokens.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
@@ -30,7 +30,7 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
     };
   }
   const ticker = tokenName(token);
-  // The engine replaces the tokens with each reading of their balances.
+  // The engine replaces the token records whenever it reads their balances.
   const balance = findToken(token.address)?.balanceAtomic ?? null;
   return {
     name: ticker,
@@ -48,7 +48,7 @@ export function findToken(address: string): TokenBalance | null {
   return state.tokens.find((token) => token.address.toLowerCase() === wanted) ?? null;
 }
 
-/** Never fails. */
+/** Never throws. */
 export function loadAssetPrice(token: TokenBalance | null): Promise<void> {
   return token ? ensureTokenPrices([token]) : loadEthPrice();
 }

@@ -1,4 +1,4 @@
-// The planned payment in full, for a last look.
+// Shows the whole planned payment for the user to check.
 import { render } from "preact";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { approxWorth, withRate } from "../../lib/amounts/dollars.js";
@@ -18,7 +18,8 @@ export function paintConfirmation(plan: PlannedPayment): void {
   const { asset, decimals, ensName, note } = plan;
   const { ticker, priceUsd } = describeAsset(asset);
   const [amount, maxFee] = [BigInt(plan.amountAtomic), BigInt(plan.maxCostWei)];
-  // A typed amount is shown to its last digit. One that the engine worked out has too many of them.
+  // A typed amount is shown to its last digit. One that the engine calculated has too many digits
+  // for that.
   const amountText = groupThousands(
     plan.sweep ? formatUnitsAtomic(amount, decimals) : atomicToDisplayString(amount, decimals),
   );
@@ -60,7 +61,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
   setText($("sendSummaryFee"), fee);
 }
 
-/** Payments of the same asset to the same address that no block holds yet. */
+/** Payments of the same asset to the same address that aren't in a block yet. */
 function findWaitingPayments({ toAddress, asset }: PlannedPayment) {
   const isSame = (one = "", other = "") => one.toLowerCase() === other.toLowerCase();
   return state.history.filter(

@@ -10,7 +10,7 @@ export const initContacts = () =>
   createContactBook({
     store: createContactStore({
       storageKey: "zuderud_eviduv_ethereum_contacts",
-      // The case is only a checksum (EIP-55).
+      // Upper and lower case are only a checksum (EIP-55).
       isSame: (one, other) => one.toLowerCase() === other.toLowerCase(),
     }),
     neverAskKey: "zuderud_eviduv_ethereum_save_recipient_never",

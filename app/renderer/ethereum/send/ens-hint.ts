@@ -1,16 +1,16 @@
-// Says below the recipient's field whom a typed ENS name stands for. It holds up nothing: the name is looked
-// up again for the payment.
+// Shows below the recipient field which address a typed ENS name stands for. The payment doesn't wait for
+// this: it looks the name up again.
 import { $, setText } from "../../lib/ui/dom.js";
 import { describeEnsFailure } from "./payment.js";
 
-/** So that a name is looked up once it is whole. */
+/** Waits until the user has finished typing the name. */
 const TYPING_PAUSE_MS = 500;
 
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Only the answer to the last one is shown. */
+/** Only the latest lookup's answer is shown. */
 let lookups = 0;
 
-/** For every change of the field, also when the page empties it. */
+/** Called with every change of the field, including when the page clears it. */
 export function scheduleEnsHint(): void {
   clearTimeout(timer);
   const lookup = ++lookups;

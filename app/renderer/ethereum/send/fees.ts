@@ -1,4 +1,5 @@
-// The fees that the Send form offers. They only help to choose: the engine reads them anew for each payment.
+// The fees that the Send form offers. They only help the user choose: the engine reads them again for each
+// payment.
 import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum.js";
 import { withDecimalPoint } from "../../lib/amounts/currency.js";
 import { approxWorth } from "../../lib/amounts/dollars.js";
@@ -19,15 +20,15 @@ import { state } from "../state.js";
 
 const GWEI_DECIMALS = 9;
 export const WEI_PER_GWEI = 10n ** 9n;
-/** Of a plain payment of ether, as long as the network has not told its own figure. */
+/** The gas for a plain ether payment, until the network has reported its own figure. */
 const ETH_TRANSFER_GAS = "21000";
 
 const listeners = createListeners("fees");
 
-/** Called whenever the network has told its fees. */
+/** Called whenever the network has reported its fees. */
 export const onFeeTiers = listeners.add;
 
-/** Never fails. Without an answer the fees stay as they are. */
+/** Never throws. Without an answer, the fees stay as they are. */
 export async function refreshFeeTiers(): Promise<void> {
   const answer = await eth.estimateFee().catch(() => null);
   if (!answer) return;
@@ -39,14 +40,14 @@ export async function refreshFeeTiers(): Promise<void> {
   listeners.tell();
 }
 
-/** For another price, other fees, or another typed one. */
+/** Called when the price, the fees or the typed fee have changed. */
 export function paintFeeTierUsd(): void {
   for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(tierMaxFeeWei(tier)));
   const custom = parseGweiToWei(readCustomFee());
   showFeeWorth("custom", feeUsdEstimate(custom && custom * getTransferGas()));
 }
 
-/** The most that a plain payment of ether can cost, or null while the fees aren't known. */
+/** The most that a plain ether payment can cost, or null while the fees aren't known. */
 export function tierMaxFeeWei(tier: GasTier): bigint | null {
   const fees = state.feeTiers?.[tier];
   return fees ? getTransferGas() * BigInt(fees.maxFeePerGas) : null;
@@ -57,11 +58,11 @@ export function formatGwei(wei: string): string {
   if (!(gwei > 0) || !Number.isFinite(gwei)) return "—";
   if (gwei >= 10) return String(Math.round(gwei));
   if (gwei >= 0.01) return gwei.toFixed(gwei >= 1 ? 1 : 2);
-  // A low fee is still one.
+  // A low fee must not show as 0.
   return gwei.toLocaleString("en-US", { maximumSignificantDigits: 2 });
 }
 
-/** Null for what is no amount above 0. */
+/** Returns null for anything but an amount above 0. */
 export function parseGweiToWei(text: string): bigint | null {
   const reading = readSendAmount({ text: withDecimalPoint(text), decimalPoint: GWEI_DECIMALS });
   return reading.ok && isFinished(text) ? reading.atomic : null;
@@ -71,7 +72,7 @@ export function readCustomFee(): string {
   return $<HTMLInputElement>("feeCustomRate").value;
 }
 
-/** Fails with a `FormProblem`. The tip is the one of "Normal", within the typed maximum. */
+/** Throws a `FormProblem`. Uses the tip of "Normal", capped at the typed maximum. */
 export function toCustomFees(
   typedGwei: string,
 ): Pick<EthSendRequest, "maxFeePerGas" | "maxPriorityFeePerGas"> {

@@ -1,4 +1,4 @@
-// What the Ethereum page adds to the steps of a payment.
+// The Ethereum-specific parts of sending a payment.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { createPlannedSend, type PlannedSendPage } from "../../lib/send/planned-send.js";
 import { getEthPriceUsd } from "../prices.js";

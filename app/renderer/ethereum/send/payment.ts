@@ -1,5 +1,4 @@
-// The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
-// shows is that plan.
+// The payment that the Send form describes, and the engine's plan for it. The confirmation shows that plan.
 import type {
   EthSendPreview,
   EthSendResult,
@@ -14,7 +13,7 @@ import { state } from "../state.js";
 import { describeAsset, loadAssetPrice } from "./asset.js";
 import { readCustomFee, toCustomFees } from "./fees.js";
 
-/** As it stands in the form. Nothing is checked yet. */
+/** The form's content, not checked yet. */
 export interface TypedPayment {
   /** An address or an ENS name. */
   recipient: string;
@@ -30,11 +29,11 @@ export interface TypedPayment {
 
 export interface PlannedPayment extends EthSendPreview {
   toAddress: string;
-  /** That the address was found by, or "". */
+  /** The name that was resolved to the address, or "". */
   ensName: string;
-  /** The token as the wallet knows it. Null for ether. */
+  /** The token from the wallet's list. Null for ether. */
   asset: TokenBalance | null;
-  /** For the user only. */
+  /** A private note for the user. */
   note: string;
 }
 
@@ -54,7 +53,7 @@ export function readTypedPayment(): TypedPayment {
   };
 }
 
-/** Fails with a `FormProblem`, or with why the engine can't make this payment. */
+/** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
 export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
   const { recipient, token, amount, isSweep, tier, customFee, note } = payment;
   const { toAddress, ensName } = await findRecipient(recipient);
@@ -70,12 +69,12 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
   return { ...plan, toAddress: plan.to, ensName, asset: token, note };
 }
 
-/** For a plan whose fee the user has seen, and agreed to where it is unusual. Fails only when nothing was sent. */
+/** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
 export function sendPlan({ planId, feeReasons }: EthSendPreview): Promise<EthSendResult> {
   return eth.send({ planId, ...(feeReasons.length > 0 && { feeAcknowledged: true }) });
 }
 
-/** A name is looked up for each payment: its owner may have pointed it elsewhere since the last time. */
+/** Looks up names again for each payment: the owner may have pointed them elsewhere since the last time. */
 async function findRecipient(text: string): Promise<{ toAddress: string; ensName: string }> {
   const refuse = (message: string) => new FormProblem(message, "sendAddress");
   if (!text) throw refuse("Enter an Ethereum address or ENS name.");

@@ -1,5 +1,5 @@
-// The asset that a payment code asks for. Only one that the wallet follows can be sent, and its decimals are needed
-// to know what the code's amount means.
+// The asset that a payment code asks for. Only tokens on the wallet's list can be sent, because their decimals are
+// needed to read the code's amount.
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
@@ -9,13 +9,13 @@ import { isBalanceKnown } from "../balances/balances.js";
 import { state } from "../state.js";
 import { describeAsset, findToken } from "./asset.js";
 
-/** Without a token, ether. */
+/** `token` is null for ether. */
 type FoundAsset = RequestedAsset & { token: TokenBalance | null };
 
 const TOKENS_UNKNOWN_TEXT =
   "This code asks for a token, and the wallet is still reading which tokens it has. Try the code again in a moment.";
 
-/** Null for a code that names an address alone. */
+/** Returns null for a code that contains only an address. */
 export function findRequestedAsset({
   assetId,
   amount,
@@ -36,7 +36,7 @@ function toFound(token: TokenBalance | null): FoundAsset {
   return { token, ticker, decimalPoint };
 }
 
-/** A hidden token still has a name here. Of any other, only its contract could say what the amount comes to. */
+/** A hidden token's name and decimals are known here. For any other token, only its contract has them. */
 function describeUnlisted(contract: string, atomicAmount: string | null): string {
   const known = CURATED_TOKENS[state.lastEthState?.network ?? "mainnet"].find(
     ({ address }) => address.toLowerCase() === contract,

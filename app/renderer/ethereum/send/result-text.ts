@@ -1,5 +1,5 @@
-// The words for what became of a payment. One that has a hash was signed and handed out: it is never called
-// failed, and nobody is asked to send it again.
+// Describes the outcome of a payment. One that has a hash was signed and handed out, so it is never called
+// failed, and the user is never asked to send it again.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { minutesUntil } from "../../lib/amounts/time-text.js";
 import type { SendResultWords } from "../../lib/send/planned-send.js";

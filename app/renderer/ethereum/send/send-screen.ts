@@ -1,4 +1,4 @@
-// The Send view: what the form's controls do, and what the form comes to.
+// The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
@@ -22,7 +22,7 @@ import { paintFeeTierUsd, refreshFeeTiers } from "./fees.js";
 import { createSendPage } from "./page.js";
 import { findRequestedAsset } from "./requested-asset.js";
 
-/** Of the coins that dollars come to. */
+/** For the amount of coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
 const getInput = (id: string) => $<HTMLInputElement>(id);
@@ -37,7 +37,7 @@ export function initSend(): void {
     equivalentDecimals: EQUIVALENT_DECIMALS,
   });
 
-  /** The address, the asset and the choice of a fee stay. */
+  /** The address, the asset and the chosen fee stay. */
   function resetForm(): void {
     getInput("sendNote").value = "";
     clearSendLog();
@@ -49,12 +49,12 @@ export function initSend(): void {
     paintAssets();
   }
 
-  /** Balances and tokens come and go while the form is open. */
+  /** Balances and tokens can change while the form is open. */
   function paintAssets(): void {
     const asset = state.sendAsset;
     paintAssetChoice();
     paintAssetTexts();
-    // What was typed was an amount of the token.
+    // The amount was typed for the token that is gone.
     if (asset && !state.sendAsset) amount.clear();
     else amount.paint();
   }
@@ -80,7 +80,7 @@ export function initSend(): void {
   onPriceChange(paintForm);
   onBalanceChange(paintAssets);
   onHistoryChange(() => {
-    // One that isn't among the rows yet stands as it did.
+    // A payment that isn't in the history yet is still pending.
     const find = (txId: string) => state.history.find(({ hash }) => hash === txId);
     clearStaleSendNote((txId) => find(txId)?.status ?? "pending");
   });
@@ -107,7 +107,7 @@ export function initSend(): void {
     void loadAssetPrice(state.sendAsset);
   }
 
-  /** What was typed was an amount of the other asset. */
+  /** Clears the amount, which was typed for the other asset. */
   function chooseAsset(token: typeof state.sendAsset): void {
     if (token?.address === state.sendAsset?.address) return;
     state.sendAsset = token;

@@ -1,4 +1,4 @@
-// The question about an unusual fee of an Ethereum payment.
+// Asks the user about an Ethereum payment's unusual fee.
 import type { EthSendPreview, FeeReasonView } from "../../../contract/records/ethereum.js";
 import { approxWorth } from "../../lib/amounts/dollars.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
@@ -7,7 +7,7 @@ import { groupThousands } from "../../lib/send/send-amount.js";
 import { ETH_DECIMALS, formatEth, formatMaxEth } from "../amounts.js";
 import { WEI_PER_GWEI } from "./fees.js";
 
-/** Answers true at once for an ordinary fee. */
+/** Returns true at once if the fee is normal. */
 export async function confirmUnusualFee(
   { feeReasons, maxCostWei }: Pick<EthSendPreview, "feeReasons" | "maxCostWei">,
   priceUsd: number | null,
@@ -45,7 +45,7 @@ export function describeReason(reason: FeeReasonView): string {
   }
 }
 
-/** Cut and not rounded, to hundredths where they matter: "40,002", "2.5". */
+/** Truncated, not rounded, with two decimals for small figures: "40,002", "2.5". */
 export function gweiText(wei: string): string {
   const amount = BigInt(wei);
   const whole = amount / WEI_PER_GWEI;

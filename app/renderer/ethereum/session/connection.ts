@@ -1,4 +1,4 @@
-// The wallet's connection in a few words, on the pill of the sidebar.
+// The wallet's connection status, on the pill in the sidebar.
 import type { EthereumState } from "../../../contract/records/ethereum.js";
 import {
   CONNECTION_PHASES,
@@ -6,7 +6,7 @@ import {
   paintConnectionPill,
 } from "../../lib/page/connection-pill.js";
 
-/** A record that says nothing of the connection leaves the pill as it is. */
+/** If the record says nothing about the connection, the pill stays as it is. */
 export function renderConnectionIndicator(record: EthereumState): void {
   const pill = describeConnection(record);
   if (pill) paintConnectionPill(pill);
@@ -18,7 +18,7 @@ function describeConnection(record: EthereumState): ConnectionPill | null {
     case "opening":
     case "connecting":
     case "running": {
-      // Also before the first answer: without any endpoint it never comes.
+      // Also applies before the first answer, which never comes if no endpoint can be reached.
       if (lastError) {
         const title = balance
           ? `Last refresh failed: ${lastError} — retrying automatically`

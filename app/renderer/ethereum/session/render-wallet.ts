@@ -1,5 +1,5 @@
-// All that the page shows of its wallet. The engine reports every change with its whole state; history and
-// address are read anew only when they can have changed.
+// Refreshes everything that the page shows of its wallet. The engine reports every change with its whole
+// state; history and address are only reloaded if they may have changed.
 import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { setConnectionPhase } from "../../lib/page/connection-pill.js";
@@ -13,28 +13,29 @@ import { loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { renderConnectionIndicator } from "./connection.js";
 
-/** Every block may have changed it, but the service that knows it answers only so often. */
+/** Every block may change the history, but its service limits how often it can be asked. */
 const HISTORY_REPAINT_MIN_MS = 30_000;
 
-/** In epoch milliseconds; 0 when the next block is to bring it. */
+/** In epoch milliseconds; 0 if the next block should trigger a reload. */
 let historyReadAt = 0;
 
 const repaintHistory = coalesced(async () => {
   historyReadAt = Date.now();
   const isCurrent = currentSession();
   await refreshHistory().catch(() => {
-    // What can't be read stays as it was.
+    // What couldn't be loaded stays as it was.
     if (isCurrent()) historyReadAt = 0;
   });
 });
 
-/** Binds the pushes of the wallet's state. */
+/** Subscribes to the engine's states. */
 export function initWalletDisplay(): void {
   eth.onState(receiveState);
   onSessionChange(forgetWallet);
   initPaymentButtons();
   $("btnRefresh").addEventListener("click", () => {
-    // Its result comes as a record. A payment that the history shows should be in the balance too.
+    // The result arrives as a state record. The balance should include the payments that the history
+    // shows.
     void eth.balances().catch(() => {});
     void runSingleFlight("refresh", renderWallet, {
       buttonId: "btnRefresh",
@@ -43,7 +44,7 @@ export function initWalletDisplay(): void {
   });
 }
 
-/** Asks for everything anew, also when the page returns to a wallet that has stayed open. Never fails. */
+/** Reloads everything, including when the page returns to a wallet that has stayed open. Never throws. */
 export async function renderWallet(): Promise<void> {
   const isCurrent = currentSession();
   void loadEthPrice();
@@ -63,7 +64,7 @@ function receiveState(record: EthereumState): void {
   if (isNewBlock && isDue) void repaintHistory();
 }
 
-/** Answers whether the record is the open wallet's. */
+/** Returns whether the record belongs to the open wallet. */
 function showRecord(record: EthereumState): boolean {
   const isShown = applyEthState(record);
   if (isShown) renderConnectionIndicator(record);
@@ -74,7 +75,7 @@ async function repaintAccount(): Promise<void> {
   await Promise.allSettled([repaintHistory(), loadAddress()]);
 }
 
-/** Nothing of one session is seen in the next. */
+/** Nothing from one session may show in the next. */
 function forgetWallet(): void {
   if (isUnlocked()) return;
   Object.assign(state, { lastEthState: null, accounts: [], activeAccountIndex: 0 });

@@ -33,6 +33,6 @@ async function filterSpam(tokenSpamFilter: boolean): Promise<void> {
       ? "Token spam filter enabled. History shows only tokens from your token list."
       : "Token spam filter disabled. History shows every transfer the indexer reports — treat unknown tokens as scams.",
   );
-  // The next answer heeds it.
+  // The filter applies from the next answer on.
   if (isUnlocked()) await refreshHistory().catch(() => {});
 }

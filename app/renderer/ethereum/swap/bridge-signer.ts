@@ -1,4 +1,4 @@
-// The open wallet as the one that signs deposits to the stablecoin's bridge.
+// Lets the open wallet sign deposits to the stablecoin's bridge.
 import { createLogger } from "../../lib/logger.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import type { BridgeSigner } from "../../lib/swap-view/page.js";

@@ -1,5 +1,5 @@
-// The question about a bridge deposit: what it brings and what it can cost. Its transactions are signed one after the
-// other, with nothing to review in between.
+// Asks the user to confirm a bridge deposit, showing what it brings and what it can cost. Its transactions are then
+// signed one after the other, without further questions.
 import type {
   BridgeDepositTarget,
   BridgeFeeView,
@@ -11,11 +11,11 @@ import { describeReason, MaxFee } from "../send/unusual-fee.js";
 
 interface BridgeDeposit {
   target: BridgeDepositTarget;
-  /** With its ticker. */
+  /** The amount with its ticker. */
   receives: string;
 }
 
-/** Always asks. */
+/** Asks even if the fee is normal. */
 export function confirmBridgeDeposit(
   { target, receives }: BridgeDeposit,
   { transactions, maxCostWei, feeReasons }: BridgeFeeView,

@@ -54,7 +54,7 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
   refreshWallet: () => void renderWallet(),
 };
 
-/** None on a test network: its coins are worth nothing, and no provider would see them. */
+/** Empty on a test network: its coins are worthless, and no provider would see them. */
 export function getPayAssets(): PayAsset[] {
   return state.lastEthState?.network === "mainnet" ? ethereumPayAssets(state.tokens) : [];
 }

@@ -26,7 +26,7 @@ export function initSwap(): void {
   );
 }
 
-/** A swap that the Zano page hands over waits for the wallet that is to pay it. */
+/** A swap handed over by the Zano page waits for the wallet that should pay it. */
 export function takeOverSwap(): void {
   if (swapView) applyPendingSwapIntent(swapView, () => switchView("swap"));
 }

@@ -1,4 +1,4 @@
-// A bridge deposit that the Zano page hands over, because it can't sign on Ethereum.
+// A bridge deposit that the Zano page has handed over because it can't sign on Ethereum.
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import { consumeSwapIntent } from "../../lib/page/chain-switch.js";
 import { plainDecimal } from "../../lib/swap/amounts.js";
@@ -6,10 +6,10 @@ import { findAssetByKey } from "../../lib/swap/asset-catalogue.js";
 import { CURATED_EXTERNAL_ASSETS, PINNED_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
 import type { StartedSwapView } from "../../lib/swap-view/start-swap-view.js";
 
-/** Without fixed rates, it makes no offer to whoever wants one. */
+/** The bridge has no fixed rates, so it makes no offer if the user wants one. */
 const BRIDGE = { provider: NATIVE_PROVIDER_ID, rateType: "float" } as const;
 
-/** For after every unlock. It only fills in the form: the user still looks at the quotes, and starts the deposit. */
+/** Called after every unlock. Only fills in the form: the user still sees the quotes and starts the deposit. */
 export function applyPendingSwapIntent(swapView: StartedSwapView, showSwap: () => void) {
   const intent = consumeSwapIntent("ethereum");
   if (intent?.kind !== "bridgeDeposit") return;

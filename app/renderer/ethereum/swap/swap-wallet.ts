@@ -1,5 +1,5 @@
-// The active account, as far as a swap needs it. Its tokens are found by their contracts: anyone can make one that
-// calls itself USDT.
+// The active account, as the swap form needs it. Tokens are identified by their contracts, because anyone can
+// create one that calls itself USDT.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
@@ -24,7 +24,7 @@ import { renderWallet } from "../session/render-wallet.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { getPayAssets } from "./deposit-payer.js";
 
-/** A deposit is paid later than its amount is chosen, when the fee may have risen. */
+/** The deposit is paid some time after its amount was chosen, and the fee may have risen by then. */
 const FEE_RESERVE = 2n;
 
 const getAddress = () => activeAccount()?.address ?? "";
