@@ -1,4 +1,4 @@
-// Amounts as the Monero page writes them.
+// Formats amounts for the Monero page.
 import { atomicToDisplayString } from "../lib/amounts/currency.js";
 import { approxWorth } from "../lib/amounts/dollars.js";
 import { XMR, XMR_DISPLAY_DECIMALS } from "./constants.js";
@@ -7,19 +7,19 @@ type Amount = bigint | number | string;
 
 const DISPLAY_FLOOR = `<0.${"1".padStart(XMR_DISPLAY_DECIMALS, "0")}`;
 
-/** For a glance: little is never shown as nothing. */
+/** Rounded for display, but a small amount never shows as 0. */
 export function formatXmr(atomic: Amount): string {
   const text = atomicToDisplayString(atomic, XMR.decimalPoint, XMR_DISPLAY_DECIMALS);
   const isLittle = /^-?0$/.test(text) && BigInt(atomic) !== 0n;
   return isLittle ? text.replace("0", DISPLAY_FLOOR) : text;
 }
 
-/** All decimals that there are: for what is typed, paid or named exactly. */
+/** With all decimals, for amounts that are typed, paid or quoted exactly. */
 export function formatXmrExact(atomic: Amount): string {
   return atomicToDisplayString(atomic, XMR.decimalPoint);
 }
 
-/** "≈ $1,234.50", or "" without a price. */
+/** "≈ $1,234.50", or "" without a price. For display only, so floating point will do. */
 export function describeUsd(atomic: bigint, priceUsd: number | null): string {
   return approxWorth(atomic, XMR.decimalPoint, priceUsd);
 }

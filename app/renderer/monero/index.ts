@@ -1,4 +1,4 @@
-// The Monero page: what it binds.
+// The Monero page's entry point.
 import { startSessionPage } from "../lib/wallet-page/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
 import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";

@@ -1,4 +1,4 @@
-// What the sidebar has only for Monero.
+// The parts of the sidebar that only Monero has.
 import { $ } from "../lib/ui/dom.js";
 import { loadAccounts } from "./accounts/accounts.js";
 import { isUnlocked, onSessionChange, state } from "./state.js";
@@ -7,7 +7,7 @@ import { switchView } from "./views.js";
 export function initNavigation(): void {
   $("navWallet").addEventListener("click", () => switchView("wallet"));
   $("navAccount").addEventListener("click", () => {
-    // The wallet program would answer only after the scan.
+    // During a scan, the wallet program would not answer until the end.
     if (isUnlocked() && !state.program.isScanning) loadAccounts().catch(() => {});
   });
   onSessionChange(() => {

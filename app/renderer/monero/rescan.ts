@@ -1,4 +1,5 @@
-// Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
+// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still
+// owed.
 import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
@@ -14,8 +15,8 @@ const fullScan = createPendingFullScan({
 });
 
 /**
- * Answers whether the open wallet has just ended a scan that it owed: its balance and history are to be
- * shown anew.
+ * Returns whether the open wallet has just finished a scan that it owed; its balance and history must
+ * then be reloaded.
  */
 export const { finishPendingFullScan } = fullScan;
 
@@ -26,7 +27,7 @@ export function initRescanUi(): void {
   });
 }
 
-/** Answers what went wrong, or "". The scan itself begins after that and can be left at any time. */
+/** Returns what went wrong, or "". The scan itself runs afterwards, and can be left at any time. */
 async function rescan({ walletFile, say }: RescanRequest): Promise<string> {
   say("Starting the scan…");
   const answer = await monero.rescan({ walletFile }).catch(({ message }: Error) => ({
@@ -34,7 +35,7 @@ async function rescan({ walletFile, say }: RescanRequest): Promise<string> {
     error: message,
   }));
   if (!answer.ok) return `Rescan failed: ${answer.error}`;
-  // The main process has noted by itself that a scan is owed.
+  // The main process has already recorded that a scan is owed.
   fullScan.invalidatePendingScanCache();
   kickPostUnlockRefresh();
   return "";

@@ -2,13 +2,13 @@
 import type { JsonRpcReply } from "../../contract/records/wallet-program.js";
 
 export interface RpcError extends Error {
-  /** Nothing came in time: the wallet is busy rather than broken. */
+  /** No answer came in time: the wallet is busy rather than broken. */
   isTimeout?: true;
-  /** Of a payment that may have gone out. */
+  /** The id of a payment that may have gone out. */
   txid?: string;
 }
 
-/** Fails with the words of the main process or of the wallet program. */
+/** Throws with the main process's or the wallet program's message. */
 export async function rpc<Result = unknown>(
   method: string,
   params: object = {},

@@ -1,5 +1,5 @@
-// The changing data of the Monero page, in one record that its modules read and write directly, and the
-// password of the open wallet.
+// The Monero page's mutable state, in one record that its modules read and write directly, and the open wallet's
+// password.
 import type { MoneroState } from "../../contract/records/monero.js";
 import { createSession } from "../lib/session/session.js";
 
@@ -11,13 +11,13 @@ export interface MoneroAccount {
   unlockedAtomic: bigint;
 }
 
-/** A transfer as the wallet program lists it, with the list that it came from. */
+/** A transfer as the wallet program lists it, with the name of its list. */
 export interface MoneroTransfer {
   bucket: "pending" | "pool" | "in" | "out" | "failed";
   txid?: string;
   /** "block" for mined coins. */
   type?: string;
-  /** Whole numbers too large for a number are text. */
+  /** Text if a number can't hold it. */
   amount?: number | string;
   fee?: number | string;
   /** In seconds. */
@@ -28,19 +28,19 @@ export interface MoneroTransfer {
 }
 
 interface MoneroPageState {
-  /** The path that the main process has answered, once the wallet is open. */
+  /** The path that the main process returned when it opened the wallet. */
   currentWalletFile: string;
-  /** The last one pushed or asked for. */
+  /** The latest program state, pushed or requested. */
   program: MoneroState;
-  /** The open wallet's, as last read; none while they aren't known. */
+  /** The open wallet's accounts, as last read; empty while unknown. */
   accounts: MoneroAccount[];
   /**
-   * What the accounts hold. While a wallet is read from its first block the program tells only a part of it, and
-   * at first nothing.
+   * Whether the accounts' balances are known. While a wallet is scanned from its first block, the program
+   * reports nothing at first, and then only a part.
    */
   areBalancesKnown: boolean;
   activeAccountIndex: number;
-  /** The active account's, newest first. */
+  /** The active account's history, newest first. */
   history: MoneroTransfer[];
   /** The unit of the amount field. */
   sendAmountMode: "XMR" | "USD";
@@ -70,26 +70,26 @@ export const {
   onSessionChange,
 } = session;
 
-// Before any other listener: nothing of one session is seen in the next.
+// Registered before any other listener, so that nothing from one session shows in the next.
 onSessionChange(() => Object.assign(state, { accounts: [], areBalancesKnown: false, history: [] }));
 
-/** Null until the wallet program has told of it. */
+/** Null until the wallet program has reported the account. */
 export function getActiveAccount(): MoneroAccount | null {
   const { accounts, activeAccountIndex } = state;
   return accounts.find(({ index }) => index === activeAccountIndex) ?? null;
 }
 
-/** The active account's. Null while it isn't known. */
+/** The active account's balance. Null while unknown. */
 export function getBalance(): Pick<MoneroAccount, "balanceAtomic" | "unlockedAtomic"> | null {
   return state.areBalancesKnown ? getActiveAccount() : null;
 }
 
-/** The active account's. "" while it isn't known. */
+/** The active account's address. "" while unknown. */
 export function getAddress(): string {
   return getActiveAccount()?.baseAddress ?? "";
 }
 
-/** Notes the open account. The function that it answers tells whether that is still the one on screen. */
+/** Returns a function that tells whether the account that is active now still is. */
 export function currentAccount(): () => boolean {
   const isSameSession = currentSession();
   const { activeAccountIndex } = state;

@@ -1,4 +1,4 @@
 import { createTxNotes } from "../lib/notes/tx-notes.js";
 
-/** Of every Monero wallet that is opened here. */
+/** Shared by all Monero wallets on this computer. */
 export const txNotes = createTxNotes({ storageKey: "zuderud_eviduv_monero_tx_notes" });

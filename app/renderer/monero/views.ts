@@ -1,4 +1,4 @@
-// Which screen of the Monero page shows.
+// The views of the Monero page.
 import { createViews, type ViewTraits } from "../lib/page/views.js";
 
 const VIEWS = {

@@ -1,4 +1,4 @@
-// The accounts of the open wallet on the account view, and what they hold together.
+// The open wallet's accounts on the account view, and their total balance.
 import { render } from "preact";
 import {
   initAccountLabelDialog,

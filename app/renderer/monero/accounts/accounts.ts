@@ -1,4 +1,4 @@
-// The accounts of the open wallet. The one that the user has chosen is remembered for each wallet.
+// The open wallet's accounts. The user's chosen account is remembered for each wallet.
 import { createListeners } from "../../lib/listeners.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { rpc, type RpcError } from "../rpc.js";
@@ -15,7 +15,7 @@ interface AccountsReply {
     account_index: number;
     label?: string;
     base_address: string;
-    /** Whole numbers too large for a number are text. */
+    /** Text if a number can't hold it. */
     balance: number | string;
     unlocked_balance: number | string;
   }[];
@@ -26,7 +26,7 @@ interface NewAccount {
   address: string;
 }
 
-/** The wallet program still does later what it has no time for now. */
+/** A request that timed out is still carried out when the wallet program gets to it. */
 const BUSY_TEXT =
   "The wallet is busy and may add the account later. Look for it in the list before you try again.";
 const ACTIVE_ACCOUNT_KEY = "qw_monero_active_account_v1:";
@@ -34,12 +34,12 @@ const ACTIVE_ACCOUNT_KEY = "qw_monero_active_account_v1:";
 const balanceListeners = createListeners("balance");
 const accountListeners = createListeners("account");
 
-/** Called when the accounts or what they hold have been read, and when none of it is known any more. */
+/** Called when the accounts or their balances have been read, and when they are no longer known. */
 export const onBalanceChange = balanceListeners.add;
-/** Called when the user has another account on screen. */
+/** Called when the user has switched to another account. */
 export const onAccountChange = accountListeners.add;
 
-/** Accounts added and named since the page's start. */
+/** Counts the accounts added and renamed since the page was loaded. */
 let edits = 0;
 
 export function initActiveAccount(): void {
@@ -49,19 +49,19 @@ export function initActiveAccount(): void {
   });
 }
 
-/** Also for each report of the wallet program, since the time until all is free counts down. */
+/** Also called with each report of the wallet program, because the time until all funds unlock counts down. */
 export function renderBalanceFigures(): void {
-  // What was read before the end of such a scan is to be read again.
+  // Balances that were read before the end of a full scan have to be read again.
   if (state.program.scanIsFullScan) state.areBalancesKnown = false;
   balanceListeners.tell();
 }
 
-/** Reads what each account holds, and its address. Fails when there is no answer; what is known stays then. */
+/** Loads each account's balance and address. Throws if there is no answer; the known values then stay. */
 export async function loadAccounts(): Promise<void> {
   const isCurrent = currentSession();
   const editsBefore = edits;
   const { result } = await rpc<AccountsReply>("get_accounts");
-  // An answer from before an edit would undo it on the screen.
+  // An answer from before an edit would undo that edit on screen.
   if (!isCurrent() || edits !== editsBefore) return;
   state.accounts = (result?.subaddress_accounts ?? []).map((account) => ({
     index: account.account_index,
@@ -71,7 +71,7 @@ export async function loadAccounts(): Promise<void> {
     unlockedAtomic: BigInt(account.unlocked_balance),
   }));
   state.areBalancesKnown = state.accounts.length > 0;
-  // A wallet that was restored from its seed can lack accounts that it had.
+  // A wallet that was restored from its seed can lack accounts that it used to have.
   if (state.accounts.length && !getActiveAccount()) return setActiveAccount(0);
   renderBalanceFigures();
 }
@@ -95,13 +95,13 @@ export async function createAccount(label: string): Promise<void> {
   );
   if (!result || !isCurrent()) return;
   const { account_index: index, address: baseAddress } = result;
-  // Not read anew: a failure of that would look as if there were no new account.
+  // The accounts aren't reloaded: if that failed, it would look as if no account had been created.
   const account = { index, label: name, baseAddress, balanceAtomic: 0n, unlockedAtomic: 0n };
   editAccounts([...state.accounts, account]);
   setActiveAccount(index);
 }
 
-/** An empty label takes the account's name away. */
+/** An empty label removes the account's name. */
 export async function renameAccount(index: number, label: string): Promise<void> {
   const isCurrent = currentSession();
   const name = label.trim();
@@ -129,7 +129,7 @@ function restoreActiveAccount(): void {
   state.activeAccountIndex = Number.isInteger(index) && index > 0 ? index : 0;
 }
 
-/** The same file can be named in several ways. */
+/** The same file's path can be written in several ways. */
 function getStorageKey(): string {
   return ACTIVE_ACCOUNT_KEY + state.currentWalletFile.replaceAll("\\", "/").toLowerCase();
 }

@@ -1,51 +1,51 @@
-// Reads the chain up to its tip once a wallet is open, and then keeps what the page shows of it fresh. The
-// wallet program opens a wallet as it was left, and tells nothing by itself.
+// Reads the chain up to its tip once a wallet is open, and then keeps what the page shows up to date. The
+// wallet program opens a wallet in its last saved state, and reports nothing by itself.
 import { createListeners } from "../../lib/listeners.js";
 import { startAutoRefresh } from "../../lib/wallet-program/auto-refresh.js";
 import { rpc, type RpcError } from "../rpc.js";
 import { currentSession, isWalletOpen, onSessionChange, state } from "../state.js";
 import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
 
-/** The program answers when it has read everything. */
+/** The program doesn't answer until it has read everything. */
 const REFRESH_CALL_TIMEOUT_MS = 15 * 60_000;
-/** As often as the program looks for new blocks by itself. */
+/** As often as the program itself looks for new blocks. */
 const RETRY_MS = 20_000;
 const SECOND_TRY_MS = 1_000;
 
 const listeners = createListeners("sync");
 
-/** The listener hears that a refresh has begun or ended. */
+/** Called when a refresh has begun or ended. */
 export const onSyncChange = listeners.add;
 
 let newestRefresh = 0;
 let isInFlight = false;
 let problem = "";
 
-/** The page has asked the wallet to read new blocks, and waits. */
+/** The page has asked the wallet to read new blocks, and is waiting for the answer. */
 export const isRefreshInFlight = (): boolean => isInFlight;
 
 /** Why the last refresh failed, or "". */
 export const getSyncProblem = (): string => problem;
 
 export function initRefresh(): void {
-  // A call can't be taken back, but its answer belongs to nobody.
+  // The call can't be cancelled, but its answer will be ignored.
   onSessionChange(() => {
     newestRefresh += 1;
     note(false);
   });
   startAutoRefresh(async () => {
-    // A wallet that reads blocks would answer only when it has done so.
+    // A wallet that is reading blocks would not answer until it is done.
     const isFree = !state.sendInProgress && !isInFlight && !state.program.isScanning;
     if (isFree && isWalletOpen() && state.program.status === "running") await updateWallet();
   });
 }
 
-/** Never fails. */
+/** Never throws. */
 export function kickPostUnlockRefresh(): void {
   void readChain();
 }
 
-/** Goes on until the wallet has been read: a node that was away may come back. */
+/** Keeps trying until the wallet has been read, because an unreachable node may come back. */
 async function readChain(): Promise<void> {
   const own = ++newestRefresh;
   const isSameSession = currentSession();
@@ -59,10 +59,10 @@ async function readChain(): Promise<void> {
       note(false);
       return renderWallet();
     }
-    // The wallet still reads, and the next call waits for the same scan.
+    // The wallet is still reading, and the next call waits for the same scan.
     if (error.isTimeout) continue;
     failures += 1;
-    // The first call after a broken connection fails, whatever the node does by now.
+    // The first call after a broken connection always fails, even if the node is back.
     note(false, failures > 1 ? error.message : "");
     await new Promise((resolve) => setTimeout(resolve, failures > 1 ? RETRY_MS : SECOND_TRY_MS));
   }

@@ -1,4 +1,4 @@
-// Starts the open wallet's program again: by itself when it was lost, and for the user.
+// Restarts the open wallet's program: automatically after it was lost, and for the user.
 import type { MoneroState } from "../../../contract/records/monero.js";
 import { createLogger } from "../../lib/logger.js";
 import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
@@ -26,17 +26,17 @@ import { renderWallet } from "../wallet/render-wallet.js";
 import { isRefreshInFlight, kickPostUnlockRefresh } from "./refresh.js";
 import { startBackend } from "./start.js";
 
-/** In one session; after that it is for the user to decide. */
+/** The limit for one session; after that, it's up to the user. */
 const AUTO_RECOVER_MAX = 2;
 
 const log = createLogger("reconnect");
 let recoveries = 0;
 let lastStatus: MoneroState["status"] = "stopped";
-/** Its end is no loss then: the user leaves, or it is started anew. */
+/** The program was told to stop, so its end is no loss. */
 let isToldToEnd = false;
 
 const reconnect = createReconnect({
-  // While another wallet opens, none is.
+  // While another wallet is being opened, none counts as open.
   mayRestart: isWalletOpen,
   mayStop: () => !state.sendInProgress && !isWorkUnattended(),
   currentSession,
@@ -54,15 +54,15 @@ export function initRestart(): void {
   });
 }
 
-/** For the user, who doesn't want to wait. */
+/** For a user who doesn't want to wait for the next automatic attempt. */
 export function retrySyncNow(): Promise<void> {
   return reconnect.retrySyncNow();
 }
 
-/** For every report of the program. */
+/** Called with every report of the program. */
 export function noteProgramReport(program: MoneroState): void {
   const { status, recoveryAdvised } = program;
-  // A start that fails is no loss either.
+  // A failed start doesn't count as a loss either.
   const isLost = status === "stopped" && lastStatus === "running";
   lastStatus = status;
   if (status !== "stopped") isToldToEnd = status === "stopping";
@@ -72,7 +72,7 @@ export function noteProgramReport(program: MoneroState): void {
     return;
   }
   if (!isToldToEnd) reconnect.noteReport(toReport(program));
-  // A wallet that reads a long stretch of the chain is silent too, and isn't stuck.
+  // A wallet that reads a long stretch of the chain is silent too, but not stuck.
   if (!recoveryAdvised || isRefreshInFlight() || recoveries >= AUTO_RECOVER_MAX) return;
   recoveries += 1;
   reconnect.scheduleReconnect("stuck");
@@ -83,7 +83,7 @@ function toReport({ status, syncStalled, walletUnresponsive, nodeUnreachable }: 
   return { ...report, daemonLinkDown: nodeUnreachable };
 }
 
-/** The wallet that was open all along, with the password that is the session's now. */
+/** Reopens the same wallet with the session's password. */
 async function reopenWallet(): Promise<boolean> {
   const isCurrent = currentSession();
   await startBackend();
@@ -113,7 +113,7 @@ function leaveDeadNode(): Promise<boolean> {
   });
 }
 
-/** Without a wallet there is nothing to unlock. */
+/** Without a wallet, there is nothing to unlock and so no notice. */
 async function tellOfLoss(): Promise<void> {
   const config = await readConfiguration().catch(() => null);
   const hasWallet = state.currentWalletFile || config?.monero.lastWalletPath.trim();

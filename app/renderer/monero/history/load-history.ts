@@ -1,42 +1,42 @@
-// Reads the transfers of the active account from the wallet program.
+// Loads the active account's transfers from the wallet program.
 import { createListeners } from "../../lib/listeners.js";
 import { COINBASE_UNLOCK_BLOCKS } from "../constants.js";
 import { rpc } from "../rpc.js";
 import { currentAccount, type MoneroTransfer, state } from "../state.js";
 
-/** An empty list is left out. The pool is null while the node is away that would know it. */
+/** Empty lists are omitted. The pool is null while the node that would know it is away. */
 type TransferLists = Partial<
   Record<MoneroTransfer["bucket"], Omit<MoneroTransfer, "bucket">[] | null>
 >;
 
 const BUCKETS = ["pending", "pool", "in", "out", "failed"] as const;
 const WANTED_LISTS = { in: true, out: true, pending: true, failed: true, pool: true };
-/** A long history takes its time. */
+/** A long history takes a while. */
 const HISTORY_TIMEOUT_MS = 30_000;
 
 const listeners = createListeners("history");
 
-/** Called with each answer. */
+/** Called after each answer. */
 export const onHistoryChange = listeners.add;
 
 /** In epoch milliseconds. */
 let readAt = 0;
 
-/** The confirmations in `state.history` are those of this moment. */
+/** When the confirmations in `state.history` were read. */
 export const getHistoryReadAt = () => readAt;
 
-/** Null while the wallet doesn't list the transaction. */
+/** Returns null if the wallet doesn't list the transaction. */
 export function getTxConfirmations(txId: string): number | null {
   const transfer = state.history.find(({ txid }) => txid === txId);
   return transfer ? (transfer.confirmations ?? 0) : null;
 }
 
-/** Fails when there is no answer; what is known stays then. */
+/** Throws if there is no answer; the known history then stays. */
 export function loadHistory(): Promise<void> {
   return readTransfers(0);
 }
 
-/** The same, but reads only what can have changed: an old wallet has thousands of transfers. */
+/** Like `loadHistory`, but reads only recent transfers: an old wallet has thousands. */
 export function updateHistory(): Promise<void> {
   const settled = state.history.find(
     ({ confirmations = 0 }) => confirmations >= COINBASE_UNLOCK_BLOCKS,
@@ -44,7 +44,7 @@ export function updateHistory(): Promise<void> {
   return readTransfers(settled?.height ?? 0);
 }
 
-/** Of the transfers in a block only those above `height` are read; the others stay. */
+/** Reads only those transfers in blocks that are above `height`; the others stay. */
 async function readTransfers(height: number): Promise<void> {
   const isCurrent = currentAccount();
   const { activeAccountIndex, history: known } = state;

@@ -1,4 +1,4 @@
-// How the history tells of one transfer.
+// Describes one transfer for the history.
 import { dateText } from "../../lib/amounts/time-text.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import { formatXmr, formatXmrExact } from "../amounts.js";
@@ -10,14 +10,14 @@ interface RowWords {
   title: string;
   status: string;
   tone?: "warning" | "bad";
-  /** "" where it isn't known. */
+  /** "" if unknown. */
   amount: string;
   time: string;
-  /** "" where this account paid none. */
+  /** "" if this account paid no fee. */
   fee: string;
 }
 
-/** The address is that of the account whose history it is. */
+/** `ownAddress` belongs to the account whose history is shown. */
 export function describeRow(transfer: MoneroTransfer, ownAddress: string): RowWords {
   const { bucket, fee = 0, timestamp } = transfer;
   const direction = isIncoming(transfer) ? "in" : "out";
@@ -35,7 +35,7 @@ export function isIncoming({ bucket }: MoneroTransfer): boolean {
   return bucket === "in" || bucket === "pool";
 }
 
-/** So many confirmations free the coins of a transfer: more where they were mined. */
+/** Confirmations after which a transfer's coins can be spent. Mined coins need more. */
 export function getUnlockThreshold({ type }: MoneroTransfer): number {
   return type === "block" ? COINBASE_UNLOCK_BLOCKS : CONFIRMATION_THRESHOLD;
 }
@@ -48,12 +48,12 @@ function describePayment(
   const text = `${formatXmr(amount)} XMR`;
   if (bucket === "failed") return { title: "XMR payment", amount: text };
   if (isIncoming(transfer)) return { title: "Received XMR", amount: signAmount("in", text) };
-  // In a block the program counts only what has left the account.
+  // For a transfer in a block, the program counts only what has left the account.
   const hasLeft =
     BigInt(amount) > 0n && destinations.every(({ address }) => address !== ownAddress);
   if (hasLeft) return { title: "Sent XMR", amount: signAmount("out", text) };
   const paid = destinations.reduce((sum, destination) => sum + BigInt(destination.amount), 0n);
-  // A rescan has the program forget the recipients.
+  // After a rescan, the program no longer knows the recipients.
   return { title: "Sent XMR to yourself", amount: paid ? `${formatXmr(paid)} XMR` : "" };
 }
 

@@ -1,4 +1,4 @@
-// Draws the history of the active account.
+// Draws the active account's history.
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
@@ -21,7 +21,7 @@ import { describeRow, isIncoming } from "./row-words.js";
 
 type Transaction = MoneroTransfer & { key: string };
 
-/** The wallet program has listed the active account's transfers. */
+/** Whether the wallet program has listed the active account's transfers. */
 let isListed = false;
 
 const { showTransactions, redraw } = createHistoryList<Transaction>({

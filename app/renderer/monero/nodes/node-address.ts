@@ -1,4 +1,4 @@
-// The node that is set. Without one it is that of a fresh configuration.
+// The configured node, or else the one from a fresh configuration.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
@@ -7,7 +7,7 @@ export function nodeAddressOf({ monero: settings }: Pick<WindowConfiguration, "m
   return settings.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
 }
 
-/** Never fails. */
+/** Never throws. */
 export async function readNodeAddress(): Promise<string> {
   const config = await readConfiguration().catch(() => null);
   return config ? nodeAddressOf(config) : DEFAULT_DAEMON_ADDRESS;

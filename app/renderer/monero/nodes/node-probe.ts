@@ -1,21 +1,21 @@
-// Whether the node that is set answers.
+// Checks whether the configured node answers.
 import { readNodeAddress } from "./node-address.js";
 
 export interface DaemonProbe {
   ok: boolean;
-  /** When the answer came, in milliseconds. */
+  /** When the answer came, in epoch milliseconds. */
   ts: number;
 }
 
 let last: DaemonProbe | null = null;
 let current: Promise<DaemonProbe> | null = null;
 
-/** One probe at a time: whoever asks meanwhile gets its answer. Never fails. */
+/** Never throws. Calls during a probe share its result. */
 export function probeDaemon(): Promise<DaemonProbe> {
   if (current) return current;
   const own = ask().then((ok) => {
     const probe = { ok, ts: Date.now() };
-    // Otherwise it was of another node.
+    // Otherwise, the probe was for a previous node.
     if (current === own) {
       last = probe;
       current = null;
@@ -26,12 +26,12 @@ export function probeDaemon(): Promise<DaemonProbe> {
   return own;
 }
 
-/** Answers the last probe if it is younger than that. */
+/** Returns the last probe if it is younger than `maxAgeMs`. */
 export function getFreshProbe(maxAgeMs: number): DaemonProbe | null {
   return last && Date.now() - last.ts < maxAgeMs ? last : null;
 }
 
-/** For another node. */
+/** Call this after switching to another node. */
 export function forgetDaemonProbe(): void {
   last = current = null;
 }

@@ -1,5 +1,5 @@
-// The node in Settings. A running wallet program keeps the one that it was started with, so a choice applies
-// to the next unlock.
+// The node in Settings. A running wallet program keeps the node that it was started with, so a choice
+// applies from the next unlock on.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodeChoice } from "../../lib/nodes/node-choice.js";
@@ -15,7 +15,7 @@ import { forgetDaemonProbe } from "./node-probe.js";
 
 const choice = createNodeChoice({ ...knownNodes, id: "nodeSelect" });
 
-/** Each time Settings opens. */
+/** Called each time Settings opens. */
 export function showNodeSettings(config: WindowConfiguration): void {
   showNode(config);
   choice.probeNodes();

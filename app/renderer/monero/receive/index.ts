@@ -1,4 +1,4 @@
-// The Receive view: the active account's address, and a link for whoever is to pay it a certain amount.
+// The Receive view: the active account's address, and a link that asks for a certain amount.
 import {
   type PaymentLinkForm,
   readDescribedRequest,
@@ -32,7 +32,7 @@ export function initReceive(): void {
   const field = $<HTMLInputElement>("receiveAddress");
   onBalanceChange(() => {
     const address = getAddress();
-    // The balance changes more often, and the code would flicker.
+    // Balances change more often than the address, and redrawing the QR code would make it flicker.
     if (address && address === field.value) return;
     showAddress(address, "Waiting for sync…");
   });

@@ -2,7 +2,7 @@ import type { MoneroKeys } from "../../../contract/records/monero.js";
 import { SeedPanel } from "../../lib/seed/seed-panel.js";
 import { SeedWarning } from "../../lib/seed/seed-warning.js";
 
-/** What the panel shows, in its order. */
+/** What the panel shows, in display order. */
 export const SECRETS = [
   {
     key: "seed",

@@ -1,4 +1,4 @@
-// The payment in full, for a last look.
+// Shows the whole payment for the user to check.
 import { withRate } from "../../lib/amounts/dollars.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";

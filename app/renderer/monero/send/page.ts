@@ -1,4 +1,4 @@
-// The Monero page's steps of a send: its dialogs, its messages, and its form.
+// The Monero page's part in sending: its dialogs, messages and form.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { createLogger } from "../../lib/logger.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
@@ -26,26 +26,26 @@ import { readSendForm, repeatWarningFor, type Payment } from "./payment.js";
 import { send, type Transfer } from "./transfer.js";
 
 export interface SendPageOptions {
-  /** Empties what belongs to one payment only. */
+  /** Clears the fields that belong to a single payment. */
   resetForm: () => void;
-  /** Paints all that the page computes from the form. */
+  /** Repaints everything that the page derives from the form. */
   repaintForm: () => void;
-  /** Once the user has seen that the payment was sent. */
+  /** Called once the user has seen that the payment was sent. */
   offerContact: (address: string) => void;
 }
 
-/** As long as the wallet's history doesn't show a payment. */
+/** The standing of a payment that the wallet's history doesn't show yet. */
 export const UNLISTED = "unlisted";
 
-/** How long the user sees that the payment was sent. */
+/** How long the success message stays. */
 const SENT_BEAT_MS = 1400;
 
 const log = createLogger("send");
 
 export function createSendPage({ resetForm, repaintForm, offerContact }: SendPageOptions) {
-  /** The form holds the payment that is being sent, and not the next session's. */
+  /** Whether the form still holds the payment that is being sent, in the same session. */
   let isStillTyped = () => false;
-  /** The payment of which nobody knows whether it went out. */
+  /** The id of the payment whose outcome is unknown. */
   let openTxId = "";
 
   const flow = createSendFlow<Payment, Transfer>({
@@ -66,7 +66,7 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
     closeConfirmation: closeSendConfirmation,
     say: showSendProblem,
     setSending(isSending) {
-      // The wait for the password must not hold the auto-lock back.
+      // Waiting for the password must not hold back the auto-lock.
       if (!isSending) state.sendInProgress = false;
       $("btnConfirmSend").toggleAttribute("disabled", isSending);
     },
@@ -125,7 +125,7 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
   return flow;
 }
 
-/** While the wallet is asked whether a payment went out. */
+/** Shown while the wallet is being asked whether a payment went out. */
 export function showChecking(): void {
   showSendStatus({
     state: "sending",

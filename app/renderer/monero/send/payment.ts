@@ -1,5 +1,5 @@
-// The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it, so
-// that the two can't differ.
+// The payment that the Send form describes. The confirmation and the transfer both use it, so they can't
+// differ.
 import { decodeMoneroAddress } from "../../../contract/monero-address.js";
 import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
@@ -26,7 +26,7 @@ export interface Payment {
   accountIndex: number;
   address: string;
   amountAtomic: bigint;
-  /** For the user only. */
+  /** A private note for the user. */
   note: string;
 }
 
@@ -40,7 +40,7 @@ const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
-/** Null while nobody knows what the account holds. */
+/** Null while the account's balance isn't known. */
 export function getMaxSendableAtomic(): bigint | null {
   const balance = getBalance();
   if (!balance) return null;
@@ -61,7 +61,7 @@ export function getSendAsset(): SendAsset {
   };
 }
 
-/** Fails with a `FormProblem`. */
+/** Throws a `FormProblem`. */
 export function readSendForm(): Payment {
   return describePayment({
     address: readAddress(),
@@ -70,22 +70,23 @@ export function readSendForm(): Payment {
   });
 }
 
-/** From the active account. Fails with a `FormProblem` when that one can't pay it now. */
+/** Pays from the active account. Throws a `FormProblem` if that account can't pay now. */
 export function describePayment(
   wanted: Pick<Payment, "address" | "amountAtomic" | "note">,
 ): Payment {
   const { isScanning, scanConfident, isViewOnly } = state.program;
   if (isViewOnly) throw new FormProblem(VIEW_ONLY_TEXT, "btnSend");
-  // The wallet program would let the user wait, and then refuse.
+  // The wallet program would keep the user waiting, and then refuse.
   if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
   const { currentWalletFile: walletFile, activeAccountIndex: accountIndex } = state;
   const payment = { ...wanted, walletFile, accountIndex };
-  // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
+  // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning
+  // comes first.
   if (!repeatWarningFor(payment)) checkFunds(payment);
   return payment;
 }
 
-/** Fails with a `FormProblem`. What isn't known is left to the wallet. */
+/** Throws a `FormProblem`. If the balance isn't known, the wallet decides. */
 export function checkFunds({ amountAtomic }: Payment): void {
   const balance = getBalance();
   if (!balance || amountAtomic <= balance.unlockedAtomic) return;
@@ -94,7 +95,7 @@ export function checkFunds({ amountAtomic }: Payment): void {
   throw new FormProblem(`Not enough unlocked XMR. Available: ${available} XMR.`, "sendAmount");
 }
 
-/** Throws a `FormProblem` when the account can't pay any amount now. */
+/** Throws a `FormProblem` if the account can't pay any amount now. */
 function checkAnyFunds(): void {
   const balance = getBalance();
   if (!balance || balance.unlockedAtomic) return;
@@ -103,7 +104,7 @@ function checkAnyFunds(): void {
   throw new FormProblem(`${LOCKED_TEXT} You can send it ${time}.`, "btnSend");
 }
 
-/** The amount in full, as every confirmation shows it. */
+/** The full amount, as every confirmation shows it. */
 export function confirmAmountText(amountAtomic: bigint): string {
   return `${groupThousands(formatXmrExact(amountAtomic))} XMR`;
 }
@@ -113,7 +114,7 @@ export function toAttempt({ walletFile, address, amountAtomic }: Payment): SendA
   return { wallet: walletFile, recipient: address, assetId: XMR.ticker, amount };
 }
 
-/** Speaks of earlier payments to the same recipient whose outcome is unknown; "" without any. */
+/** Returns a warning about earlier payments to the same recipient whose outcome is unknown, or "". */
 export function repeatWarningFor(payment: Payment): string {
   const amounts = findUnknownSends(toAttempt(payment));
   return amounts.length ? repeatSendWarning({ amounts, recipient: payment.address }) : "";
@@ -132,7 +133,7 @@ function readAmount(): bigint {
   const text = readText("sendAmount");
   const reading = toAtomic({ text, usdMode: state.sendAmountMode === "USD" }, getSendAsset());
   if (reading.ok && isFinished(text)) return reading.atomic;
-  // "Max" writes 0 then, and to ask for more would be no help.
+  // In that case, "Max" has written 0, and asking for a higher amount would be no help.
   checkAnyFunds();
   throw new FormProblem(reading.ok ? AMOUNT_FORMAT_TEXT : reading.message, "sendAmount");
 }

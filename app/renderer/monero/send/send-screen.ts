@@ -1,4 +1,4 @@
-// The Send view: what the form's controls do, and what the form comes to.
+// The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
@@ -16,7 +16,7 @@ import { initContacts } from "./contacts.js";
 import { createSendPage, UNLISTED } from "./page.js";
 import { getMaxSendableAtomic, getSendAsset } from "./payment.js";
 
-/** Of the coins that dollars come to. */
+/** For the amount of coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
 const getInput = (id: string) => $<HTMLInputElement>(id);

@@ -1,4 +1,4 @@
-// Has a payment made, and looks for it in the wallet where nobody could say whether it went out.
+// Makes a payment and, if its outcome is unclear, looks for it in the wallet.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
@@ -15,12 +15,13 @@ interface TransferLookup {
 }
 
 const TRANSFER_TIMEOUT_MS = 120_000;
-/** The main process tries for longer than this to find out. */
+/** The main process keeps trying to find out for longer than this. */
 const LOOKUP_MS = 5 * 60_000;
 const LOOK_EVERY_MS = 3000;
 
 /**
- * Fails with why nothing was sent, or with an error that is marked when the payment may have gone out.
+ * Throws with the reason why nothing was sent, or with an error that is marked if the payment may have
+ * gone out.
  */
 export async function send(payment: Payment, options: SendOptions): Promise<Transfer> {
   const warning = options.repeatConfirmed ? "" : repeatWarningFor(payment);
@@ -44,7 +45,7 @@ async function transfer(
   sessionEnded: () => boolean,
 ): Promise<Transfer> {
   const params = {
-    // As text: a number would lose digits of a large one.
+    // As text, because a number would lose digits of a large amount.
     destinations: [{ address, amount: String(amountAtomic) }],
     account_index: accountIndex,
     priority: 0,
@@ -56,7 +57,7 @@ async function transfer(
   throw new Error(markSendOutcomeUnknown(message));
 }
 
-/** Whether the wallet lists the payment, as soon as it does. */
+/** Waits for the wallet to list the payment. Returns false if it doesn't in time. */
 async function isFound(
   txid: string,
   accountIndex: number,

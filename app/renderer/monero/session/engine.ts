@@ -1,4 +1,4 @@
-// Opens wallets with a wallet program that may have to be started first.
+// Opens wallets, after starting the wallet program if necessary.
 import type { LockedWallet } from "../../lib/session/wallet-sessions.js";
 import { startBackend } from "../backend/start.js";
 import { currentSession } from "../state.js";
@@ -8,7 +8,7 @@ export const engine = {
   async openWallet(wallet: LockedWallet): Promise<{ walletFile: string }> {
     const isCurrent = currentSession();
     await startBackend();
-    // Nothing is open, and so nothing would have to be closed again.
+    // Throwing here is safe: nothing is open yet that would have to be closed again.
     if (!isCurrent()) throw new Error("The wallet was left before it could be opened.");
     return monero.openWallet(wallet);
   },

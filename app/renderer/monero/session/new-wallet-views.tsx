@@ -1,8 +1,8 @@
-// The forms for a new Monero wallet and for one from its seed phrase.
+// The forms that create a new Monero wallet or restore one from its seed phrase.
 import { NewWalletForm } from "../../lib/session/new-wallet-form.js";
 import { TextField } from "../../lib/ui/fields.js";
 
-/** Each view, and what holds a secret there. The log may name a word of the seed phrase. */
+/** Each view's elements that can hold a secret. The log may quote a seed word. */
 export const NEW_WALLET_SECRETS = {
   addWallet: ["createPassword", "createPassword2"],
   restoreWallet: ["restoreSeed", "restorePassword", "restorePassword2", "restoreLog"],

@@ -1,5 +1,5 @@
-// Makes a new Monero wallet, or one from its seed phrase. The wallet program opens it in the same step, which
-// closes the wallet that was open.
+// Creates a new Monero wallet, or restores one from its seed phrase. The wallet program opens it in the same
+// step, which closes the wallet that was open.
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import {
   type MakerSteps,
@@ -49,13 +49,14 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
         progress: "Restoring wallet...",
         make: (made) => monero.restoreWallet({ ...made, seed, restoreHeight }),
       });
-      // Before the program reports it: what the wallet tells now is 0, and not what it holds.
+      // Set this before the program reports it: until the scan is done, the wallet's balance is 0 whatever it
+      // holds.
       state.program = { ...state.program, isScanning: true, scanIsFullScan: true };
     },
   };
 }
 
-/** Before the open wallet is closed: the name that the form proposes is the first to be taken. */
+/** Checked before the open wallet is closed: the form's proposed name is the first to be taken. */
 async function refuseTakenName(name: string): Promise<void> {
   const wallets = await monero.listWallets();
   if (wallets.some((wallet) => wallet.name === name)) {

@@ -1,17 +1,17 @@
-// The wallet program waits for minutes on a node that doesn't answer, so the node is asked before a password
-// is used.
+// The wallet program waits for minutes on a node that doesn't answer, so the node is checked before the
+// password is used.
 import { $ } from "../../lib/ui/dom.js";
 import { readNodeAddress } from "../nodes/node-address.js";
 import { getFreshProbe, probeDaemon } from "../nodes/node-probe.js";
 import { nodeChosen } from "./fastest-node.js";
 import { unlockNodePicker } from "./unlock-node-picker.js";
 
-/** Under this age the last answer counts. */
+/** An answer younger than this is still valid. */
 const PROBE_FRESH_MS = 20_000;
-/** From this age on, typing in the password field brings a new one. */
+/** When the last answer is older than this, typing in the password field starts a new probe. */
 const PROBE_REFRESH_MS = 5_000;
 
-/** The next attempt goes to it without a question. */
+/** The node that the next attempt uses without checking it again. */
 let silentNode = "";
 
 export function initNodeCheck(unlockSilently: (progress: string) => Promise<boolean>): void {
@@ -22,7 +22,7 @@ export function initNodeCheck(unlockSilently: (progress: string) => Promise<bool
   });
 }
 
-/** Answers what to tell the user while the node is silent, or "". */
+/** Returns what to tell the user if the node is silent, or "". */
 export async function findSilentNode(signal: AbortSignal): Promise<string> {
   await nodeChosen();
   const address = await readNodeAddress();
@@ -35,7 +35,7 @@ export async function findSilentNode(signal: AbortSignal): Promise<string> {
   return `${address} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`;
 }
 
-/** Each time the prompt comes or goes. */
+/** Called each time the prompt opens or closes. */
 export function resetNodeCheck(): void {
   forgetSilentNode();
   unlockNodePicker.close();

@@ -1,9 +1,9 @@
-/** Monero won't have more blocks for some decades. */
+/** Monero won't need an eighth digit for decades. */
 const HEIGHT = /^\d{0,7}$/;
 
 /**
- * The block with which a restored wallet begins to read. One that doesn't exist yet would leave the wallet
- * empty for good, so that a date must not pass for a height.
+ * The block from which a restored wallet starts reading. A block that doesn't exist yet would leave the
+ * wallet empty for good, so a date must not pass for a height.
  */
 export function readRestoreHeight(text: string): number {
   if (HEIGHT.test(text.trim())) return Number(text);

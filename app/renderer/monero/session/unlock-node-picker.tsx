@@ -1,5 +1,5 @@
-// The nodes to choose from inside the unlock prompt: without a node that answers no wallet opens, and the way
-// to Settings is behind the prompt.
+// Lets the user choose a node inside the unlock prompt: no wallet opens without a node that answers, and the
+// prompt covers the way to Settings.
 import { render } from "preact";
 import { useEffect, useState } from "preact/hooks";
 import type { KnownNode, NodeProbe } from "../../lib/nodes/known-nodes.js";
@@ -20,7 +20,7 @@ const getPanel = () => $("unlockNodePicker");
 const isOpen = () => !getPanel().hidden;
 
 interface PickerOptions {
-  /** Hears of every choice that is saved. */
+  /** Called after every choice that was saved. */
   onPicked: () => void;
   unlockSilently: (progress: string) => Promise<boolean>;
 }
@@ -39,14 +39,14 @@ export const unlockNodePicker = {
   close,
 };
 
-/** Asks every node anew. */
+/** Probes every node again. */
 function open(): void {
   close();
   setOpen(true);
   render(<NodePicker onSaved={finish} />, getPanel());
 }
 
-/** Answers that are still under way reach nobody any more. */
+/** Answers that arrive later are ignored. */
 function close(): void {
   render(null, getPanel());
   setOpen(false);
@@ -57,11 +57,11 @@ function setOpen(isShown: boolean): void {
   $("btnUnlockChangeNode").ariaExpanded = String(isShown);
 }
 
-/** Back to the password. An attempt that runs goes on with the node that it began with. */
+/** Returns to the password. A running attempt continues with the node that it began with. */
 function finish(address: string): void {
   forgetDaemonProbe();
   options.onPicked();
-  // The prompt may have gone meanwhile, and its messages with it.
+  // The prompt may have been closed meanwhile.
   if (!isOpen()) return;
   close();
   const field = $<HTMLInputElement>("unlockPassword");
@@ -104,7 +104,7 @@ function NodePicker({ onSaved }: { onSaved: (address: string) => void }) {
     setSaving(true);
     setProblem("");
     try {
-      // Otherwise the next start would put the fastest node in place of this one.
+      // Otherwise, the next start would replace this node with the fastest one.
       await saveConfiguration({ monero: { daemonAddress: address, autoSelectNode: false } });
       onSaved(address);
     } catch (error) {
@@ -180,7 +180,7 @@ function NodeRow({ node, isCurrent, isFastest, probe, onPick }: NodeRowProps) {
   );
 }
 
-/** Once all have answered, so that the mark doesn't move under the reader's eyes. One alone isn't the fastest. */
+/** Waits until all nodes have answered, so that the mark doesn't jump. A single node isn't marked. */
 function findFastest(probes: Probes): string | undefined {
   if (probes.size < nodes.length) return undefined;
   const alive = nodes.filter(({ address }) => probes.get(address)!.ok);

@@ -1,4 +1,4 @@
-// Pays a swap's deposit from the active account, in the same way as the Send view pays.
+// Pays a swap's deposit from the active account, in the same way as the Send view.
 import { SEND_IN_PROGRESS_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
@@ -49,7 +49,7 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     return { payment, options };
   },
 
-  /** The dialog covers the page: until the answer is there, nobody sends anything else, or leaves. */
+  /** The dialog covers the page, so the user can't send anything else or leave meanwhile. */
   async send({ payment, options }) {
     state.sendInProgress = true;
     openSendStatus("Monero");

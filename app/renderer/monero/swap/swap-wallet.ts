@@ -1,4 +1,4 @@
-// The active account, as far as a swap needs it.
+// The active account, as the swap form needs it.
 import { XMR_ASSET } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { loadAccounts, onBalanceChange } from "../accounts/accounts.js";

@@ -1,7 +1,7 @@
 import type { MoneroState } from "../../../contract/records/monero.js";
 import { TOLERANCE_BLOCKS } from "../constants.js";
 
-/** The wallet has read all blocks, or all but the newest. */
+/** Whether the wallet has read all blocks but the newest few. */
 export function isCaughtUp({ walletHeight, daemonHeight }: MoneroState): boolean {
   return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS);
 }

@@ -13,14 +13,14 @@ import { isUnlocked, onSessionChange, state } from "../state.js";
 import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
 import { isCaughtUp } from "./is-caught-up.js";
 
-/** The wallet program's words, which come before the node counts as unreachable. */
+/** The wallet program's message, which arrives before the node counts as unreachable. */
 const NO_NODE = /no connection to daemon/i;
 
-/** While no wallet is open, the program's own state says nothing of one. */
+/** While no wallet is open, the program's own state says nothing about one. */
 let lockedPhase: "connecting" | "locked" = "locked";
 let reports = 0;
 
-/** Shows the program as it is now, and then every change. */
+/** Shows the program's current state, and then every change. */
 export function initSyncDisplay(): void {
   initSyncDetails({ onRetry: retrySyncNow });
   monero.onState((program) => {
@@ -28,12 +28,12 @@ export function initSyncDisplay(): void {
     handleReport(program);
   });
   onSyncChange(render);
-  // What was reported last may have been of another wallet.
+  // The last report may have been about another wallet.
   onSessionChange(() => void askProgram());
   void askProgram();
 }
 
-/** For a wallet that is about to open, and for one that was closed or didn't. */
+/** "connecting" while a wallet is being opened, "locked" if that failed or it was closed. */
 export function setConnectionPhase(phase: typeof lockedPhase): void {
   lockedPhase = phase;
   render();
@@ -46,7 +46,7 @@ async function askProgram(): Promise<void> {
   if (!program || reports !== reportsBefore) return;
   state.program = program;
   render();
-  // The wallet may have lost it just before.
+  // The program may have been lost just before.
   noteProgramReport(program);
 }
 
@@ -61,11 +61,11 @@ function handleReport(program: MoneroState): void {
   redrawHistory();
   if (isScanInProgress()) return;
   void showReadWallet(wasScanning);
-  // New blocks may hold a payment, and confirm those before.
+  // New blocks may contain a payment, and confirm earlier ones.
   if (!wasScanning && walletHeight && walletHeight !== program.walletHeight) void updateWallet();
 }
 
-/** What was shown during a scan was only a part. */
+/** What was shown during a scan was incomplete. */
 async function showReadWallet(hasJustEnded: boolean): Promise<void> {
   const { walletHeight, daemonHeight } = state.program;
   if (!walletHeight) return;
@@ -73,7 +73,7 @@ async function showReadWallet(hasJustEnded: boolean): Promise<void> {
   if ((hasFinished || hasJustEnded) && isUnlocked()) await renderWallet();
 }
 
-/** The wallet reads blocks, so that whatever else it is asked for waits. */
+/** The wallet is reading blocks, so any other call has to wait. */
 function isScanInProgress(): boolean {
   return Boolean(state.program.isScanning) || isRefreshInFlight();
 }
@@ -83,7 +83,7 @@ function render(): void {
   const { pct, stale, tone } = paintSyncDetails(record, nodeLabelOf(state.program));
   const bar = $("sidebarSyncBar");
   bar.classList.toggle("status-connecting", stale || tone === "warn");
-  // Nothing moves where nothing is known to move.
+  // The bar stays still unless progress is known.
   if (pct !== null) return;
   if (stale) bar.style.setProperty("--sync-pct", "0%");
   else bar.style.removeProperty("--sync-pct");
@@ -98,11 +98,11 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   if (program.status !== "running") return record;
   if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
   const { walletHeight, daemonHeight } = program;
-  // The page knows of its own refresh before the program has told that it scans.
+  // The page knows about its own refresh before the program reports a scan.
   if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp(program))) {
     return { ...record, isScanning: true };
   }
-  // The main process has new blocks read too, and may have succeeded since.
+  // The main process also triggers reading new blocks, and may have succeeded since.
   const hasAll = walletHeight && daemonHeight && walletHeight >= daemonHeight;
   const syncProblem = hasAll ? "" : getSyncProblem();
   if (NO_NODE.test(syncProblem)) return { ...record, nodeProbe: "unreachable" };

@@ -11,7 +11,7 @@ import { getHistoryReadAt } from "../history/load-history.js";
 import { getUnlockThreshold } from "../history/row-words.js";
 import { getBalance, state } from "../state.js";
 
-/** Null when nothing is locked, or nobody knows. */
+/** Returns null if nothing is locked or the balance isn't known. */
 export function computeLockedSummary(): BalanceBadge | null {
   const balance = getBalance();
   if (!balance || balance.balanceAtomic <= balance.unlockedAtomic) return null;
@@ -25,7 +25,7 @@ export function computeLockedSummary(): BalanceBadge | null {
   });
 }
 
-/** When the last of the funds is free, as "in ~18 min". "" while the history doesn't tell. */
+/** When the last of the funds unlock, as "in ~18 min"; "" if unknown. */
 export function describeUnlockTime(): string {
   const { blocksRemaining } = findSlowestTransfer();
   if (!blocksRemaining) return "";
@@ -33,7 +33,7 @@ export function describeUnlockTime(): string {
   return formatUnlockEta({ blocksRemaining, computedAtMs, blockSeconds: XMR_BLOCK_SECONDS });
 }
 
-/** The one that frees the last of the funds. */
+/** The transfer that unlocks last. */
 function findSlowestTransfer(): { threshold: number; blocksRemaining: number } {
   let slowest = { threshold: CONFIRMATION_THRESHOLD, blocksRemaining: 0 };
   for (const transfer of state.history) {

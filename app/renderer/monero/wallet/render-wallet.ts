@@ -1,4 +1,5 @@
-// All that the page shows of its wallet. The wallet program tells nothing by itself, so it is asked.
+// Refreshes everything that the page shows of its wallet. The wallet program reports nothing by
+// itself, so it has to be asked.
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
 import { $, flashButtonText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
@@ -19,13 +20,13 @@ export function initWalletDisplay(): void {
   $("btnRefresh").addEventListener("click", () => void refresh());
 }
 
-/** Asks for everything anew. Never fails: what can't be read stays as it was. */
+/** Reloads everything. Never throws: what can't be read stays as it was. */
 export async function renderWallet(): Promise<void> {
   void loadXmrPrice();
   await Promise.allSettled([loadAccounts(), loadHistory()]);
 }
 
-/** Asks for what may have changed, for whoever does so every few seconds. Never fails. */
+/** Reloads what may have changed, for callers that do so every few seconds. Never throws. */
 export async function updateWallet(): Promise<void> {
   keepXmrPriceRecent();
   await Promise.allSettled([loadAccounts(), updateHistory()]);

@@ -1,4 +1,4 @@
-// The card of the open wallet in the sidebar, with what its active account holds.
+// The open wallet's card in the sidebar, with the active account's balance.
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { $, setText } from "../../lib/ui/dom.js";
