@@ -1,22 +1,22 @@
-// Amounts as the Bitcoin page writes them.
+// Formats amounts for the Bitcoin page.
 import { atomicToDisplayString } from "../lib/amounts/currency.js";
 import { approxWorth } from "../lib/amounts/dollars.js";
 
 export const BTC_DECIMALS = 8;
 export const SATS_PER_BTC = 10 ** BTC_DECIMALS;
 
-/** All decimals that there are, and no more. */
+/** With all decimals, but no trailing zeros. */
 export function formatBtc(satoshis: bigint): string {
   return atomicToDisplayString(satoshis, BTC_DECIMALS);
 }
 
-/** What isn't a whole amount is 0. */
+/** Anything but a whole number counts as 0. */
 export function toSatBig(value: string | number | null | undefined): bigint {
   const text = String(value ?? 0).trim();
   return /^\d+$/.test(text) ? BigInt(text) : 0n;
 }
 
-/** "≈ $1,234.50", or "" without a price. */
+/** "≈ $1,234.50", or "" without a price. For display only, so floating point will do. */
 export function describeUsd(satoshis: bigint, priceUsd: number | null): string {
   return approxWorth(satoshis, BTC_DECIMALS, priceUsd);
 }

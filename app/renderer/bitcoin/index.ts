@@ -1,4 +1,4 @@
-// The Bitcoin page: what it binds.
+// The Bitcoin page's entry point.
 import { startPhraseWalletPage } from "../lib/phrase-wallet/start-page.js";
 import { initWalletDisplay, renderWallet } from "./account/render-wallet.js";
 import { initReceive } from "./receive/index.js";
@@ -8,7 +8,7 @@ import { session, state } from "./state.js";
 import { initSwap } from "./swap/index.js";
 import { onViewShown, switchView } from "./views.js";
 
-/** Purpose, coin and account: below them lie all the wallet's addresses. */
+/** Purpose, coin and account: all the wallet's addresses lie below them. */
 const ACCOUNT_DEPTH = 4;
 
 void startPhraseWalletPage({
@@ -27,6 +27,6 @@ void startPhraseWalletPage({
     swap: initSwap,
     settings: initSettings,
   },
-  // A question that nobody answers holds nothing back.
+  // A question that was left unanswered doesn't count as work.
   isIdle: () => !state.sendInProgress,
 });

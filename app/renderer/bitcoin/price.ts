@@ -2,17 +2,17 @@
 import { createCoinPrice } from "../lib/amounts/coin-price.js";
 
 export const {
-  /** For what an amount is worth. Null while today's price isn't known. */
+  /** For showing what an amount is worth. Null if today's price isn't known. */
   getPriceUsd: getBtcPriceUsd,
-  /** For dollars that are to be paid. Null when it is older than 15 minutes. */
+  /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentBtcPriceUsd,
-  /** Dollars can't be turned into coins until another answer agrees. */
+  /** While the price is in doubt, dollars can't be turned into coins. */
   isPriceDoubted: isBtcPriceDoubted,
-  /** Never fails. */
+  /** Never throws. */
   load: loadBtcPrice,
   /** For periodic calls. */
   keepRecent: keepBtcPriceRecent,
-  /** Called whenever there is another price. */
+  /** Called whenever the price has changed. */
   onChange: onPriceChange,
 } = createCoinPrice({
   coin: "bitcoin",

@@ -1,5 +1,5 @@
-// The changing data of the Bitcoin page, in one record that its modules read and write directly, and the
-// password of the open wallet.
+// The Bitcoin page's mutable state, in one record that its modules read and write directly, and the open
+// wallet's password.
 import type {
   BitcoinHistoryRow,
   BitcoinState,
@@ -13,24 +13,24 @@ export interface WalletFigures {
   confirmedSat: bigint;
   totalSat: bigint;
   pendingSat: bigint;
-  /** The wallet that they belong to. */
+  /** The file of the wallet that these amounts belong to. */
   balanceForWallet: string;
 }
 
 export interface BitcoinPageState extends WalletFigures {
-  /** The path that the main process has answered, once the wallet is open. */
+  /** The path that the main process returned when it opened the wallet. */
   currentWalletFile: string;
   /** The next unused address, once it is known. */
   receiveAddress: string;
   receivePath: string;
-  /** The last one pushed or asked for; null while the wallet is locked. */
+  /** The latest engine state, pushed or requested; null while the wallet is locked. */
   lastBtcState: BitcoinState | null;
   history: (BitcoinHistoryRow | PendingHistoryRow)[];
   sendAmountMode: "BTC" | "USD";
-  /** Everything is to be sent: the amount field holds a hint only. */
+  /** The user chose to send everything, so the amount field only holds a hint. */
   sendSweep: boolean;
   feeTiers: FeeTiers | null;
-  /** The engine sends a payment. Questions that come before it don't count. */
+  /** The engine is sending a payment. The questions before that don't count. */
   sendInProgress: boolean;
 }
 

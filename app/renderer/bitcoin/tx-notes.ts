@@ -1,4 +1,4 @@
 import { createTxNotes } from "../lib/notes/tx-notes.js";
 
-/** Of every Bitcoin wallet that is opened here. */
+/** Shared by all Bitcoin wallets on this computer. */
 export const txNotes = createTxNotes({ storageKey: "zuderud_eviduv_bitcoin_tx_notes" });

@@ -1,4 +1,4 @@
-// Which screen of the Bitcoin page shows.
+// The views of the Bitcoin page.
 import { createViews, type ViewTraits } from "../lib/page/views.js";
 
 const VIEWS = {

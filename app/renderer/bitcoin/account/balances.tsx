@@ -1,5 +1,5 @@
-// The wallet's amounts, in the sidebar and on the account view. None is shown before it is known, and none
-// under the name of another wallet.
+// The wallet's amounts, in the sidebar and on the account view. They only show once they are known, and
+// never under another wallet's name.
 import { render } from "preact";
 import type { BitcoinState } from "../../../contract/records/bitcoin.js";
 import { describeShare } from "../../lib/amounts/locked-funds.js";
@@ -23,7 +23,7 @@ const UNKNOWN: WalletFigures = {
 
 const listeners = createListeners("balance");
 
-/** Called when the wallet's amounts have changed, become known or are known no longer. */
+/** Called when the wallet's amounts have changed, or have become known or unknown. */
 export const onBalanceChange = listeners.add;
 
 export function isBalanceKnown(): boolean {
@@ -31,7 +31,7 @@ export function isBalanceKnown(): boolean {
   return balanceForWallet !== "" && isOfCurrentWallet({ walletFile: balanceForWallet });
 }
 
-/** Answers whether the record has amounts. */
+/** Returns whether the record contains amounts. */
 export function applyBalanceFromState({ balance, walletFile }: BitcoinState): boolean {
   if (!balance || !walletFile) return false;
   setFigures({
@@ -47,7 +47,7 @@ export function forgetBalance(): void {
   setFigures(UNKNOWN);
 }
 
-/** Also for another price, or another wallet's name. */
+/** Also called when the price or the wallet's name has changed. */
 export function renderBalanceFigures(): void {
   const { currentWalletFile, totalSat } = state;
   const isKnown = isBalanceKnown();
@@ -92,7 +92,7 @@ function Balances({ isKnown }: { isKnown: boolean }) {
   ));
 }
 
-/** How much of the balance waits for a block: what comes in, and the wallet's own change. */
+/** Shows how much of the balance awaits a block: incoming payments, and the wallet's own change. */
 function renderPendingBadge(isKnown: boolean): void {
   const { pendingSat, totalSat } = state;
   if (!isKnown || pendingSat <= 0n || totalSat <= 0n) return showBalanceBadge("Pending", null);

@@ -1,4 +1,4 @@
-// The wallet's connection in a few words: on the pill of the sidebar, and in Settings.
+// The wallet's connection status, on the pill in the sidebar and in Settings.
 import type { BitcoinState } from "../../../contract/records/bitcoin.js";
 import {
   CONNECTION_PHASES,
@@ -9,13 +9,13 @@ import { $, setText } from "../../lib/ui/dom.js";
 
 const CHECKING = { tone: "warn", text: "Checking balance…" } as const;
 
-/** A record that says nothing of the connection leaves the pill as it is. */
+/** If the record says nothing about the connection, the pill stays as it is. */
 export function renderSyncIndicator(record: BitcoinState): void {
   const pill = describeConnection(record);
   if (pill) paintConnectionPill(pill);
 }
 
-/** The row of Settings. Null while no wallet is open. */
+/** Updates the row in Settings. `record` is null while no wallet is open. */
 export function renderConnectionRow(record: BitcoinState | null): void {
   const { server, tipHeight, network } = record ?? {};
   const parts = [
@@ -28,7 +28,7 @@ export function renderConnectionRow(record: BitcoinState | null): void {
   setText(badge, network);
 }
 
-/** The wallet has no server, and looks for one. */
+/** The wallet has no server, and is looking for one. */
 export function isOffline(record: BitcoinState | null): boolean {
   return record !== null && describeConnection(record)?.tone === "bad";
 }
@@ -51,7 +51,7 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
           title: "Connection lost. Check your internet connection — retrying automatically",
         };
       }
-      // Connected, but not up to date.
+      // Connected, but not up to date yet.
       if (lastError) return { ...CHECKING, title: lastError };
       const title = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString("en-US")}`;
       return { ...CONNECTION_PHASES.connected, title };
@@ -62,7 +62,7 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
 }
 
 function describeScan({ scanning, progress, lastError }: BitcoinState): string {
-  // The last try has failed, and the next one waits.
+  // The last attempt failed, and the next one hasn't started yet.
   if (lastError && !scanning) return lastError;
   return progress?.purpose
     ? `Scanning BIP${progress.purpose} addresses (account ${progress.account ?? 0})`

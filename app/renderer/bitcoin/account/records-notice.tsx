@@ -1,5 +1,5 @@
-// Tells of payments that the wallet may have forgotten, before anybody pays the same recipient again: above the
-// history and on the send view.
+// Warns about payments that the wallet may have forgotten, before the user pays the same recipient again. Shown
+// above the history and on the Send view.
 import { render } from "preact";
 import { useState } from "preact/hooks";
 import type { RecordsNotice } from "../../../contract/records/bitcoin.js";
@@ -9,7 +9,7 @@ import { find } from "../../lib/ui/dom.js";
 export interface RecordsNoticeWords {
   title: string;
   lines: string[];
-  /** Such a notice stays until the user puts it away; the others for as long as their cause. */
+  /** Such a notice stays until the user dismisses it; the others stay as long as their cause. */
   canDismiss: boolean;
 }
 
@@ -24,12 +24,12 @@ export function showRecordsNotice(notice: RecordsNotice | null): void {
     const host = find(id);
     if (!host) continue;
     host.hidden = !words;
-    // Another notice begins without the refusal of the one before.
+    // A new key, so that another notice doesn't inherit the previous one's error.
     render(words && <Notice key={JSON.stringify(notice)} {...words} />, host);
   }
 }
 
-/** Null when there is nothing to tell. */
+/** Returns null if there is nothing to tell. */
 function recordsNoticeText(
   notice: RecordsNotice | null,
   formatTime = dateText,
@@ -77,7 +77,7 @@ function recordsNoticeText(
   }
 }
 
-/** Folders are nobody's business here. */
+/** Leaves out the folders, which don't matter to the user here. */
 function baseName(file: string): string {
   return file.split(/[\\/]/).at(-1)!;
 }
@@ -86,7 +86,7 @@ function Notice({ title, lines, canDismiss }: RecordsNoticeWords) {
   const [isBusy, setBusy] = useState(false);
   const [problem, setProblem] = useState("");
 
-  /** Once it is done, the engine's next report takes the notice away. */
+  /** If this succeeds, the engine's next report removes the notice. */
   async function dismiss(): Promise<void> {
     setBusy(true);
     setProblem("");

@@ -1,5 +1,5 @@
-// All that the page shows of its wallet. The engine reports every change with its whole state; history and
-// address are read anew only when they can have changed.
+// Refreshes everything that the page shows of its wallet. The engine reports every change with its whole
+// state; history and address are only reloaded if they may have changed.
 import type { BitcoinState } from "../../../contract/records/bitcoin.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
@@ -22,19 +22,19 @@ const CHECKING_FLASH_MS = 1600;
 
 const recordListeners = createListeners<[record: BitcoinState]>("btc-state");
 
-/** Called with each state of the open wallet, once the page shows it. */
+/** Called with each state of the open wallet, after the page has shown it. */
 export const onBtcState = recordListeners.add;
 
-/** What the rows of the history depend on, apart from new transactions: a new block confirms the others. */
+/** What the history's rows depend on: the top block, for confirmations, and payments on their way. */
 let historyBasis = "";
 
 const repaintHistoryAndAddress = coalesced(async () => {
   if (!isUnlocked() || !state.lastBtcState || !isOfCurrentWallet(state.lastBtcState)) return;
-  // What can't be read stays as it was.
+  // What couldn't be loaded stays as it was.
   await Promise.allSettled([refreshHistory(), loadAddress()]);
 });
 
-/** Binds the pushes of the wallet's state. */
+/** Subscribes to the engine's states. */
 export function initWalletDisplay(): void {
   bitcoin.onState(receiveState);
   onSessionChange(forgetWallet);
@@ -45,7 +45,7 @@ export function initWalletDisplay(): void {
   forgetWallet();
 }
 
-/** Asks for everything anew, also when the page returns to a wallet that has stayed open. Never fails. */
+/** Reloads everything, including when the page returns to a wallet that has stayed open. Never throws. */
 export async function renderWallet(): Promise<void> {
   const isCurrent = currentSession();
   renderBalanceFigures();
@@ -57,14 +57,14 @@ export async function renderWallet(): Promise<void> {
 }
 
 function receiveState(record: BitcoinState): void {
-  // One that names no wallet says that none is open any more.
+  // A record that names no wallet means that none is open any more.
   if (record.walletFile && !isOfCurrentWallet(record)) return;
   if (!isUnlocked()) return;
   keepBtcPriceRecent();
   if (applyBtcState(record)) void repaintHistoryAndAddress();
 }
 
-/** Answers whether the history or the next address may have changed. */
+/** Returns whether the history or the next address may have changed. */
 function applyBtcState(record: BitcoinState): boolean {
   const wasScanning = isScanInProgress();
   const basisBefore = historyBasis;
@@ -84,7 +84,7 @@ function isScanInProgress(): boolean {
   return record !== null && (record.scanning || record.status === "scanning");
 }
 
-/** Nothing of one session is seen in the next. */
+/** Nothing from one session may show in the next. */
 function forgetWallet(): void {
   state.lastBtcState = null;
   forgetRowActions();
@@ -96,7 +96,7 @@ function forgetWallet(): void {
   if (!isUnlocked()) setConnectionPhase("locked");
 }
 
-/** The engine follows the network by itself, so a scan that runs anyway is only waited for. */
+/** The engine follows the network by itself, so during a scan there is nothing to do but wait. */
 async function refresh(): Promise<void> {
   const buttonId = "btnRefresh";
   if (isScanInProgress()) {

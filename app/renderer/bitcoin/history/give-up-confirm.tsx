@@ -6,9 +6,9 @@ import { giveUpConfirmText } from "./pending-send.js";
 
 const DIALOG_ID = "giveUpConfirmDialog";
 
-/** Enter keeps the payment, and so does whatever else closes the question. */
+/** Enter keeps the payment, and so does any other way to close the question. */
 export async function confirmGiveUp(payment: PendingHistoryRow): Promise<boolean> {
-  // Its words must stay those that the answer is about.
+  // The open question's text must stay the one that the user is answering.
   if (find<HTMLDialogElement>(DIALOG_ID)?.open) return false;
   const { title, lines, cancelLabel, confirmLabel } = giveUpConfirmText(payment);
   const actions = (

@@ -1,5 +1,5 @@
-// The words for payments that the wallet's history doesn't show yet. "Sent" is said only of a payment that a
-// server holds, and sending again is promised only for as long as the wallet does it.
+// The texts for payments that the wallet's history doesn't show yet. They say "Sent" only if a server has the
+// payment, and promise to send it again only for as long as the wallet does that.
 import type {
   AnswerView,
   BitcoinHistoryRow,
@@ -17,9 +17,9 @@ export interface PendingSendWords {
   label: string;
   status: string;
   tone: "warning" | "bad";
-  /** In place of the block that holds it. */
+  /** Shown in place of the block. */
   when: string;
-  /** What the user should know of it, or "". */
+  /** What the user should know about the payment, or "". */
   notice: string;
   action: RowAction | null;
   /** False for a payment that doesn't reduce the balance. */
@@ -38,13 +38,13 @@ interface Clock {
   formatTime?: (time: number) => string;
 }
 
-/** What the sentences about an unsettled payment are made of. */
+/** What the texts about an unsettled payment are made from. */
 interface Standing extends Pick<
   PendingStanding,
   "lastAnswer" | "recordsError" | "resendUntil" | "stoppedBecause"
 > {
   now: number;
-  /** `resendUntil` in words, or "". */
+  /** `resendUntil` as text, or "". */
   until: string;
 }
 
@@ -55,7 +55,7 @@ const ONE_PAYMENT =
   "The same transaction can only pay once, and until this payment is settled or you give up on it the wallet makes no other payment to its address.";
 const SHARES_A_COIN =
   "every new payment from this wallet spends one of its coins where it can, and a new payment to the same address that cannot is refused";
-/** Such coins may never come back, so nothing is promised of them. */
+/** Such coins may never come back, so nothing is promised about them. */
 const COINS_NOT_LISTED =
   "The server does not list the coins it spends, so the wallet cannot tell whether they still exist.";
 const ANOTHER_ADDRESS =
@@ -67,7 +67,7 @@ export function isPendingSendRow(
   return "sendStatus" in row;
 }
 
-/** Null for a payment that has nothing to be said of. */
+/** Returns null if there is nothing to say about the payment. */
 export function pendingSendRowText(
   payment: PendingHistoryRow,
   clock: Clock = {},
@@ -99,7 +99,7 @@ export function pendingSendRowText(
         isCounted: false,
       };
     case "accepted": {
-      // Before the wallet has been read, nothing is missing from its history.
+      // Until the wallet has been scanned, a payment can't count as missing from its history.
       const isMissing = giveUp && payment.coinsListed !== null;
       return {
         label: "Sent BTC",
@@ -137,7 +137,7 @@ export function pendingSendRowText(
   }
 }
 
-/** A payment that has an id was signed and handed out: it is never called failed. */
+/** A payment that has an id was signed and handed out, so it is never called failed. */
 export function sendResultText(result: SendResult, clock: Clock = {}): SendResultWords {
   const txid = result.txid || "(submitted)";
   if (!result.broadcastUnconfirmed) {
@@ -197,7 +197,7 @@ function wasRefused(answer: AnswerView | null): boolean {
   return Boolean(answer?.refused && answer.reason.trim());
 }
 
-/** Ends a sentence with what the server answered. Advice for a payment that isn't sent any more is no use. */
+/** Ends a sentence with the server's answer. Omits advice that a stopped payment has no use for. */
 function because(answer: AnswerView | null, isStillSending = true): string {
   const reason = answer?.reason.trim();
   if (!answer || !reason) return ".";
@@ -211,7 +211,7 @@ function notTakenAtOnce(answer: AnswerView | null): string {
     : "This payment was not handed to a server: the connection was gone.";
 }
 
-/** Goes on after "The wallet no longer sends it". */
+/** Continues the sentence "The wallet no longer sends it". */
 function whyStopped({ stoppedBecause, resendUntil, now, until }: Standing): string {
   if (stoppedBecause === "clock") {
     return ": this computer's clock showed a time before the one the payment was signed at, so the wallet could not tell how long ago it was signed. A later change of the clock does not start it again";
@@ -278,7 +278,7 @@ function describeStopped(
     : `${end} Give up on it to use its coins for other payments.`;
 }
 
-/** Of a payment that the wallet has stopped sending, without knowing what became of it. */
+/** Describes a payment that the wallet has stopped sending without knowing its outcome. */
 function describeEnd(standing: Standing): string {
   const { lastAnswer } = standing;
   const state = wasRefused(lastAnswer)

@@ -1,14 +1,14 @@
-// What the user can do about a payment that the wallet's history doesn't show. The list is drawn anew with every
-// change, also while an answer is awaited, so what is under way and what was refused is kept by transaction.
+// The user's actions on a payment that the wallet's history doesn't show. The list is redrawn with every change,
+// even while an action is running, so running actions and refusals are stored by transaction.
 import type { PendingHistoryRow } from "../../../contract/records/bitcoin.js";
 import { currentSession } from "../state.js";
 import { confirmGiveUp } from "./give-up-confirm.js";
 import type { RowAction } from "./pending-send.js";
 
 interface Refusal {
-  /** In the engine's words. */
+  /** The engine's message. */
   text: string;
-  /** How the payment stood when they were first shown. They hold only for that. */
+  /** The payment's standing when the refusal was first shown. The refusal only applies to that. */
   standing?: string;
 }
 
@@ -42,12 +42,12 @@ export function getRefusal(payment: PendingHistoryRow): string {
   return "";
 }
 
-/** What is under way stays busy. */
+/** Running actions stay busy. */
 export function forgetRowActions(): void {
   refusals.clear();
 }
 
-/** Answers whether it was done. `onChange` is called whenever the payment's row is to be drawn anew. */
+/** Returns whether the action succeeded. `onChange` is called whenever the payment's row must be redrawn. */
 export async function runRowAction(
   payment: PendingHistoryRow,
   action: RowAction,
@@ -56,7 +56,7 @@ export async function runRowAction(
   const { txid } = payment;
   const isCurrent = currentSession();
   if (action === "give-up" && !(await confirmGiveUp(payment))) return false;
-  // A lock has closed the question, whatever was answered.
+  // A lock closes the question, so its answer no longer counts.
   if (busy.has(txid) || !isCurrent()) return false;
   busy.add(txid);
   refusals.delete(txid);

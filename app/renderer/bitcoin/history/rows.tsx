@@ -1,4 +1,4 @@
-// Draws the history: the payments on their way first, then what the network knows of.
+// Draws the history: first the payments on their way, then the transactions that the network knows.
 import { BITCOIN_EXPLORER_URL } from "../../../contract/build-settings.js";
 import { NETWORKS } from "../../../contract/networks.js";
 import type {
@@ -36,14 +36,14 @@ type Transaction = (BitcoinHistoryRow | PendingHistoryRow) & { key: string };
 
 const CONFIRMATION_THRESHOLD = NETWORKS.bitcoin.settledAfterConfirmations;
 
-/** Where the explorer shows the transactions of each network. */
+/** The explorer's path for each network's transactions. */
 const EXPLORER_FOLDERS: Readonly<Partial<Record<BitcoinNetwork, string>>> = {
   mainnet: "",
   testnet: "/testnet",
   signet: "/signet",
 };
 
-/** The rows come from a wallet whose addresses have all been read. */
+/** Whether the rows come from a wallet that has been scanned completely. */
 let isComplete = false;
 
 const { showTransactions, redraw } = createHistoryList<Transaction>({
@@ -73,7 +73,7 @@ function renderHistory(rows: BitcoinPageState["history"]): void {
   showHistory(rows.map((row) => ({ ...row, key: row.txid })));
 }
 
-/** Also after something has changed that the rows read by themselves. */
+/** Also called after a change to data that the rows read themselves. */
 export async function refreshHistory(): Promise<void> {
   const isCurrent = currentSession();
   const isRead = isBalanceKnown();
@@ -87,7 +87,7 @@ function confirmationLabel({ confirmations }: BitcoinHistoryRow) {
   return describeConfirmations(confirmations, CONFIRMATION_THRESHOLD);
 }
 
-/** "" on a network that the explorer doesn't follow. */
+/** Returns "" on a network that the explorer doesn't cover. */
 export function txExplorerUrl(txid: string): string {
   const folder = EXPLORER_FOLDERS[state.lastBtcState?.network ?? "mainnet"];
   if (folder === undefined) return "";
@@ -146,7 +146,7 @@ function PaymentNotice({ payment, words }: PaymentNoticeProps) {
 
   async function act(chosen: RowAction): Promise<void> {
     const isDone = await runRowAction(payment, chosen, redraw);
-    // When this fails, the engine's next report draws the history.
+    // If this fails, the engine's next report redraws the history.
     if (isDone) await refreshHistory().catch(() => {});
   }
   return (

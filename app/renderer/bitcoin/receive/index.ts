@@ -1,4 +1,4 @@
-// The Receive view: the wallet's next unused address, and a link for whoever is to pay it a certain amount.
+// The Receive view: the wallet's next unused address, and a link that asks for a certain amount.
 import { createListeners } from "../../lib/listeners.js";
 import {
   type PaymentLinkForm,
@@ -19,7 +19,7 @@ export const BIP21: PaymentLinkForm = {
 
 const listeners = createListeners("receive");
 
-/** Called when the next address has been read, or isn't known any more. */
+/** Called when the next address has been loaded, or is no longer known. */
 export const onAddressChange = listeners.add;
 
 let showAddress: (address: string) => void = () => {};
@@ -33,12 +33,12 @@ export function initReceive(): void {
   }));
 }
 
-/** Fails when there is no answer. The address shown stays then. */
+/** Throws if there is no answer; the shown address then stays. */
 export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
   const { address, path, mayBeUsed } = await bitcoin.receiveAddress();
   if (!isCurrent()) return;
-  // Swaps pay out without a word about privacy, so they wait for a fresh address.
+  // The Swap view doesn't warn about reused addresses, so swaps wait for a fresh one.
   Object.assign(state, { receiveAddress: mayBeUsed ? "" : address, receivePath: path });
   $("receiveFreshHint").hidden = mayBeUsed === true;
   $("receiveMayBeUsedHint").hidden = !mayBeUsed;

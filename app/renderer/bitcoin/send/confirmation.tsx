@@ -1,4 +1,4 @@
-// The planned payment in full, for a last look.
+// Shows the whole planned payment for the user to check.
 import { render } from "preact";
 import { withRate } from "../../lib/amounts/dollars.js";
 import { assetUrl } from "../../lib/page/asset-url.js";

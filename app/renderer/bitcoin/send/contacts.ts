@@ -24,7 +24,7 @@ const checkAddress: CheckContactAddress = async (text) => {
   return check.ok ? { ok: true, address } : check;
 };
 
-/** QR codes often hold an address in upper case, which names the same one (BIP173). */
+/** QR codes often contain an address in upper case, which means the same address (BIP173). */
 function normalizeAddress(address: string): string {
   return UPPER_CASE_BECH32.test(address) ? address.toLowerCase() : address;
 }

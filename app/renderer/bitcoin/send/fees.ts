@@ -1,4 +1,5 @@
-// The fee rates that the Send form offers. They only help to choose: the engine estimates anew for each payment.
+// The fee rates that the Send form offers. They only help the user choose: the engine estimates again for each
+// payment.
 import { formatUsd } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import {
@@ -12,15 +13,15 @@ import { SATS_PER_BTC } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
 import { state } from "../state.js";
 
-/** Of a payment with one input and one change output, as most are. */
+/** The size of a payment with one input and one change output, as most have. */
 const TYPICAL_TX_VBYTES = 140;
 
 const listeners = createListeners("fees");
 
-/** Called whenever the network has told its fees. */
+/** Called whenever the network has reported its fees. */
 export const onFeeTiers = listeners.add;
 
-/** Never fails. Without an answer the rates stay as they are. */
+/** Never throws. Without an answer, the rates stay as they are. */
 export async function refreshFeeTiers(): Promise<void> {
   const answer = await bitcoin.estimateFee().catch(() => null);
   if (!answer) return;
@@ -30,13 +31,13 @@ export async function refreshFeeTiers(): Promise<void> {
   listeners.tell();
 }
 
-/** For another price, other rates, or another typed one. */
+/** Called when the price, the rates or the typed rate have changed. */
 export function paintFeeWorth(): void {
   for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(state.feeTiers?.[tier] ?? null));
   showFeeWorth("custom", feeUsdEstimate(readCustomRate()));
 }
 
-/** Null while the network's rates aren't known, or no valid one is typed. */
+/** Null while the network's rates aren't known, or if the typed rate isn't valid. */
 export function getChosenRate(): number | null {
   const tier = getFeeChoice();
   return tier === "custom" ? readCustomRate() : (state.feeTiers?.[tier] ?? null);

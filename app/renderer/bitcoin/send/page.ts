@@ -1,4 +1,4 @@
-// What the Bitcoin page adds to the steps of a payment.
+// The Bitcoin-specific parts of sending a payment.
 import { createPlannedSend, type PlannedSendPage } from "../../lib/send/planned-send.js";
 import { renderWallet } from "../account/render-wallet.js";
 import { sendResultText } from "../history/pending-send.js";

@@ -1,5 +1,4 @@
-// The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
-// shows is that plan.
+// The payment that the Send form describes, and the engine's plan for it. The confirmation shows that plan.
 import type { SendPlanPreview, SendResult } from "../../../contract/records/bitcoin.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { getFeeChoice, readCustomRate, type FeeChoice } from "../../lib/send/fee-cards.js";
@@ -12,7 +11,7 @@ import { getBtcPriceUsd, getRecentBtcPriceUsd, isBtcPriceDoubted, loadBtcPrice }
 import { state } from "../state.js";
 import { feeAcknowledgement } from "./unusual-fee.js";
 
-/** As it stands in the form. Nothing is checked yet. */
+/** The form's content, not checked yet. */
 export interface TypedPayment {
   toAddress: string;
   amount: TypedAmount;
@@ -24,7 +23,7 @@ export interface TypedPayment {
 }
 
 export interface PlannedPayment extends SendPlanPreview {
-  /** For the user only. */
+  /** A private note for the user. */
   note: string;
 }
 
@@ -51,7 +50,7 @@ export const getSendAsset = (): Omit<SendAsset, "balanceText"> => ({
   paysFee: true,
 });
 
-/** Fails with a `FormProblem`, or with why the engine can't make this payment. */
+/** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
 export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
   const { toAddress, amount, isSweep, tier, customRate, note } = payment;
   if (!toAddress) throw new FormProblem("Enter a Bitcoin destination address.", "sendAddress");
@@ -73,7 +72,7 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
   return { ...(await bitcoin.prepareSend(request)), note };
 }
 
-/** For a plan whose fee the user has seen, and agreed to where it is unusual. Fails only when nothing was sent. */
+/** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
 export function sendPlan(plan: SendPlanPreview): Promise<SendResult> {
   return bitcoin.send({ planId: plan.planId, ...feeAcknowledgement(plan) });
 }

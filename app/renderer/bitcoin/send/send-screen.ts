@@ -1,4 +1,4 @@
-// The Send view: what the form's controls do, and what the form comes to.
+// The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
@@ -23,7 +23,7 @@ const getInput = (id: string) => $<HTMLInputElement>(id);
 export function initSend(): void {
   const { promptSaveRecipient } = initContacts();
   const sweep = createSweepEstimate(getChosenRate);
-  /** What "Max" sends at the chosen fee rate. */
+  /** The amount that "Max" sends at the chosen fee rate. */
   const getMaxSat = () => sweep.get()?.totalSat ?? state.confirmedSat;
   const amount = createAmountControls({
     state,
@@ -36,7 +36,7 @@ export function initSend(): void {
     equivalentDecimals: BTC_DECIMALS,
   });
 
-  /** The address and the choice of a fee stay. */
+  /** The address and the chosen fee stay. */
   function resetForm(): void {
     getInput("sendNote").value = "";
     clearSendLog();

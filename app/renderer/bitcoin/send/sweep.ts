@@ -1,5 +1,5 @@
-// What a payment of everything would spend. That depends on the fee rate: a coin that costs more than it is worth
-// stays in the wallet.
+// What a payment of everything would spend. That depends on the fee rate: coins that cost more to spend than they
+// are worth stay in the wallet.
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
 import { isBalanceKnown } from "../account/balances.js";
@@ -7,12 +7,12 @@ import { toSatBig } from "../amounts.js";
 import { currentSession, state } from "../state.js";
 
 export interface Sweep {
-  /** Before the fee comes out of it. */
+  /** Includes the fee. */
   totalSat: bigint;
   feeSat: bigint;
 }
 
-/** `getRate` returns null while there is none. */
+/** `getRate` returns null while no rate is known. */
 export function createSweepEstimate(getRate: () => number | null) {
   const listeners = createListeners("sweep");
   let estimate: (Sweep & { isCurrent: () => boolean }) | null = null;
@@ -33,9 +33,9 @@ export function createSweepEstimate(getRate: () => number | null) {
   });
 
   return {
-    /** Null while it isn't known for the open wallet as it stands. */
+    /** Null until the estimate for the open wallet's current balance is known. */
     get: (): Sweep | null => (estimate?.isCurrent() ? estimate : null),
-    /** For another balance or another rate. Never fails. */
+    /** Call this when the balance or the rate has changed. Never throws. */
     refresh,
     onChange: listeners.add,
   };

@@ -1,4 +1,4 @@
-// The question about an unusual fee of a Bitcoin payment.
+// Asks the user about a Bitcoin payment's unusual fee.
 import type { FeeWarning, SendPlanPreview } from "../../../contract/records/bitcoin.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
@@ -7,7 +7,7 @@ import { describeFee, formatBtc, toSatBig } from "../amounts.js";
 
 type Plan = Pick<SendPlanPreview, "feeWarnings" | "feeSat" | "amountSat">;
 
-/** Answers true at once for an ordinary fee. */
+/** Returns true at once if the fee is normal. */
 export async function confirmUnusualFee(plan: Plan, priceUsd: number | null): Promise<boolean> {
   const { feeWarnings, feeSat, amountSat } = plan;
   if (!feeWarnings.length) return true;
@@ -31,7 +31,7 @@ export async function confirmUnusualFee(plan: Plan, priceUsd: number | null): Pr
   });
 }
 
-/** What the engine must be told before it signs a payment with an unusual fee. */
+/** The confirmation that the engine requires before it signs a payment with an unusual fee. */
 export function feeAcknowledgement({ feeWarnings, feeSat }: Plan): { acknowledgedFeeSat?: string } {
   return feeWarnings.length ? { acknowledgedFeeSat: feeSat } : {};
 }

@@ -1,4 +1,4 @@
-// The Electrum server. A choice applies to the next wallet that is opened.
+// The choice of an Electrum server. It applies to the next wallet that is opened.
 import { BITCOIN_SERVERS } from "../../../contract/build-settings.js";
 import type {
   ServerAddress,
@@ -30,7 +30,7 @@ const { showChoice, readChoice, initChoice, probeNodes, controls } = createNodeC
 });
 export const probeServers = probeNodes;
 
-/** Null for what is no "host:port". */
+/** Returns null for anything but "host:port". */
 function parseServerInput(text: string): ServerAddress | null {
   const [, host = "", digits = ""] = /^(.*):(.*)$/.exec(text.trim()) ?? [];
   const server = { host: host.trim(), port: Number(digits) };
@@ -66,7 +66,7 @@ export function initServers(tell: (text: string) => void): void {
 
 async function askServer(address: string): Promise<NodeAnswer> {
   const { servers } = await bitcoin.probeEndpoints({ servers: [parseServerInput(address)!] });
-  // Where the list can't be used, the main process asks others.
+  // If the address isn't valid, the main process probes its own servers instead.
   const answer = servers.find((server) => serverKey(server) === address);
   return { ok: answer !== undefined, ...(answer && { latencyMs: answer.latencyMs }) };
 }

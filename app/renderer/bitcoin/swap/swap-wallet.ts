@@ -1,4 +1,4 @@
-// The open wallet, as far as a swap needs it. Only confirmed coins count.
+// The open wallet, as the swap form needs it. Only confirmed coins count.
 import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { BTC_ASSET } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
@@ -10,7 +10,7 @@ import { onFeeTiers, refreshFeeTiers } from "../send/fees.js";
 import { createSweepEstimate } from "../send/sweep.js";
 import { isUnlocked, state } from "../state.js";
 
-/** A deposit is paid later than its amount is chosen, when the fee may have risen. */
+/** The fee may rise between choosing a deposit's amount and paying it. */
 const FEE_RESERVE = 2n;
 
 const sweep = createSweepEstimate(() => state.feeTiers?.[DEFAULT_FEE_TIER] ?? null);
