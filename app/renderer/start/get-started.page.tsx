@@ -18,7 +18,9 @@ const FEATURES = [
 ];
 
 const COINS = ["qusd.svg", "zano-logo.svg", "xmr.png", "btc.svg", "eth.svg", "zec.svg", "ltc.svg"];
-/** The strip moves by half its width and starts over: both halves are alike and wider than the window. */
+/**
+ * The strip moves by half its width and restarts: both halves are identical and wider than the window.
+ */
 const COIN_SETS = 4;
 
 export default function GetStarted() {

@@ -4,7 +4,7 @@ const button = document.getElementById("getStartedContinue") as HTMLButtonElemen
 
 button.addEventListener("click", () => void showNetworkSelector());
 document.addEventListener("keydown", (event) => {
-  // On the button itself Enter is a click already.
+  // On the button itself, Enter is already a click.
   if (event.key === "Enter" && document.activeElement !== button) void showNetworkSelector();
 });
 

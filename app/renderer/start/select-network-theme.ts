@@ -1,4 +1,4 @@
-// The start pages are dark, whatever the user prefers.
+// The start pages are always dark, whatever the user's theme.
 import { paintTheme } from "../lib/page/theme.js";
 
 paintTheme("dark");

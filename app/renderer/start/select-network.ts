@@ -26,7 +26,7 @@ document.addEventListener("keydown", (event) => {
   event.preventDefault();
   moveFocus(event.key === "ArrowDown" ? 1 : -1);
 });
-// Passwords of wallets can still be kept for the change to another network.
+// Wallet passwords may still be cached for switching between networks.
 const forgetPasswords = () => zano.sessionClearVault();
 initAutoLock({
   getMinutes: async () => (await readConfiguration()).autoLockMinutes,
@@ -84,18 +84,18 @@ async function start(): Promise<void> {
       zano.getPaths(),
     ]);
     currentChain = toChain(selectedChain);
-    // A chain without a page can't be gone back to.
+    // There is no way back to a chain without a page.
     cameFromWallet = _networkSelectionSeen && availableChains.includes(currentChain);
     for (const option of options) showOption(option, availableChains.includes(chainOf(option)));
   } catch {
-    // The selector works without: the main process refuses what it can't open.
+    // The selector works without the configuration: the main process refuses what it can't open.
   }
   if (!isLeaving) showChain(currentChain);
   backButton.ariaLabel = cameFromWallet ? "Back to wallet" : "Back to Get Started";
   backButton.hidden = false;
 }
 
-/** An option without a page stays in reach of the keyboard, so that its tag can be read out. */
+/** An option without a page stays focusable, so that a screen reader can read its tag. */
 function showOption(option: HTMLButtonElement, isAvailable: boolean): void {
   const isCurrent = cameFromWallet && chainOf(option) === currentChain;
   if (isCurrent) option.ariaCurrent = "true";

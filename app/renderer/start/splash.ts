@@ -1,4 +1,4 @@
-// The small window of a starting application, and of one that takes a while to close.
+// The small window that shows while the application starts, and while it takes a moment to close.
 import { resolveEffective, THEME_KEY } from "../lib/page/theme.js";
 
 try {
