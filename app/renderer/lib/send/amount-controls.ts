@@ -1,4 +1,4 @@
-// The amount field of a Send form: its unit, "Max", and what the summary makes of what was typed.
+// The amount field of a Send form: its unit, "Max", and the summary of what was typed.
 import { atomicToDisplayString } from "../amounts/currency.js";
 import { approxWorth } from "../amounts/dollars.js";
 import { describeDoubt } from "../amounts/known-price.js";
@@ -8,11 +8,11 @@ import { groupThousands } from "./send-amount.js";
 import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js";
 
 export interface SendAsset extends AmountAsset {
-  /** For what the amount is worth. */
+  /** For showing what the amount is worth. */
   priceUsd: number | null;
-  /** What "Max" writes: all that there is, or "" while it isn't known. */
+  /** What "Max" writes: the whole balance, or "" while unknown. */
   balanceText: string;
-  /** Where the network is paid in this asset, a payment of everything arrives without its fee. */
+  /** Set if network fees are paid in this asset: a payment of everything then arrives without its fee. */
   paysFee?: true;
 }
 
@@ -21,16 +21,16 @@ interface AmountControlsOptions<Unit extends string> {
     /** Dollars, or the asset's own unit. */
     sendAmountMode: Unit | "USD";
     /**
-     * Everything is to be sent: the amount field holds a hint only. Left out where "Max" writes an amount like
-     * any other.
+     * The user chose to send everything, so the amount field only holds a hint. Left out where "Max" writes an
+     * ordinary amount.
      */
     sendSweep?: boolean;
   };
-  /** How the state names the asset's own unit. */
+  /** The state's name for the asset's own unit. */
   ownUnit: Unit;
   getAsset: () => SendAsset;
   loadPrice: () => Promise<void>;
-  /** Of the coins that dollars come to. */
+  /** For the amount of coins that typed dollars come to. */
   equivalentDecimals: number;
 }
 
@@ -45,13 +45,13 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   function paint(): void {
     const asset = getAsset();
     const { ticker, decimalPoint, priceUsd, isPriceDoubted } = asset;
-    // Everything can become more or less while the form is open.
+    // The balance can change while the form is open.
     if (state.sendSweep && asset.balanceText) field.value = asset.balanceText;
     const typed = read();
     const unit = typed.usdMode ? "USD" : ticker;
     setText($("sendAmountTicker"), unit);
     setText($("btnSendAmountMode"), unit);
-    // The way back from dollars stays open when their price has become too old.
+    // The user can always switch back from dollars, even if the price has become too old.
     const isFixed = !typed.usdMode && !asset.recentPriceUsd;
     $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
     $("sendSweepHint").hidden = !state.sendSweep;
@@ -74,7 +74,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     if (state.sendSweep !== undefined) state.sendSweep = isSweep;
   }
 
-  /** The typed number stays, and is another amount now. */
+  /** The typed number stays, but now means another amount. */
   function setUnit(unit: Unit | "USD"): void {
     state.sendAmountMode = unit;
     setSweep(false);
@@ -86,7 +86,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     setUnit(ownUnit);
   }
 
-  /** An amount of the asset, as if the user had typed it. */
+  /** Writes an amount of the asset, as if the user had typed it. */
   function write(text: string): void {
     clear();
     fillField(field, text);
@@ -100,11 +100,11 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   $("btnSendAmountMode").addEventListener("click", () => {
     if (state.sendAmountMode !== "USD") setUnit("USD");
     else if (getAsset().recentPriceUsd) setUnit(ownUnit);
-    // Nothing would show how much more the same number of coins is.
+    // Without a price, nothing would show how much more the same number of coins is worth.
     else clear();
     void loadPrice();
   });
-  // Of everything, the engine finds out what it comes to without the fee.
+  // For a payment of everything, the engine deducts the fee.
   $("btnSendMax").addEventListener("click", () => {
     field.value = getAsset().balanceText;
     setUnit(ownUnit);
@@ -116,8 +116,8 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     read,
     paint,
     /**
-     * A typed number of coins stays, and is an amount of the other asset now. Dollars without a price, and what
-     * "Max" wrote, would become an amount that nobody typed.
+     * A typed number of coins stays, and now means an amount of the other asset. Dollars without a price, and
+     * what "Max" wrote, are cleared, because they would become an amount that the user never typed.
      */
     assetChanged(): void {
       const isPriceless = state.sendAmountMode === "USD" && !getAsset().recentPriceUsd;
@@ -129,7 +129,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   };
 }
 
-/** Exactly as many, so that the figure keeps its place while it is typed. */
+/** Always shows the same number of decimals, so that the figure doesn't move while the user types. */
 function withDecimals(atomic: bigint, decimalPoint: number, decimals: number): string {
   const text = atomicToDisplayString(atomic, decimalPoint, decimals);
   const [whole, fraction = ""] = text.split(".");

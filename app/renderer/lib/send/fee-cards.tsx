@@ -1,4 +1,4 @@
-// The choice of a network fee on a Send form: a few tiers, and a rate of the user's own.
+// The choice of a network fee on a Send form: a few tiers, and a custom rate.
 import { Gauge, SlidersHorizontal, Timer, Zap } from "lucide-static";
 import { withDecimalPoint } from "../amounts/currency.js";
 import { $, setText } from "../ui/dom.js";
@@ -15,13 +15,13 @@ export const DEFAULT_FEE_TIER: LiveTier = "normal";
 const VIEWS_WITH_FEES = "#sendView:not(.hidden), #swapView:not(.hidden)";
 
 interface FeeCardsProps {
-  /** Of the whole row, for those who don't see it. */
+  /** The whole row's label, for screen readers. */
   label: string;
-  /** Of the rates, as "sat/vB". */
+  /** The unit of the rates, such as "sat/vB". */
   unit: string;
   /** The tooltips. */
   titles: Record<FeeChoice, string>;
-  /** The accessible name of the field for a rate. */
+  /** The accessible name of the field for a custom rate. */
   customLabel: string;
 }
 
@@ -68,7 +68,7 @@ export function FeeCards({ label, unit, titles, customLabel }: FeeCardsProps) {
   );
 }
 
-/** Called once at the start of a page. Whoever types a rate, or clicks there, wants it. */
+/** Called once, when a page starts. Typing a rate, or clicking its field, also selects it. */
 export function initFeeCards(onChoose: () => void): void {
   $("feeTierRow").addEventListener("change", ({ target }) => {
     const { name, value } = target as HTMLInputElement;
@@ -95,8 +95,8 @@ export function resetFeeChoice(): void {
 }
 
 /**
- * Answers what to call with every report of the connection. Who was on a view with fees before it came still sees
- * none.
+ * Returns a function to call with every report of the connection. It requests the fees if the user is on a view
+ * that was opened before the connection was up, and that therefore still shows none.
  */
 export function createFeeRetry(
   hasFees: () => boolean,
@@ -115,12 +115,12 @@ export function showFeeRate(tier: LiveTier, rate: string): void {
   setText(findCard(tier).querySelector("[data-tier-rate]"), rate);
 }
 
-/** What the fee of an ordinary payment comes to, or "". */
+/** Shows the dollar value of an ordinary payment's fee, or nothing for "". */
 export function showFeeWorth(tier: FeeChoice, worth: string): void {
   setText(findCard(tier).querySelector("[data-tier-usd]"), worth);
 }
 
-/** The rate that was typed, or null when it is no number above 0. */
+/** The typed rate, or null if it isn't a number above 0. */
 export function readCustomRate(): number | null {
   const text = withDecimalPoint($<HTMLInputElement>("feeCustomRate").value);
   const rate = /^[\d.]+$/.test(text) ? Number(text) : NaN;

@@ -1,4 +1,4 @@
-/** A fee in coins, and in parentheses what it comes to in other units, which stays on one line. */
+/** A fee in coins, and its other units in parentheses, which stay on one line. */
 export function FeeFigure({ text }: { text: string }) {
   const end = text.indexOf("(");
   return (

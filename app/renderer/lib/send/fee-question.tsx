@@ -1,13 +1,13 @@
-// Asks about a network fee, apart from what it is paid for: once it is paid, nobody can give it back.
+// Asks about a network fee separately from the payment itself, because a fee can't be refunded.
 import type { ComponentChildren } from "preact";
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 
 interface FeeQuestion {
   title: string;
-  /** What is paid. */
+  /** Describes what is paid. */
   children: ComponentChildren;
-  /** Why the fee is unusual. Without any, going on is what is suggested. */
+  /** Why the fee is unusual. Without any reasons, the dialog suggests going on. */
   reasons: string[];
   note: string;
   confirmLabel: string;
@@ -15,10 +15,10 @@ interface FeeQuestion {
 
 const DIALOG_ID = "feeConfirmDialog";
 
-/** Until the answer is handed back, which is a moment after the dialog has closed. */
+/** Stays true until the answer has been returned, which is a moment after the dialog has closed. */
 let isAsking = false;
 
-/** One question at a time: a second one is answered with no. So is one that the user doesn't answer. */
+/** Asks one question at a time. Returns false for a second one, and if the user closes the question. */
 export async function askAboutFee(question: FeeQuestion): Promise<boolean> {
   if (isAsking) return false;
   isAsking = true;

@@ -1,4 +1,4 @@
-/** Something in the Send form that the user has to change. */
+/** A problem in the Send form that the user has to fix. */
 export class FormProblem extends Error {
   constructor(
     message: string,

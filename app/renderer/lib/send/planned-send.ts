@@ -1,4 +1,4 @@
-// The steps of a payment that the wallet's engine plans: its preview, its confirmation, and the one outcome.
+// The steps of a payment that the wallet's engine plans: preview, confirmation, and a single outcome.
 import { createLogger } from "../logger.js";
 import type { TxNotes } from "../notes/tx-notes.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
@@ -23,16 +23,16 @@ import {
 
 export interface PlannedPayment {
   toAddress: string;
-  /** For the user only. */
+  /** A private note for the user. */
   note: string;
 }
 
 export interface SendResultWords extends SendStatus {
   state: "sent" | "unconfirmed";
   log: string;
-  /** The same words stay under the form. */
+  /** Whether the log text stays under the form. */
   keepLog: boolean;
-  /** How long the dialog with the outcome stays by itself. */
+  /** How long the dialog shows the outcome before it closes by itself. */
   holdMs: number;
 }
 
@@ -40,32 +40,32 @@ export interface PlannedSendPage<Form, Plan, Result> extends Pick<
   SendFormOptions,
   "forget" | "repaint"
 > {
-  /** As "Bitcoin". */
+  /** The network's name, such as "Bitcoin". */
   network: string;
   state: {
-    /** The engine sends a payment. Questions that come before it don't count. */
+    /** The engine is sending a payment. The questions before that don't count. */
     sendInProgress: boolean;
   };
   session: Pick<Session, "currentWallet" | "onSessionChange">;
   onViewShown: (listener: () => void) => void;
   txNotes: TxNotes;
-  /** As it stands in the form. Nothing is checked yet. */
+  /** Returns the form's content, not checked yet. */
   readForm: () => Form;
-  /** Fails with a `FormProblem`, or with why the engine can't make this payment. */
+  /** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
   plan: (form: Form) => Promise<Plan>;
   paintConfirmation: (plan: Plan) => void;
-  /** Whether the user agrees to the plan's fee. True at once for an ordinary one. */
+  /** Asks whether the user accepts the plan's fee. Returns true at once if the fee is normal. */
   confirmFee: (plan: Plan) => Promise<boolean>;
-  /** Fails only when nothing was sent. */
+  /** If this throws, nothing was sent. */
   send: (plan: Plan) => Promise<Result>;
   describeResult: (result: Result) => SendResultWords;
-  /** As the wallet's records call such a payment. */
+  /** The payment's status in the wallet's records. */
   getStanding: (result: Result) => string;
-  /** Empties what belongs to one payment only. */
+  /** Clears the fields that belong to a single payment. */
   resetForm: () => void;
-  /** Brings up to date where the user looks for the payment. */
+  /** Refreshes the places where the user looks for the payment. */
   refreshWallet: () => void;
-  /** Once the user has seen the outcome. */
+  /** Called once the user has seen the outcome. */
   offerContact: (address: string) => void;
 }
 
@@ -78,14 +78,14 @@ export function createPlannedSend<
   Result extends { txId: string },
 >(page: PlannedSendPage<Form, Plan, Result>) {
   const { state, session, network } = page;
-  /** The form still holds the payment that is being sent. */
+  /** Whether the form still holds the payment that is being sent. */
   let isStillTyped = () => false;
   let viewChanges = 0;
   page.onViewShown(() => viewChanges++);
 
   const flow = createSendFlow<Plan, Result, Form>({
     readForm: page.readForm,
-    // The engine itself refuses what could be paid twice.
+    // The engine itself refuses payments that might be made twice.
     repeatWarningFor: () => "",
     showConfirmation(plan) {
       page.paintConfirmation(plan);
@@ -94,7 +94,7 @@ export function createPlannedSend<
     closeConfirmation: closeSendConfirmation,
     say: showSendProblem,
     setSending(isSending) {
-      // An unanswered question must not hold the auto-lock back.
+      // An unanswered question must not hold back the auto-lock.
       if (!isSending) state.sendInProgress = false;
       $("btnConfirmSend").toggleAttribute("disabled", isSending);
     },
@@ -109,7 +109,7 @@ export function createPlannedSend<
       try {
         return await page.send(plan);
       } catch (error) {
-        // Only this sentence is said again after the next unlock, when the user can read it.
+        // This is the only message that is repeated after the next unlock, when the user can read it.
         throw sessionEnded() ? new Error(SESSION_ENDED_TEXT, { cause: error }) : error;
       }
     },
@@ -150,7 +150,7 @@ export function createPlannedSend<
     repaint: page.repaint,
   });
 
-  /** The form can't be changed while its payment is planned. */
+  /** Locks the form while its payment is being planned. */
   async function preview(): Promise<void> {
     const payment = flow.read();
     if (!payment) return;
@@ -171,9 +171,9 @@ export function createPlannedSend<
   const authorize = async (plan: Plan) =>
     (await page.confirmFee(plan)) && confirmWithPassword(session.currentWallet);
 
-  /** For every change that the user makes in the form. */
+  /** Called whenever the user changes the form. */
   function edited(): void {
-    // What became of the last payment stays in sight while the next one is typed.
+    // The last payment's outcome stays visible while the user types the next one.
     if (!isSendNoteShown()) flow.edited();
   }
 
@@ -189,25 +189,25 @@ export function createPlannedSend<
   return { edited };
 }
 
-/** Empties what the form says, unless the user may not have read it yet. */
+/** Clears the form's message, unless the user may not have read it yet. */
 export function clearSendLog(): void {
   const isToBeRead = isSendNoteShown() || $("sendLog").textContent === SESSION_ENDED_TEXT;
   if (!isToBeRead) setText($("sendLog"), "");
 }
 
-/** Answers how to free it again, with the focus where it was. */
+/** Returns a function that unlocks the form and restores the focus. */
 function holdForm(): () => void {
   const focused = document.activeElement as HTMLElement | null;
   const setHeld = (isHeld: boolean) => {
     $("sendView").inert = isHeld;
     $("btnSend").toggleAttribute("disabled", isHeld);
-    // A slow network takes many seconds.
+    // On a slow network, this takes many seconds.
     $("btnSend").ariaBusy = String(isHeld);
   };
   setHeld(true);
   return () => {
     setHeld(false);
-    // The user may be elsewhere by now.
+    // The user may have moved the focus meanwhile.
     if (document.activeElement === document.body) focused?.focus();
   };
 }

@@ -1,9 +1,9 @@
-// The fields for a recipient's address, on the Send form and in the contact dialog. Both take payment codes.
+// The address fields on the Send form and in the contact dialog. Both accept payment codes.
 import type { ScanTarget } from "../payment-request/index.js";
 import { attachQrScan } from "../scanner/qr-scan.js";
 import { $, setText } from "../ui/dom.js";
 
-/** What the page says of its wallet, asked anew for each code. */
+/** What the page says about its wallet. It is asked again for each code. */
 type WalletTarget = Pick<ScanTarget, "network" | "chainId">;
 
 export function initRecipientFields(

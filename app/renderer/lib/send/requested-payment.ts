@@ -1,4 +1,5 @@
-// What a payment code asks for beyond its recipient. The amount is exact: none is cut or rounded.
+// Reads what a payment code asks for beyond its recipient. Its amount must be exact, and is never
+// truncated or rounded.
 import { atomicToDisplayString, readAmount } from "../amounts/currency.js";
 import { fillBesides } from "../payment-request/code-field.js";
 import type { ParsedPaymentRequest, PaymentReading } from "../payment-request/index.js";
@@ -11,11 +12,11 @@ export interface RequestedAsset {
 }
 
 interface PaymentForm<Asset> {
-  /** Null where the code leaves the choice to the form, and an error for what the wallet can't send. */
+  /** Null if the code leaves the choice to the form; an error if the wallet can't send the asset. */
   asset: Asset | { error: string } | null;
-  /** Left out where there is only one. */
+  /** Left out if there is only one asset. */
   choose?: (asset: Asset) => void;
-  /** Puts an amount of the asset into the form, "" for none. */
+  /** Writes an amount of the asset into the form, or "" for none. */
   write: (amount: string) => void;
 }
 
@@ -28,7 +29,7 @@ export function readRequestedPayment<Asset extends RequestedAsset>(
 ): PaymentReading {
   const writeAmount = (text: string) =>
     fillBesides($<HTMLInputElement>("sendAmount"), text, () => write(text));
-  // Nothing says which coin a code without a chain means.
+  // A code without a chain doesn't say which coin it means.
   if (!asset || !request.coin) return { fill: () => writeAmount("") };
   if (asset.error !== undefined) return asset;
   const amount = readRequestedAmount(request, asset);

@@ -1,19 +1,19 @@
-// What the amount field of a Send form means. It is read into the asset's smallest unit once, and the
-// summary, the confirmation and the payment all take that figure. What the page writes into the field
-// comes from the same unit, so it reads back as exactly what was written.
+// Interprets the amount field of a Send form. It is converted to the asset's atomic units once, and the
+// summary, the confirmation and the payment all use that figure. What the page writes into the field
+// comes from the same units, so it reads back exactly.
 import { atomicToDisplayString, parseAmountToAtomic, readAmount } from "../amounts/currency.js";
 import type { AmountRefusal } from "../amounts/currency.js";
 import { describeDoubt } from "../amounts/known-price.js";
 
 export interface AmountUnit {
-  /** The field holds dollars in place of coins. */
+  /** The field holds dollars instead of coins. */
   usdMode?: boolean;
-  /** Of the asset. */
+  /** The asset's decimals. */
   decimalPoint?: number;
   ticker?: string;
-  /** Of one coin. */
+  /** The price of one coin. */
   priceUsd?: number | null;
-  /** Why there is no price. */
+  /** Whether the price is missing because it is in doubt. */
   isPriceDoubted?: boolean;
 }
 
@@ -22,7 +22,7 @@ export interface AmountField extends AmountUnit {
 }
 
 export interface BoundedAmountField extends AmountField {
-  /** The most that can be sent, where it is known. */
+  /** The most that can be sent, if known. */
   maxAtomic?: bigint | null;
 }
 
@@ -30,11 +30,11 @@ export type AmountReading =
   { ok: true; atomic: bigint } | AmountRefusal | { ok: false; reason: "price"; message: string };
 
 const DEFAULT_DECIMALS = 12;
-/** Dollars are typed, held to a maximum and stepped in cents. */
+/** Dollar amounts are typed, limited and stepped in cents. */
 const USD_DECIMALS = 2;
 const PRICE_DECIMALS = 12;
 
-/** What one coin is worth, in the units that its smallest unit times a scaled price is in. */
+/** An amount in atomic units times a scaled price, divided by this, is in dollars. */
 const scaleOf = (decimalPoint: number) => 10n ** BigInt(decimalPoint + PRICE_DECIMALS);
 const CENTS = 10n ** BigInt(USD_DECIMALS);
 
@@ -67,7 +67,7 @@ export function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number 
   return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
 }
 
-/** The text to put in place of an amount above the maximum, or null. */
+/** Returns the text that replaces an amount above the maximum, or null if none is needed. */
 export function clampAmountText(field: BoundedAmountField): string | null {
   const { decimals, max } = measureField(field);
   if (max === null || parseAmountToAtomic(field.text, decimals) <= max) return null;
@@ -83,24 +83,24 @@ export function stepAmountText({ up, ...field }: BoundedAmountField & { up: bool
   return atomicToDisplayString(atMost > 0n ? atMost : 0n, decimals);
 }
 
-/** Puts a comma between the thousands of a decimal text. */
+/** Adds thousands separators to a decimal text. */
 export function groupThousands(text: string): string {
   return text.replace(/^\d+/, (whole) => whole.match(/^\d{1,3}(?=(\d{3})*$)|\d{3}/g)!.join(","));
 }
 
-/** The price as a whole number, or 0 when there is none to reckon with. */
+/** The price as a scaled whole number, or 0 if there is no usable price. */
 function scalePrice(priceUsd: number | null | undefined): bigint {
   return parseAmountToAtomic((priceUsd ?? 0).toFixed(PRICE_DECIMALS), PRICE_DECIMALS);
 }
 
-/** How many decimals the field has, and the maximum in its smallest unit. */
+/** The field's number of decimals, and the maximum in its smallest unit. */
 function measureField({
   usdMode = false,
   decimalPoint = DEFAULT_DECIMALS,
   priceUsd,
   maxAtomic = null,
 }: BoundedAmountField): { decimals: number; max: bigint | null } {
-  // Where nothing can be sent, the text stays for the user to be told why.
+  // If nothing can be sent, the text stays, so that the user can be told why.
   if (!usdMode) return { decimals: decimalPoint, max: maxAtomic || null };
   const max = toCents(maxAtomic ?? 0n, decimalPoint, priceUsd);
   return { decimals: USD_DECIMALS, max: max || null };

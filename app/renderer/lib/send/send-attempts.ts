@@ -1,5 +1,6 @@
-// Remembers the payments that may or may not have gone out, and warns before one is made again. A payment
-// is noted before it leaves, so that the next start knows of one that a crash or a power failure cut off.
+// Remembers payments whose outcome is unknown, and warns before one is repeated. A payment is recorded
+// before it leaves, so that the next start knows about one that was cut off by a crash or a power
+// failure.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { createLogger } from "../logger.js";
 import { isUnread } from "../page/kept-items.js";
@@ -9,15 +10,15 @@ import { $, setText } from "../ui/dom.js";
 export interface Recipient {
   /** The wallet file that pays. */
   wallet: string;
-  /** The address that is paid. */
+  /** The address that gets paid. */
   recipient: string;
   assetId: string;
 }
 
 export interface SendAttempt extends Recipient {
-  /** As the confirmation showed it. It names the payment, and two with another amount match too. */
+  /** As the confirmation showed it. Only for display: payments of other amounts match too. */
   amount: string;
-  /** The recipient's, where one is known. */
+  /** The recipient's alias, if known. */
   alias?: string;
   /** The user's note on the payment. */
   note?: string;
@@ -26,17 +27,17 @@ export interface SendAttempt extends Recipient {
 export interface NotedSend extends SendAttempt {
   /** In epoch milliseconds. */
   notedAt: number;
-  /** The transaction, once it was found in the history. It still waits for a block. */
+  /** The transaction's hash, once it was found in the history. It is still waiting for a block. */
   txId?: string;
-  /** The user has been warned of it and has paid again. It is only still looked for in the history. */
+  /** The user was warned and has paid again. Only kept so that the history can find it. */
   isRepeated?: boolean;
 }
 
 type StoredSend = Omit<NotedSend, keyof Recipient>;
 
 /**
- * Far beyond the days for which the network holds on to a payment: by then the history has told the user,
- * and another payment to the same recipient is hardly a repeat.
+ * Much longer than the days for which the network keeps a pending payment. By then, the history has told
+ * the user, and another payment to the same recipient is hardly a repeat.
  */
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 const MAX_NAME_CHARS = 20;
@@ -49,12 +50,13 @@ const UNREAD_TEXT =
 const STORAGE_KEY = "zuderud_eviduv_unknown_sends";
 
 const log = createLogger("send");
-/** The oldest first, by wallet, recipient and asset. */
+/** Oldest first, keyed by wallet, recipient and asset. */
 const unknownSends = createKeptRecord<StoredSend[]>(STORAGE_KEY);
 
 /**
- * Lets `pay` make a payment that stays noted until it is known to have gone out or to have been refused.
- * One that has gone out ends the warnings of the earlier ones too: the user has seen those, and went on.
+ * Calls `pay`, and keeps the payment recorded until it is known to have gone out or to have been refused.
+ * A successful payment also ends the warnings about earlier ones: the user has seen those, and paid
+ * anyway.
  */
 export async function payNoted<Result>(
   attempt: SendAttempt,
@@ -77,7 +79,7 @@ export async function payNoted<Result>(
   }
 }
 
-/** Answers once the note is on the disk. */
+/** Resolves once the record is on disk. */
 export function rememberUnknownSend({
   amount,
   alias,
@@ -88,7 +90,7 @@ export function rememberUnknownSend({
   return change(payment, (sends) => [...sends, noted]);
 }
 
-/** The payments of a wallet that are not settled. */
+/** Returns a wallet's unsettled payments. */
 export function listNotedSends(wallet: string): NotedSend[] {
   return [...unknownSends.read()].flatMap(([key, sends]) => {
     const [payer, recipient, assetId] = JSON.parse(key) as [string, string, string];
@@ -97,7 +99,7 @@ export function listNotedSends(wallet: string): NotedSend[] {
   });
 }
 
-/** For a payment that the history shows, and that no block holds yet. */
+/** For a payment that the history shows, but that isn't in a block yet. */
 export function keepFoundSend({ notedAt, ...payment }: NotedSend, txId: string): Promise<void> {
   return change(payment, (sends) =>
     sends.map((send) => (send.notedAt === notedAt ? { ...send, txId } : send)),
@@ -108,12 +110,12 @@ export function forgetFoundSend(payment: Recipient, txId: string): Promise<void>
   return change(payment, (sends) => sends.filter((send) => send.txId !== txId));
 }
 
-/** The amounts of the payments to this recipient whose outcome is unknown, the oldest first. */
+/** The amounts of the payments to this recipient whose outcome is unknown, oldest first. */
 export function findUnknownSends(payment: Recipient): string[] {
   return findSends(payment, ({ txId }) => !txId);
 }
 
-/** The amounts of those that were found to have gone out, and wait for a block. */
+/** The amounts of the payments that were found to have gone out, and that are waiting for a block. */
 export function findWaitingSends(payment: Recipient): string[] {
   return findSends(payment, ({ txId }) => Boolean(txId));
 }
@@ -123,7 +125,7 @@ export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<
   return change(payment, (sends) => withoutLatest(sends, amount));
 }
 
-/** `recipient` is whom the user knows: a name, or else the address. */
+/** `recipient` is what the user calls the recipient: a name, or else the address. */
 export function repeatSendWarning({
   amounts,
   recipient,
@@ -134,14 +136,14 @@ export function repeatSendWarning({
   return `${describeEarlier(amounts)} to ${shorten(recipient.trim())} may already have gone out. Check History before you send this one.`;
 }
 
-/** For payments of these amounts to the same address that are certain to be on their way. "" for none. */
+/** Warns of payments of these amounts that are certain to be on their way. "" for none. */
 export function secondPaymentWarning(amounts: string[]): string {
   if (!amounts.length) return "";
   const [verb, all] = amounts.length === 1 ? ["is", "both are"] : ["are", "all of them are"];
   return `${describeEarlier(amounts)} to this address ${verb} still waiting for a block. If you send this one too, ${all} paid.`;
 }
 
-/** In the confirmation, through which every payment goes. An empty text takes the warning away. */
+/** Shows the warning in the confirmation of every payment. An empty text removes it. */
 export function paintRepeatSendWarning(text: string): void {
   const warning = $("confirmRepeatWarning");
   setText(warning, text);
@@ -155,7 +157,7 @@ function findSends(payment: Recipient, isWanted: (send: StoredSend) => boolean):
     .map(({ amount }) => amount);
 }
 
-/** An earlier one of the same amount may still be found. */
+/** Removes only the latest match, because an earlier payment of the same amount may still be found. */
 function withoutLatest(sends: StoredSend[], amount: string): StoredSend[] {
   const index = sends.findLastIndex((send) => send.amount === amount && !send.txId);
   return sends.filter((_, at) => at !== index);
@@ -181,7 +183,7 @@ function describeEarlier(amounts: string[]): string {
 
 const isRecent = ({ notedAt }: StoredSend) => Date.now() - notedAt < KEPT_MS;
 
-/** The outcome is known and stands. At worst a needless warning follows. */
+/** The outcome is already known. At worst, the user sees a needless warning. */
 function logLeftover(error: unknown): void {
   log.warn("a note of a payment remains:", error);
 }

@@ -5,17 +5,17 @@ import { Icon } from "../ui/icon.js";
 import { Summary, type SummaryRow } from "../ui/summary.js";
 
 interface SendConfirmDialogProps {
-  /** In place of the picture that the page fills in. */
+  /** Replaces the picture that the page would fill in. */
   assetIcon?: ComponentChildren;
-  /** Of the line with the recipient's name above the address, hidden at first. */
+  /** The id of the line above the address that shows the recipient's name. It is hidden at first. */
   recipientNameId?: string;
-  /** Fees and the total. */
+  /** The fees and the total. */
   rows: SummaryRow[];
-  /** What the chain has to add to the rows. */
+  /** What this network shows in addition to the rows. */
   children?: ComponentChildren;
 }
 
-/** The payment as it will be sent, for a last look. */
+/** Shows the payment as it will be sent, for the user to check. */
 export function SendConfirmDialog(props: SendConfirmDialogProps) {
   const { assetIcon, recipientNameId, rows, children } = props;
   return (
@@ -58,8 +58,8 @@ export function SendConfirmDialog(props: SendConfirmDialogProps) {
 }
 
 /**
- * `data-state` of the body is "sending", "sent" or "unconfirmed". The user can't close it: that would
- * look like a way to stop the payment.
+ * The body's `data-state` is "sending", "sent" or "unconfirmed". The user can't close the dialog:
+ * that would look like a way to stop the payment.
  */
 export function SendStatusDialog({ network }: { network: string }) {
   return (

@@ -1,4 +1,4 @@
-// The parts of a Send form that every network with a fee of the user's choice has.
+// The parts that are the same on all Send forms where the user chooses the fee.
 import type { ComponentChildren } from "preact";
 import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { Card } from "../ui/card.js";
@@ -7,30 +7,30 @@ import { Summary, type SummaryRow } from "../ui/summary.js";
 
 interface AmountFieldProps {
   ticker: string;
-  /** Stands in the field, behind "Max". */
+  /** Shown inside the field, after "Max". */
   children?: ComponentChildren;
 }
 
 interface SendSummaryProps {
   ticker: string;
-  /** Of the row with the fee. */
+  /** The label of the row with the fee. */
   feeLabel: string;
-  /** In place of the fee, until it is known. */
+  /** Shown instead of the fee until that is known. */
   feeText?: string;
-  /** Below the fee. */
+  /** Shown below the fee. */
   rows: SummaryRow[];
   footnote: string;
 }
 
 interface RecipientFieldProps {
   placeholder: string;
-  /** Says more about what is typed, below the field. */
+  /** Explains the typed text, below the field. */
   hint?: ComponentChildren;
-  /** Stands in the field, behind its text. */
+  /** Shown inside the field, after its text. */
   status?: ComponentChildren;
 }
 
-/** Whom to pay: typed, scanned, or picked from the contacts. */
+/** The recipient: typed, scanned, or picked from the contacts. */
 export function RecipientField({ placeholder, hint, status }: RecipientFieldProps) {
   return (
     <TextField

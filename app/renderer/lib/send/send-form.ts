@@ -1,18 +1,18 @@
-// A payment that is being typed belongs to the session in which it is typed. Without this the next
-// wallet would open with the last one's recipient and amount, one press away from paying them.
+// Clears the Send form when the session in which it was typed ends. Otherwise, the next wallet would
+// open with the last one's recipient and amount, one click away from paying them.
 import { createLogger } from "../logger.js";
 import { $, setText } from "../ui/dom.js";
 
 export interface SendFormOptions {
-  /** Registers a listener for every beginning and end of the page's session. */
+  /** Registers a listener that is called whenever the page's session begins or ends. */
   onSessionChange: (listener: () => void) => void;
-  /** The ids of the inputs that hold what was typed. */
+  /** The ids of the fields that the user types into. */
   fields: readonly string[];
-  /** Puts back what else the page keeps of the payment. Look-ups on their way must come too late. */
+  /** Resets whatever else the page keeps about the payment. Pending look-ups must be dropped. */
   forget: () => void;
-  /** Closes the confirmation made from the form, and drops its payment. */
+  /** Closes the confirmation that was opened from the form, and drops its payment. */
   dropConfirmation: () => void;
-  /** Paints what the page computes from the form. */
+  /** Repaints everything that the page derives from the form. */
   repaint: () => void;
 }
 
@@ -38,7 +38,7 @@ export function createSendForm({
     }
   }
 
-  /** Call it before a wait: what it answers tells whether somebody still types the same payment. */
+  /** Call before a wait. Returns a check of whether the form still holds the same payment. */
   function typed(): () => boolean {
     const before = emptied;
     return () => emptied === before;

@@ -1,10 +1,10 @@
-// The words that stay under the Send form for a payment that nobody has confirmed taking. They stop being
-// true as soon as the wallet reports it in another standing.
+// The text that stays under the Send form for a payment that wasn't confirmed as received. It is outdated
+// as soon as the wallet reports another status for that payment.
 import { $, setText } from "../ui/dom.js";
 
 interface SendNote {
   txId: string;
-  /** As the wallet's records call it. */
+  /** The payment's status in the wallet's records. */
   standing: string;
   text: string;
 }
@@ -17,12 +17,12 @@ export function keepSendNote(kept: SendNote): void {
   setText($("sendLog"), kept.text);
 }
 
-/** Something else may have been written in their place. */
+/** Another message may have replaced the text. */
 export function isSendNoteShown(): boolean {
   return note !== null && $("sendLog").textContent === note.text;
 }
 
-/** For every report of the payments on their way. */
+/** Called with every report of the payments under way. */
 export function clearStaleSendNote(findStanding: (txId: string) => string | undefined): void {
   if (!note || findStanding(note.txId) === note.standing) return;
   if (isSendNoteShown()) setText($("sendLog"), "");

@@ -1,4 +1,4 @@
-// What a page says and shows of a payment whose answer got lost.
+// What a page shows for a payment whose answer was lost.
 import { SEND_OUTCOME_UNKNOWN_TOKEN } from "../../../contract/error-marks.js";
 
 export const SEND_OUTCOME_UNKNOWN_TEXT =

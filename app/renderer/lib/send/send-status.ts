@@ -1,5 +1,5 @@
-// What every Send form shows of a payment: what it says below its button, the confirmation, and the dialog
-// that covers the page while the payment goes out.
+// The parts of a payment that every Send form shows: the message below its button, the confirmation, and
+// the dialog that covers the page while the payment goes out.
 import { $, setText } from "../ui/dom.js";
 
 export interface SendStatus {
@@ -11,17 +11,17 @@ export interface SendStatus {
 const getConfirmation = () => $<HTMLDialogElement>("sendConfirmDialog");
 const getStatus = () => $<HTMLDialogElement>("sendStatusDialog");
 
-/** An empty text takes the message away. */
+/** An empty text removes the message. */
 export function showSendProblem(text: string): void {
   $("sendLog").classList.add("error");
   setText($("sendLog"), text);
-  // Below the button, a small window may end.
+  // A small window may end just below the button.
   if (text) $("sendLog").scrollIntoView({ block: "nearest" });
 }
 
 export function openSendConfirmation(): void {
   if (!getConfirmation().open) getConfirmation().showModal();
-  // The focus goes to a button, which may lie far below the amount.
+  // The focus moves to a button, which may be far below the amount.
   getConfirmation().scrollTop = 0;
 }
 
@@ -29,7 +29,7 @@ export function closeSendConfirmation(): void {
   getConfirmation().close();
 }
 
-/** While the payment goes out to the network, as "Bitcoin". */
+/** Shown while the payment goes out. `network` is a name such as "Bitcoin". */
 export function openSendStatus(network: string): void {
   showSendStatus({
     state: "sending",
@@ -39,7 +39,7 @@ export function openSendStatus(network: string): void {
   if (!getStatus().open) getStatus().showModal();
 }
 
-/** In the open dialog. */
+/** Updates the open dialog. */
 export function showSendStatus({ state, title, detail }: SendStatus): void {
   getStatus().querySelector<HTMLElement>(".sendStatusBody")!.dataset.state = state;
   setText($("sendStatusTitle"), title);
@@ -50,7 +50,7 @@ export function closeSendStatus(): void {
   getStatus().close();
 }
 
-/** Leaves the outcome on screen for a while, or until the user has read it. */
+/** Keeps the outcome on screen for a while, or until the user closes it. */
 export async function holdSendStatus(durationMs: number): Promise<void> {
   const dialog = getStatus();
   if (!dialog.open) return;

@@ -1,27 +1,27 @@
-// The amount as it was typed, and what it comes to in the asset's smallest unit.
+// The typed amount, and its conversion to atomic units.
 import { AMOUNT_FORMAT_TEXT, COMMA_TEXT, withDecimalPoint } from "../amounts/currency.js";
 import { FormProblem } from "./form-problem.js";
 import { readSendAmount, type AmountReading } from "./send-amount.js";
 
 export interface TypedAmount {
   text: string;
-  /** The text is in dollars. */
+  /** Whether the text is in dollars. */
   usdMode: boolean;
 }
 
 export interface AmountAsset {
-  /** As "Bitcoin". */
+  /** The asset's name, such as "Bitcoin". */
   name: string;
   ticker: string;
   /** How many decimals there are. */
   decimalPoint: number;
-  /** Null while there is no price that is young enough to pay by. */
+  /** Null unless there is a price that is recent enough to pay by. */
   recentPriceUsd: number | null;
-  /** There is one, but no other answer agrees with it yet. */
+  /** There is a new price, but no second answer has confirmed it yet. */
   isPriceDoubted: boolean;
 }
 
-/** Dollars don't buy anything finer, and an amount with more decimals is hard to check. */
+/** Dollars don't need finer amounts, and more decimals would be hard to check. */
 const MAX_CONVERTED_DECIMALS = 8;
 const ZERO_TEXT = "Enter an amount greater than zero.";
 
@@ -40,7 +40,7 @@ export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): Am
   return { ok: true, atomic: reading.atomic * 10n ** BigInt(decimalPoint - decimals) };
 }
 
-/** Fails with a `FormProblem`. */
+/** Throws a `FormProblem`. */
 export function toPayable(amount: TypedAmount, asset: AmountAsset): bigint {
   const reading = toAtomic(amount, asset);
   if (reading.ok && isFinished(amount.text)) return reading.atomic;
@@ -48,7 +48,7 @@ export function toPayable(amount: TypedAmount, asset: AmountAsset): bigint {
   throw new FormProblem(isComma ? COMMA_TEXT : describeRefusal(reading, asset), "sendAmount");
 }
 
-/** A number that begins or ends with its dot may have lost a digit. */
+/** A number that begins or ends with a dot may be missing a digit. */
 export function isFinished(text: string): boolean {
   return /^\d(.*\d)?$/.test(text.trim());
 }
