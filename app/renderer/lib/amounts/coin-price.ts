@@ -15,13 +15,13 @@ import {
 import { fetchPrices } from "./price-source.js";
 
 interface CoinPriceOptions {
-  /** The source's name for the coin, as "bitcoin". */
+  /** The source's name for the coin, such as "bitcoin". */
   coin: string;
   ticker: string;
   storageKey: string;
 }
 
-/** While a wallet is open. */
+/** How often the price is checked while a wallet is open. */
 const RENEW_GAP_MS = 60_000;
 
 const log = createLogger("prices");
@@ -32,18 +32,18 @@ export function createCoinPrice({ coin, ticker, storageKey }: CoinPriceOptions) 
   let request: Promise<void> | undefined;
   let renewedAt = 0;
 
-  /** Never fails. The price stays as it is when there is no newer one to be had. */
+  /** Never throws. If there is no newer price, the current one stays. */
   async function load(): Promise<void> {
     if (price && !isToBeRenewed(price)) return;
     request ??= renew().finally(() => {
       request = undefined;
-      // Waiting is all that the user can do about a doubted price.
+      // The user can't do anything about a doubted price, so check it again automatically.
       if (price?.doubted) setTimeout(() => void load(), RECHECK_AFTER_MS);
     });
     return request;
   }
 
-  /** For whoever asks every few seconds, so that what a wallet is worth doesn't stay that of its opening. */
+  /** For frequent callers, so that a wallet's value doesn't stay at its opening price. */
   function keepRecent(): void {
     if (isYounger(renewedAt, RENEW_GAP_MS)) return;
     renewedAt = Date.now();
@@ -63,14 +63,14 @@ export function createCoinPrice({ coin, ticker, storageKey }: CoinPriceOptions) 
   }
 
   return {
-    /** For what an amount is worth. Null while today's price isn't known. */
+    /** For showing what an amount is worth. Null if today's price isn't known. */
     getPriceUsd: () => getTodaysUsd(price),
-    /** For what is paid. */
+    /** For turning dollars into a payment. */
     getRecentPriceUsd: () => getRecentUsd(price),
     isPriceDoubted: () => Boolean(price?.doubted),
     load,
     keepRecent,
-    /** Called whenever there is another price. */
+    /** Called whenever the price has changed. */
     onChange: listeners.add,
   };
 }

@@ -1,4 +1,4 @@
-/** The value as a number, or null for nothing and for what is no number. */
+/** Returns the value as a number, or null if it is empty or not a number. */
 export function toFiniteNumber(value: unknown): number | null {
   if (value === null || value === undefined || value === "") return null;
   const number = Number(value);
@@ -6,8 +6,8 @@ export function toFiniteNumber(value: unknown): number | null {
 }
 
 /**
- * Of a Zano transfer. `topHeight` is that of the top block, whose transfers have one confirmation. A
- * transfer at height 0 is in no block yet.
+ * Counts a Zano transfer's confirmations. `topHeight` is the height of the top block, whose
+ * transfers have one confirmation. A transfer at height 0 isn't in a block yet.
  */
 export function getConfirmations(
   transfer: { height?: unknown; confirmations?: unknown },

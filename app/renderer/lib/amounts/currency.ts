@@ -1,26 +1,22 @@
-// Amounts between the whole numbers of an asset's smallest unit and decimal text. Never through floating
-// point: what is shown is what is sent.
+// Converts between atomic units and decimal text, never through floating point: what is shown is what is sent.
 
-/** ZANO's, and XMR's. */
+/** The decimals of ZANO and XMR. */
 const DEFAULT_DECIMALS = 12;
 export const AMOUNT_FORMAT_TEXT =
   "Write the amount using only digits and a dot for decimals, for example 1.5.";
 export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
-/** "1,000" may be a thousand or one; "0,125" is no whole number. */
+/** "1,000" may mean a thousand or one, but "0,125" can only be a fraction. */
 const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}(?!\d)/;
 
 export interface AmountRefusal {
   ok: false;
   reason: "empty" | "format" | "decimals" | "zero";
-  /** For the user. */
+  /** Shown to the user. */
   message: string;
 }
 
-/**
- * `maxDecimals` rounds half up to fewer places. An amount that is no whole number comes back as its own
- * text.
- */
+/** `maxDecimals` rounds half up to fewer decimals. An amount that isn't a whole number is returned as text. */
 export function atomicToDisplayString(
   amount: bigint | number | string,
   decimalPoint = DEFAULT_DECIMALS,
@@ -48,7 +44,7 @@ export function atomicToDisplayString(
   return `${sign}${value / unit}${fraction && `.${fraction}`}`;
 }
 
-/** Cuts off the decimals that the asset doesn't have. A text that is no amount is 0. */
+/** Truncates decimals that the asset doesn't have. Returns 0 if the text isn't an amount. */
 export function parseAmountToAtomic(text: string, decimalPoint = DEFAULT_DECIMALS): bigint {
   const amount = text.trim();
   if (!AMOUNT.test(amount)) return 0n;
@@ -56,7 +52,7 @@ export function parseAmountToAtomic(text: string, decimalPoint = DEFAULT_DECIMAL
   return BigInt(`${whole}${fraction.padEnd(decimalPoint, "0").slice(0, decimalPoint)}`);
 }
 
-/** Reads the amount field of a form. Nothing is cut or rounded: exactly what was typed goes out. */
+/** Reads a form's amount field. Nothing is truncated or rounded: exactly what was typed goes out. */
 export function readAmount(
   text: string,
   decimalPoint = DEFAULT_DECIMALS,
@@ -82,7 +78,7 @@ export function readAmount(
   return { ok: true, atomic };
 }
 
-/** Takes a comma for the decimal point, but never one that may stand between thousands: that stays, to be refused. */
+/** Turns a decimal comma into a dot. A comma that may separate thousands stays, to be refused. */
 export function withDecimalPoint(text: string): string {
   const amount = text.trim();
   return UNCLEAR_COMMA.test(amount) ? amount : amount.replace(",", ".");

@@ -1,4 +1,4 @@
-// Dollars for a glance, never for what is sent: they pass through floating point.
+// Short texts for dollars and balances. For display only, never for amounts to send.
 
 function formatter(options: Intl.NumberFormatOptions): (value: number) => string {
   const format = new Intl.NumberFormat("en-US", options);
@@ -31,21 +31,21 @@ export function atomicToUsd(atomic: bigint, decimalPoint: number, priceUsd: numb
   return (Number(atomic) / 10 ** decimalPoint) * priceUsd;
 }
 
-/** Null where there is no price. */
+/** Returns null if there is no price. */
 export function formatSpotPrice(price: number): string | null {
   if (!Number.isFinite(price) || price <= 0) return null;
   if (price >= 1000) return `$${wholeNumber(price)}`;
   return `$${price >= 1 ? twoDecimals(price) : smallNumber(price)}`;
 }
 
-/** To the cent, and finer below a dollar. */
+/** With cents, and more decimals below a dollar. */
 export function formatPrice(price: number): string {
   if (price < 0.01) return `$${price.toLocaleString("en-US", { maximumSignificantDigits: 2 })}`;
   const maximumFractionDigits = price < 1 ? 4 : 2;
   return `$${price.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits })}`;
 }
 
-/** "≈ $2.00 · 1 BTC = $60,123.00", for the last look before a payment. */
+/** "≈ $2.00 · 1 BTC = $60,123.00", for the confirmation of a payment. */
 export function withRate(worth: string, ticker: string, priceUsd: number | null): string {
   return worth && priceUsd ? `${worth} · 1 ${ticker} = ${formatPrice(priceUsd)}` : worth;
 }

@@ -1,28 +1,29 @@
-// Which price counts. A source is wrong now and then, and a payment typed in dollars would be wrong by as much.
+// Decides which price to use. Sources are occasionally wrong, and a payment typed in dollars would be wrong by
+// as much.
 import type { FetchedPrice } from "../../../contract/records/prices.js";
 import { toFiniteNumber } from "./confirmations.js";
 
-/** `fetchedAt` is 0 for one that was stored without its time. */
+/** `fetchedAt` is 0 for a price that was stored without its time. */
 export type Price = FetchedPrice;
 
-/** The last price that counts. */
+/** The last trusted price. */
 export type KnownPrice<Answer extends Price = Price> = Answer & {
-  /** The latest answer, while it is too far from that price to be believed. */
+  /** The latest answer, if it is too far from the trusted price to be believed. */
   doubted?: Price & { since: number };
 };
 
-/** A larger move takes a second answer. */
+/** A larger change has to be confirmed by a second answer. */
 const MAX_MOVE_RATIO = 1 / 3;
 /** Two answers from one source within this time may come from the same cache. */
 const AGREEMENT_GAP_MS = 15 * 60_000;
-/** Dollars are turned into coins only at a price that is no older. */
+/** The maximum age of a price for turning dollars into coins. */
 const RECENT_MS = 15 * 60_000;
 const DAY_MS = 24 * 60 * 60_000;
-/** So that a price rarely gets too old while somebody types. */
+/** Early enough that a price rarely gets too old while the user types. */
 const RENEW_AFTER_MS = 5 * 60_000;
 export const RECHECK_AFTER_MS = 60_000;
 
-/** Believes what is near the last price, or near an answer that has been doubted for long enough. */
+/** Accepts an answer that is near the last price, or near one that has been in doubt for long enough. */
 export function takeAnswer<Answer extends Price>(
   known: KnownPrice<Answer> | null | undefined,
   answer: Answer,
@@ -36,7 +37,7 @@ export function takeAnswer<Answer extends Price>(
   return { ...known, doubted: { usd: answer.usd, fetchedAt: answer.fetchedAt, since } };
 }
 
-/** As `takeAnswer`, and has another source decide at once where it can. */
+/** Like `takeAnswer`, but asks another source to settle a doubt at once if possible. */
 export async function checkAnswer<Answer extends Price>(
   known: KnownPrice<Answer> | null | undefined,
   answer: Answer,
@@ -51,12 +52,12 @@ export async function checkAnswer<Answer extends Price>(
   return isNear(other, price) ? { ...price, usd, fetchedAt, doubted: undefined } : price;
 }
 
-/** For dollars that are to be paid. */
+/** For turning dollars into a payment. */
 export function getRecentUsd(price: KnownPrice | null | undefined): number | null {
   return price && !price.doubted && isRecent(price) ? price.usd : null;
 }
 
-/** For what an amount is worth today. */
+/** For showing what an amount is worth today. */
 export function getTodaysUsd(price: KnownPrice | null | undefined): number | null {
   return price && !price.doubted && isOfToday(price.fetchedAt) ? price.usd : null;
 }
@@ -75,7 +76,7 @@ export function isToBeRenewed({ fetchedAt, doubted }: KnownPrice): boolean {
     : !isYounger(fetchedAt, RENEW_AFTER_MS);
 }
 
-/** Null for what is none. */
+/** Returns null if the value isn't a price. */
 export function readPrice(value: unknown): KnownPrice | null {
   const stored = Object(value) as Record<string, unknown>;
   const usd = toFiniteNumber(stored.usd) ?? 0;
@@ -88,13 +89,13 @@ export function readPrice(value: unknown): KnownPrice | null {
   return { ...price, doubted: { ...doubted, since } };
 }
 
-/** A clock that was set back tells no age. */
+/** False if the moment is in the future: after the clock was set back, the age is unknown. */
 export function isYounger(moment: number, limitMs: number): boolean {
   const age = Date.now() - moment;
   return age >= 0 && age < limitMs;
 }
 
-/** For the user. */
+/** A message for the user. */
 export function describeDoubt(ticker: string): string {
   return `The dollar price of ${ticker} is being checked. Enter the amount in ${ticker}.`;
 }

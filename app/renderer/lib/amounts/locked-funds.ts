@@ -2,18 +2,18 @@
 import type { BalanceBadge } from "../page/balance-badge.js";
 
 export interface Unlocking {
-  /** Until the last of the locked funds is free. */
+  /** Until the last of the locked funds unlock. */
   blocksRemaining: number;
-  /** When those were counted. */
+  /** When `blocksRemaining` was counted. */
   computedAtMs: number;
   blockSeconds: number;
 }
 
 interface LockedFunds extends Unlocking {
-  /** Of the balance, as text; "" where it isn't known. */
+  /** The locked share of the balance, as text; "" if unknown. */
   share: string;
   amount: string;
-  /** So many confirmations free the last of them. */
+  /** Confirmations after which the last of the funds unlock. */
   threshold: number;
 }
 
@@ -28,7 +28,7 @@ export function describeLockedFunds(funds: LockedFunds): BalanceBadge {
   return { text: share, lines, progress: Math.min(Math.max(confirmations / threshold, 0), 1) };
 }
 
-/** In percent, never rounded to all or to nothing. */
+/** In percent, never rounded to 0 or 100. */
 export function describeShare<Amount extends number | bigint>(part: Amount, whole: Amount): string {
   if (part >= whole) return "100%";
   const percent = (Number(part) * 100) / Number(whole);

@@ -1,11 +1,11 @@
-// The public source of dollar prices.
+// Fetches dollar prices from the public source.
 import { COINGECKO_URL } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { type Price, readPrice } from "./known-price.js";
 
 const REQUEST_TIMEOUT_MS = 8000;
 
-/** The prices of what the source knows and has a price for, by the names that it was asked for. */
+/** Returns the prices that the source has, keyed by the names used in the request. */
 export async function fetchPrices(
   path: string,
   parameters: Record<string, string>,

@@ -1,4 +1,4 @@
-// Points in time, as the user's locale writes them, and the time until then.
+// Formats points in time for the user's locale, and the time left until one.
 const MINUTE_MS = 60_000;
 
 const time = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
@@ -9,13 +9,13 @@ const date = new Intl.DateTimeFormat(undefined, {
 });
 const day = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
 
-/** In milliseconds since the epoch. Today needs no date. */
+/** `moment` is in epoch milliseconds. The date is left out if it is today. */
 export function clockText(moment: number): string {
   const isToday = new Date(moment).toDateString() === new Date().toDateString();
   return isToday ? time.format(moment) : dateText(moment);
 }
 
-/** For a list in which the year goes without saying. */
+/** For lists in which the year is obvious. */
 export function dayText(moment: number): string {
   return day.format(moment);
 }
@@ -24,7 +24,7 @@ export function dateText(moment: number): string {
   return `${date.format(moment)}, ${time.format(moment)}`;
 }
 
-/** "30 minutes", at least one; "" for no time. */
+/** "30 minutes", and at least one; "" without a moment. */
 export function minutesUntil(moment: number | undefined, now = Date.now()): string {
   const left = (moment ?? NaN) - now;
   if (!Number.isFinite(left)) return "";
