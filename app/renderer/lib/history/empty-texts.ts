@@ -1,4 +1,4 @@
-/** What a history without rows says. An owner who finds nothing there must not think that all is lost. */
+/** Shown in an empty history. Owners who find nothing there must not think that everything is lost. */
 export const EMPTY_TEXTS = {
   none: "No transactions yet.",
   unread: "This wallet has not been fully read yet. Its transactions will appear here.",

@@ -1,26 +1,26 @@
-// The list of a page's transactions. A row opens in place, and only one is open at a time, also after the
-// list has been drawn again.
+// The list of a page's transactions. Rows open in place, and only one is open at a time, even after the
+// list has been redrawn.
 import { render, type ComponentChildren, type ComponentType } from "preact";
 import { $ } from "../ui/dom.js";
 import type { AdvancedSection } from "./tx-details.js";
 
 export interface RowProps<Transaction> {
   transaction: Transaction;
-  /** For its `HistoryRow`. */
+  /** Props for the row's `HistoryRow`. */
   opening: { isOpen: boolean; onToggle: () => void };
-  /** For the `Advanced` section of its details. */
+  /** Props for the `Advanced` section in the row's details. */
   advanced: AdvancedSection;
 }
 
 interface HistoryListOptions<Transaction> {
-  /** Of the `ul`. */
+  /** The id of the `ul`. */
   listId: string;
   Row: ComponentType<RowProps<Transaction>>;
-  /** In place of the rows, when there are none. */
+  /** The text to show if there are no rows. */
   getEmptyText: () => string;
 }
 
-/** No two transactions that are shown together may have the same `key`. */
+/** Transactions that are shown together must have different keys. */
 export function createHistoryList<Transaction extends { key: string }>({
   listId,
   Row,
@@ -28,7 +28,7 @@ export function createHistoryList<Transaction extends { key: string }>({
 }: HistoryListOptions<Transaction>) {
   let shown: Transaction[] = [];
   let openKey = "";
-  /** The rows whose "Advanced" section was open when they were last seen. */
+  /** The rows whose "Advanced" section was last left open. */
   const openAdvanced = new Set<string>();
 
   const fill = (content: ComponentChildren) => render(content, $(listId));
@@ -41,7 +41,7 @@ export function createHistoryList<Transaction extends { key: string }>({
     redraw();
   }
 
-  /** After something has changed that the rows read by themselves, such as a note. */
+  /** Call this after a change to data that the rows read themselves, such as a note. */
   function redraw(): void {
     if (!shown.length) return fill(<li class="hint emptyState">{getEmptyText()}</li>);
     fill(
@@ -51,7 +51,7 @@ export function createHistoryList<Transaction extends { key: string }>({
     );
   }
 
-  /** In place of the rows, which come back with the next drawing. */
+  /** Replaces the rows until the next redraw. */
   function showRefreshing(): void {
     fill(
       <li class="emptyState" aria-label="Refreshing">

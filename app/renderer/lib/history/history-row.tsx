@@ -7,18 +7,18 @@ const ICONS = { in: ArrowDownLeft, out: ArrowUpRight, swap: Repeat };
 interface HistoryRowProps {
   direction: keyof typeof ICONS;
   title: string;
-  /** The second line: a note, or whatever else tells this payment from others. */
+  /** The second line: a note, or something else that distinguishes this payment. */
   note?: string;
   status: string;
   /** For a payment that hasn't settled, or never will. */
   tone?: "warning" | "bad";
-  /** With its sign and its ticker. */
+  /** With sign and ticker. */
   amount: ComponentChildren;
   time: string;
-  /** Always in sight below the row: what the user should know of this payment, and what he can do about it. */
+  /** Always visible below the row: what the user should know about this payment, and what they can do. */
   notice?: ComponentChildren;
   isOpen?: boolean;
-  /** Without it the row doesn't open. */
+  /** Without this, the row doesn't open. */
   onToggle?: () => void;
   /** Shown below the row while it is open. */
   children?: ComponentChildren;

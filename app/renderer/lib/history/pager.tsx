@@ -1,4 +1,4 @@
-// Leads through a history page by page. Pages count from 0.
+// Pages through a history. Pages are counted from 0.
 import { render } from "preact";
 import { $ } from "../ui/dom.js";
 
@@ -7,12 +7,12 @@ interface PagerOptions {
   showPage: (page: number) => void;
 }
 
-/** Of a history that the page has in memory. Thousands of rows would take seconds to draw. */
+/** For a history that the page holds in memory. Thousands of rows would take seconds to draw. */
 const PAGE_SIZE = 50;
-/** Pages that can be reached directly on each side of the current one. */
+/** How many pages have a button on each side of the current one. */
 const NEIGHBOURS = 2;
 
-/** The user has asked for another page, which isn't drawn yet. */
+/** The user has asked for another page, which hasn't been drawn yet. */
 let isTurning = false;
 
 export function Pager() {
@@ -43,7 +43,7 @@ export function Pager() {
   );
 }
 
-/** Called once at the start of a page. */
+/** Called once, when a page starts. */
 export function initPager({ getPage, showPage }: PagerOptions): void {
   const turnTo = (page: number) => {
     isTurning = true;
@@ -58,8 +58,8 @@ export function initPager({ getPage, showPage }: PagerOptions): void {
 }
 
 /**
- * Called once at the start of a page that has its history in memory. What it answers shows all of it, from the
- * page that the user is on.
+ * Called once, when a page starts that holds its history in memory. Returns a function that takes the whole history
+ * and shows the user's current page of it.
  */
 export function initPagedHistory<Row>(showRows: (rows: Row[]) => void): (rows: Row[]) => void {
   let all: Row[] = [];
@@ -80,7 +80,7 @@ export function initPagedHistory<Row>(showRows: (rows: Row[]) => void): (rows: R
   };
 }
 
-/** Called after the page's rows are drawn. Without `pageCount` the pages end with the next one, if there is one. */
+/** Called after the page's rows have been drawn. Without `pageCount`, the next page, if any, counts as the last. */
 export function updateHistoryPager(
   page: number,
   hasNext: boolean,
@@ -108,7 +108,7 @@ export function updateHistoryPager(
   ));
   render(buttons, $("historyPageNums"));
 
-  // An arrow that leads nowhere any more can't keep the focus.
+  // An arrow that has just been disabled can't keep the focus.
   if (hadFocus && !pager.querySelector(":focus:enabled")) {
     pager.querySelector<HTMLElement>("[aria-current]")!.focus({ preventScroll: true });
   }
@@ -116,7 +116,7 @@ export function updateHistoryPager(
   isTurning = false;
 }
 
-/** The pager is below the rows, so the start of a long history is out of sight when the user turns its pages. */
+/** The pager is below the rows, so the top of a long history is out of sight when the user turns the page. */
 function showStart(history: Element): void {
   const { top } = history.closest("main")!.getBoundingClientRect();
   if (history.getBoundingClientRect().top < top) history.scrollIntoView();

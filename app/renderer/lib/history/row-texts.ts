@@ -1,12 +1,12 @@
-// What the rows of every history say in the same way.
+// Texts that the rows of all histories share.
 const SIGNS = { in: "+", out: "−" };
 
-/** The amount of what came into the wallet, or left it. */
+/** Adds a sign to an amount that came into the wallet or left it. */
 export function signAmount(direction: keyof typeof SIGNS, amount: string): string {
   return SIGNS[direction] + amount;
 }
 
-/** How far a payment has settled that counts as final from `threshold` confirmations on. */
+/** Describes how far a payment has settled. It is final after `threshold` confirmations. */
 export function describeConfirmations(
   confirmations: number,
   threshold: number,

@@ -1,4 +1,4 @@
-// The parts of what a row of a history shows while it is open.
+// Building blocks for the details of an opened history row.
 import { Pencil } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { openTxNoteDialog } from "../notes/tx-note-dialog.js";
@@ -13,16 +13,16 @@ export interface AdvancedSection {
 
 interface DetailProps {
   title: string;
-  /** Stand behind the title. */
+  /** Shown after the title. */
   buttons?: ComponentChildren;
   children: ComponentChildren;
 }
 
 interface NoteDetailProps {
-  /** Without one there is nothing that a note could belong to. */
+  /** Without an id, there is nothing to attach a note to. */
   txId: string;
   notes: TxNotes;
-  /** The rows of the transaction are to be drawn again. */
+  /** Called when the transaction's rows must be redrawn. */
   onSave: () => void;
 }
 
@@ -30,7 +30,7 @@ interface CopyableDetailProps {
   title: string;
   text: string;
   copyLabel: string;
-  /** Further buttons. */
+  /** Additional buttons. */
   children?: ComponentChildren;
 }
 
@@ -66,7 +66,7 @@ export function NoteDetail({ txId, notes, onSave }: NoteDetailProps) {
   );
 }
 
-/** For what only few users look for. */
+/** For details that only few users need. */
 export function Advanced({
   isOpen,
   onToggle,
