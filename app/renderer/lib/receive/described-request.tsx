@@ -1,27 +1,27 @@
-// A payment request that can also say who is to be paid and for what.
+// A payment request that can also contain the payee's name and a description.
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
 import { $ } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import type { PaymentRequest } from "./receive.js";
 
-/** How a network writes its payment links. */
+/** A network's format for payment links. */
 export interface PaymentLinkForm {
   scheme: string;
   ticker: string;
   decimals: number;
-  /** What the link calls the parts of the request. */
+  /** The link's parameter names for the parts of the request. */
   parameters: Record<"amount" | "name" | "description", string>;
 }
 
 export interface DescribedRequest {
   address: string;
-  /** In coins. */
+  /** In whole coins, as typed. */
   amount: string;
   name: string;
   description: string;
 }
 
-/** Read with more decimals than there are, so that the last one is rounded. */
+/** More decimals than the coin has, so that the last one can be rounded. */
 const READ_DECIMALS = 18;
 const OPTIONAL = <span class="muted">(optional)</span>;
 
@@ -70,7 +70,7 @@ export function readDescribedRequest(
   return { link, ticker: form.ticker };
 }
 
-/** Answers "" where nothing is asked for: the address alone says as much. */
+/** Returns "" if the request is empty, because the plain address says as much. */
 export function buildPaymentLink(form: PaymentLinkForm, request: DescribedRequest): string {
   const { scheme, decimals, parameters } = form;
   const { address, amount, name, description } = request;
@@ -90,7 +90,7 @@ function toFixedDecimals(atomic: bigint, decimals: number): string {
   return `${whole}.${fraction.padEnd(decimals, "0")}`;
 }
 
-/** A letter that the end of its field has cut in half can't be encoded. */
+/** A field's length limit can cut a character in half, which can't be encoded. */
 function encode(text: string): string {
   return encodeURIComponent(text.trim().replace(/\p{Surrogate}/gu, "\uFFFD"));
 }

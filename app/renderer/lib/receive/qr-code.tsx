@@ -1,14 +1,14 @@
-// A QR code that a page keeps up to date. Whoever scans it pays what it holds, so it never holds anything
-// but what was asked for last.
+// A QR code that a page keeps up to date. Whoever scans it pays what it contains, so it must never show
+// anything but the latest request.
 import { assetUrl } from "../page/asset-url.js";
 
 interface QrFigureProps {
-  /** Of the frame around the code and the mark in its centre. */
+  /** The id of the frame around the code and the logo in its centre. */
   id: string;
   imageId?: string;
-  /** Says what the code is for to those who don't see it. */
+  /** Describes the code for screen readers. */
   alt: string;
-  /** The mark in the centre: a file in the pages' assets. */
+  /** The logo in the centre: a file in the pages' assets. */
   logo: string;
   logoId?: string;
   captionId: string;

@@ -1,4 +1,4 @@
-// What every Receive view has: the wallet's address, and a link for whoever is to pay it a certain amount.
+// The parts that every Receive view shares: the wallet's address, and a link that asks for a certain amount.
 import type { ComponentChildren } from "preact";
 import {
   atomicToDisplayString,
@@ -12,7 +12,7 @@ import { $, copyText, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { createQrCode, QrFigure } from "./qr-code.js";
 
-/** The elements that have names of their own on some pages. */
+/** The ids of elements that differ between pages. */
 export interface ReceiveIds {
   address: string;
   copyAddress: string;
@@ -24,33 +24,33 @@ export interface ReceiveIds {
 
 interface AddressCardProps {
   ids?: ReceiveIds;
-  /** Of the code, for those who don't see it. */
+  /** Describes the QR code for screen readers. */
   alt: string;
-  /** In the centre of the code: a file in the pages' assets. */
+  /** Shown in the centre of the code: a file in the pages' assets. */
   logo: string;
-  /** Below the code, while no amount is asked for. */
+  /** Shown below the code while no amount is requested. */
   caption: string;
-  /** Chooses the address, above it. */
+  /** A control above the address that chooses which one to show. */
   choice?: ComponentChildren;
-  /** What the address receives. */
+  /** Tells what the address can receive. */
   children?: ComponentChildren;
 }
 
 interface RequestCardProps {
   hint: string;
-  /** The fields that say what is asked for. */
+  /** The fields that describe the request. */
   children: ComponentChildren;
 }
 
 export interface PaymentRequest {
-  /** Empty where there is nothing to ask for. */
+  /** Empty if there is nothing to ask for. */
   link: string;
   ticker: string;
-  /** Given where the link holds the amount exactly as typed, so that one with more decimals has no link. */
+  /** Set if the link contains the amount exactly as typed: an amount with more decimals then has no link. */
   decimalPoint?: number;
 }
 
-/** An address of another network, which nobody can be asked for an amount with. */
+/** An address on another network, which can't be used to request an amount. */
 export interface OtherAddress {
   address: string;
   caption: string;
@@ -58,18 +58,18 @@ export interface OtherAddress {
 
 export interface ReceiveOptions {
   ids?: ReceiveIds;
-  /** The ids of the fields in which the request is typed. */
+  /** The ids of the fields that make up the request. */
   fields: readonly string[];
   /**
-   * Reads what is asked for besides the amount, and builds the link that pays it to this address. The amount is in
-   * coins, as typed but for a decimal comma, which links don't know.
+   * Reads the rest of the request, and builds the link that pays it to this address. `amount` is in whole coins,
+   * as typed, but with a decimal point instead of a comma, because links only know that.
    */
   readRequest: (address: string, amount: string) => PaymentRequest;
-  /** Stands before the address in a code without a link, where scanners expect it: "bitcoin:". */
+  /** Scanners expect this before the address in a code without a link: "bitcoin:". */
   scheme?: string;
-  /** The most that the caption shows of an amount. */
+  /** The maximum number of decimals in the caption. */
   captionDecimals?: number;
-  /** Registers a listener for every beginning and end of the page's session. */
+  /** Registers a listener that is called whenever the page's session begins or ends. */
   onSessionChange: (listener: () => void) => void;
 }
 
@@ -80,7 +80,7 @@ const DEFAULT_IDS: ReceiveIds = {
   caption: "receiveQrCaption",
 };
 const TYPING_PAUSE_MS = 220;
-/** No coin has more. */
+/** No coin has more decimals. */
 const MAX_DECIMALS = 18;
 
 export function AddressCard(props: AddressCardProps) {
@@ -164,7 +164,7 @@ export function createReceive({
     refresh();
   }
 
-  /** In place of the wallet's own address, until it is called with null. The link goes on paying the wallet. */
+  /** Replaces the wallet's own address until it is called with null. The link still pays the wallet. */
   function showOther(shown: OtherAddress | null): void {
     other = shown;
     refresh();
@@ -173,7 +173,7 @@ export function createReceive({
     void renderReceiveQr(other.address);
   }
 
-  /** The code always holds what the view shows: the link, or without one the address. */
+  /** The code always contains what the view shows: the link or, without one, the address. */
   function refresh(): void {
     addressField.value = other?.address ?? address;
     const amount = withDecimalPoint(amountField.value);
@@ -181,7 +181,7 @@ export function createReceive({
     linkField.value = link;
     copyLink.disabled = !link;
     const reading = readAmount(amount, decimalPoint, ticker);
-    // Whoever types "0.5" begins with a zero.
+    // A zero isn't an error: it is how "0.5" begins.
     const isUnreadable =
       !reading.ok &&
       (reading.reason === "format" ||
@@ -208,7 +208,7 @@ export function createReceive({
     const button = $(id);
     button.addEventListener("click", () => void copyText(field.value, button));
   }
-  // Nobody may be shown the address of the wallet before.
+  // The previous wallet's address must not show in the next session.
   onSessionChange(() => showAddress(""));
   return { showAddress, showOther, refresh, setLoading };
 }
