@@ -1,5 +1,5 @@
-// Whether the main process keeps the passwords of unlocked wallets, so that a change between wallets asks for
-// none.
+// Whether the main process caches the passwords of unlocked wallets, so that the user can switch between
+// wallets without typing them.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { currentChain } from "../page/current-chain.js";
@@ -52,7 +52,7 @@ export function initCrossChainUnlock(wallet: Session["currentWallet"]): void {
 }
 
 async function turnOff(): Promise<void> {
-  // At once, whether or not the choice can be saved.
+  // Clear the cache at once, even if the choice can't be saved.
   vaultClear();
   await save("never");
 }
@@ -73,7 +73,7 @@ async function turnOn(wallet: Session["currentWallet"]): Promise<void> {
     }
     if (!(await save("session"))) return;
   }
-  // The very next change of the network asks for nothing.
+  // Cache this wallet's password now, so that the next switch doesn't ask for it.
   vaultCache(currentChain(), getWalletFile(), getPassword() ?? "");
 }
 

@@ -1,8 +1,8 @@
-// The folder with the wallet files, from the welcome view and from Settings.
+// Opens the folder with the wallet files, from the welcome view and from Settings.
 import { $ } from "../ui/dom.js";
 import { sayInRow } from "./settings-note.js";
 
-/** By the button's id: the line that says why it failed. */
+/** Maps a button's id to the id of the line that shows why it failed. */
 const REVEAL_BUTTONS = {
   btnWelcomeRevealFolder: "welcomeNote",
   btnSettingsRevealFolder: "revealFolderNote",

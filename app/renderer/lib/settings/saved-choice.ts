@@ -1,5 +1,5 @@
-// Most rows of Settings save a choice as soon as it is made. Afterwards the row shows what is in force,
-// and its note says why that isn't the choice.
+// Most rows in Settings save a choice as soon as it is made. The row then shows the setting in force,
+// and its note explains why that may differ from the choice.
 import type {
   ConfigurationChange,
   WindowConfiguration,
@@ -9,11 +9,11 @@ import { sayInRow } from "./settings-note.js";
 
 interface ChoiceRow {
   noteId: string;
-  /** Brings the row's control in line with the configuration. */
+  /** Updates the row's control from the configuration. */
   show: (config: WindowConfiguration) => void;
 }
 
-/** Answers whether the choice was saved. */
+/** Returns whether the choice was saved. */
 export async function saveChoice(row: ChoiceRow, change: ConfigurationChange): Promise<boolean> {
   sayInRow(row.noteId, "");
   try {

@@ -1,4 +1,4 @@
-// What guards a wallet of any network: the rows that are the same in the Settings of every page.
+// What protects a wallet on any network: the rows that are the same in every page's Settings.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
@@ -67,7 +67,7 @@ export function showSecurityRows(config: WindowConfiguration): void {
 
 interface SecurityRowsOptions {
   wallet: Session["currentWallet"];
-  /** For a page with a line of messages: what a choice has changed. */
+  /** Tells the user what a choice has changed, on pages that have a message line. */
   tell?: (text: string) => void;
 }
 

@@ -1,9 +1,9 @@
-// A line under a row of Settings that says what became of the choice just made there.
+// A line under a row in Settings that shows the outcome of the last choice made there.
 import { $ } from "../ui/dom.js";
 
 const shown = new Set<string>();
 
-/** `problem` marks a choice that did not take effect. An empty text takes the note away. */
+/** `problem` marks a choice that didn't take effect. An empty text removes the note. */
 export function sayInRow(id: string, text: string, { problem = false } = {}): void {
   const note = $(id);
   note.textContent = text;
@@ -13,7 +13,7 @@ export function sayInRow(id: string, text: string, { problem = false } = {}): vo
   else shown.delete(id);
 }
 
-/** Called wherever a view is shown: a note speaks of this visit to Settings. */
+/** Called whenever a view is shown, because notes only apply to one visit to Settings. */
 export function clearRowNotes(): void {
   for (const id of [...shown]) sayInRow(id, "");
 }

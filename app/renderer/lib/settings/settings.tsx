@@ -6,7 +6,7 @@ interface SettingsRowProps {
   title: ComponentChildren;
   /** What the setting does, in a sentence or two. */
   text?: ComponentChildren;
-  /** Of the line that says what became of a choice made in the row: see `sayInRow`. */
+  /** The id of the line that shows the outcome of a choice in this row: see `sayInRow`. */
   noteId?: string;
   /** The controls at the row's end. */
   children?: ComponentChildren;
@@ -26,17 +26,17 @@ export function SettingsRow({ title, text, noteId, children }: SettingsRowProps)
 }
 
 interface ControlRowProps extends SettingsRowProps {
-  /** Of the row's control. */
+  /** The id of the row's control. */
   id: string;
   title: string;
 }
 
 interface SwitchRowProps extends ControlRowProps {
-  /** Can't be used while the page is busy. */
+  /** Disables the switch while the page is busy. */
   isHeldWhileBusy?: boolean;
 }
 
-/** A setting that is on or off. Further controls stand before the switch. */
+/** A setting that is on or off. Additional controls go before the switch. */
 export function SwitchRow({ id, title, isHeldWhileBusy, children, ...row }: SwitchRowProps) {
   return (
     <SettingsRow title={<label for={id}>{title}</label>} {...row}>
@@ -66,15 +66,15 @@ interface ActionRowProps {
   id: string;
   title: string;
   text: ComponentChildren;
-  /** A tag behind the title, which hides while it is empty. */
+  /** The id of a tag after the title, which is hidden while empty. */
   tagId?: string;
-  /** Of the line that says why the action failed: see `sayInRow`. */
+  /** The id of the line that shows why the action failed: see `sayInRow`. */
   noteId?: string;
-  /** Can't be used while the page is busy. */
+  /** Disables the row while the page is busy. */
   isHeldWhileBusy?: boolean;
 }
 
-/** A row that is a button as a whole. */
+/** A row that is one big button. */
 export function ActionRow({ id, title, text, tagId, noteId, isHeldWhileBusy }: ActionRowProps) {
   return (
     <button id={id} class="row settingsRow" type="button" data-busy-disable={isHeldWhileBusy}>
@@ -92,13 +92,13 @@ export function ActionRow({ id, title, text, tagId, noteId, isHeldWhileBusy }: A
 }
 
 interface SettingsTab {
-  /** The tab's key, in `data-tab` of the tab and of its panel. */
+  /** The tab's key, used as `data-tab` of the tab and its panel. */
   tab: string;
   label: string;
   content: ComponentChildren;
 }
 
-/** The first tab is the one open at load. */
+/** The first tab is open at first. */
 export function SettingsTabs({ tabs }: { tabs: SettingsTab[] }) {
   return (
     <>

@@ -4,13 +4,13 @@ import { ActionRow } from "./settings.js";
 interface WalletActionsProps {
   /** The row that shows the wallet's secrets. */
   seed: { title: string; text: string };
-  /** As "a Bitcoin wallet from its recovery phrase". */
+  /** Continues "Rebuild …", as in "a Bitcoin wallet from its recovery phrase". */
   backup: string;
-  /** What can only be done about this network's wallets. */
+  /** Actions that only this network's wallets have. */
   children?: ComponentChildren;
 }
 
-/** The card of Settings with what can be done about a wallet as a whole. */
+/** The card in Settings with the actions for a whole wallet. */
 export function WalletActions({ seed, backup, children }: WalletActionsProps) {
   return (
     <div class="card">

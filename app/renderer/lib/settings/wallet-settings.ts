@@ -1,4 +1,5 @@
-// What Settings does on a page that has all of it in one view, also without an open wallet.
+// The Settings view of pages that have everything in one view, which also works without an open
+// wallet.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { showAppVersion } from "../page/app-version-row.js";
 import { readConfiguration } from "../page/configuration.js";
@@ -15,7 +16,7 @@ interface WalletSettings {
   session: Pick<Session, "isUnlocked" | "currentWallet">;
   switchView: (view: "settings" | "welcome") => void;
   onViewShown: (listener: (view: string) => void) => void;
-  /** Brings the page's own rows in line, each time the view opens. */
+  /** Updates the page's own rows each time the view opens. */
   showOwnRows: (config: WindowConfiguration) => void;
 }
 
@@ -23,7 +24,7 @@ export function initWalletSettings(options: WalletSettings): void {
   const { engine, session, switchView, onViewShown, showOwnRows } = options;
 
   async function enterSettings(): Promise<void> {
-    // It spoke of the last visit.
+    // The message was about the last visit.
     tellInSettings("");
     const row = $<HTMLButtonElement>("btnViewSeed");
     row.disabled = !session.isUnlocked();
@@ -50,10 +51,10 @@ export function initWalletSettings(options: WalletSettings): void {
   });
 }
 
-/** In the line below all rows: what a choice has changed. */
+/** Shows what a choice has changed, in the line below all rows. */
 export function tellInSettings(text: string): void {
   const line = $("settingsLog");
   setText(line, text);
-  // The page is longer than most windows.
+  // The page is taller than most windows.
   if (text) line.scrollIntoView({ block: "nearest" });
 }
