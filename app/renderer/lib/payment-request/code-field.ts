@@ -1,4 +1,4 @@
-// An address field that takes payment codes, in the same way whether they are scanned, pasted, dropped or typed.
+// Lets an address field accept payment codes in the same way, whether they are scanned, pasted, dropped or typed.
 import { fillField } from "../ui/fill-field.js";
 import { checkScanForField, parsePaymentRequest, type ScanTarget } from "./index.js";
 
@@ -6,10 +6,10 @@ export type GetScanTarget = () => ScanTarget | undefined;
 
 const PASTED = ["insertFromPaste", "insertFromDrop"];
 
-/** What a code has written into a field. */
+/** The text that a code has written into a field. */
 const written = new WeakMap<HTMLInputElement, string>();
 
-/** Fills the field, and what else the code speaks of. Returns why it can't, and changes nothing then. */
+/** Fills the field and whatever else the code covers, or changes nothing and returns why it can't. */
 export function fillFromCode(
   input: HTMLInputElement,
   code: string,
@@ -18,7 +18,7 @@ export function fillFromCode(
   const request = parsePaymentRequest(code);
   const verdict = checkScanForField(request, target);
   if (verdict.error !== undefined) return verdict.error;
-  // An address by itself asks for nothing else, and leaves the rest of the form alone.
+  // A plain address asks for nothing else, so the rest of the form stays as it is.
   const payment = request.scheme === null ? undefined : target.readPayment?.(request);
   if (payment?.error !== undefined) return payment.error;
 
@@ -29,20 +29,20 @@ export function fillFromCode(
   return "";
 }
 
-/** A code that says nothing for this field takes away what the one before it wrote, and leaves what the user typed. */
+/** A code that has nothing for this field clears what the previous code wrote, but keeps what the user typed. */
 export function fillBesides(field: HTMLInputElement, text: string, write = fillField): void {
   if (!text && field.value !== written.get(field)) return;
   write(field, text);
   written.set(field, text);
 }
 
-/** Watches the field for codes. A text without a scheme stays as it is. Returns how to stop. */
+/** Watches the field for codes. Text without a scheme stays as it is. Returns a function that stops watching. */
 export function takeCodes(input: HTMLInputElement, getTarget: GetScanTarget): () => void {
   const watching = new AbortController();
   const { signal } = watching;
   const isCode = (text: string) => parsePaymentRequest(text).scheme !== null;
 
-  /** One that is refused stays in the field, where the user sees what was meant. */
+  /** A refused code stays in the field, so that the user can see what was meant. */
   function takeTyped(): void {
     const { value } = input;
     if (!isCode(value) || value === written.get(input)) return;
@@ -56,22 +56,22 @@ export function takeCodes(input: HTMLInputElement, getTarget: GetScanTarget): ()
     (event) => {
       const { inputType, data } = event;
       if (!PASTED.includes(inputType) || !data || !isCode(data)) return;
-      // What stands in the field already would become a part of the code.
+      // Otherwise, the field's existing text would become part of the code.
       event.preventDefault();
       const isRefused = fillFromCode(input, data, getTarget()) !== "";
-      // This changes the field, so the reason is shown as for a typed one.
+      // This triggers the field's own handling, which shows the reason as for a typed code.
       if (isRefused) fillField(input, data);
     },
     { signal },
   );
-  // A code that is typed is whole once the user leaves the field, or presses Enter.
+  // A typed code is complete once the user leaves the field or presses Enter.
   input.addEventListener("change", takeTyped, { signal });
   input.addEventListener(
     "keydown",
     ({ key, isComposing }) => {
       if (key === "Enter" && !isComposing) takeTyped();
     },
-    // Before the form reads its fields.
+    // Runs before the form reads its fields.
     { signal, capture: true },
   );
   return () => watching.abort();

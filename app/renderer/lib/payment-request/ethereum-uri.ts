@@ -3,7 +3,7 @@ import { makeRequest, type ParsedPaymentRequest } from "./record.js";
 import { getValue, readQuery, splitAt, stripAuthority } from "./uri-text.js";
 
 const ETH_DECIMALS = 18;
-/** More than any amount needs, and little enough to be computed. */
+/** More than any amount needs, but small enough to compute. */
 const MAX_EXPONENT = 59;
 export const EVM_ADDRESS = /^0x[0-9a-f]{40}$/i;
 
@@ -43,8 +43,9 @@ export function parseEthereumUri(rest: string): ParsedPaymentRequest {
 }
 
 /**
- * An EIP-681 number: digits, or digits with an exponent that leaves no fraction. Null where the code has none, and
- * undefined for one that can't be read: without it, the code would ask for less than it says.
+ * Reads an EIP-681 number: digits, or digits with an exponent that leaves no fraction. Returns null if the code
+ * has no such number, and undefined if it can't be read: ignoring it would make the code ask for less than it
+ * says.
  */
 function readWeiValue(parameters: Map<string, string>, name: string): bigint | null | undefined {
   const text = getValue(parameters, name);

@@ -1,8 +1,8 @@
-// The chains on which Ethereum's addresses count. A code names one by its id (EIP-155), and what is paid on
-// another one doesn't reach the recipient there.
+// The chains that use Ethereum addresses. A code names its chain by id (EIP-155), and a payment on any
+// other chain doesn't reach the recipient there.
 const MAINNET = 1;
 
-/** The ids of those that have a code in the swap catalogue. */
+/** The ids of the chains that have a code in the swap catalogue. */
 const CHAIN_IDS = new Map([
   ["ETH", MAINNET],
   ["BSC", 56],
@@ -22,16 +22,16 @@ const CHAIN_NAMES = new Map([
   [11_155_111, "the Sepolia test network"],
 ]);
 
-/** One address serves all of these. */
+/** The same address works on all of these. */
 export const EVM_NETWORKS = [...CHAIN_IDS.keys()];
 
-/** Says that an Ethereum code asks for a payment on another chain than the field's, or "". */
+/** Says that an Ethereum code is for another chain than the field, or returns "". */
 export function describeOtherChain(
   asked: number | null,
   { network = "", chainId }: { network?: string; chainId?: number },
 ): string {
   const own = chainId ?? CHAIN_IDS.get(network.toUpperCase());
-  // A wallet's payment without a chain means the main one. A payout's address serves every chain.
+  // For a wallet's payment, a code without a chain means mainnet. A payout address works on every chain.
   const wanted = asked ?? (chainId === undefined ? own : MAINNET);
   if (own === undefined || wanted === undefined || wanted === own) return "";
   return `This code asks for a payment on ${nameChain(wanted)}, but this field is for ${nameChain(own)}. Ask the recipient for another code.`;

@@ -1,25 +1,25 @@
-// Whether a payment request may fill one particular address field.
+// Checks whether a payment request can fill a particular address field.
 import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
 import { EVM_ADDRESS } from "./ethereum-uri.js";
 import { describeOtherChain, EVM_NETWORKS } from "./evm-chains.js";
 import type { ParsedPaymentRequest, PaymentCoin, PaymentProblem } from "./record.js";
 
-/** What a code asks for beyond its recipient: why the form can't take it, or how it does. */
+/** What a code asks for beyond its recipient: why the form refuses that, or how to fill it in. */
 export type PaymentReading = { error: string } | { error?: undefined; fill: () => void };
 
-/** Given by the page that owns the field, and asked anew for each code: a swap's network can change. */
+/** Provided by the field's page, anew for each code, because a swap's network can change. */
 export interface ScanTarget {
-  /** The code of a network, in any case. Without one every chain's address fits. */
+  /** The network's code, in upper or lower case. Without it, addresses of every chain are accepted. */
   network?: string;
-  /** The chain that an Ethereum wallet pays on, by its id. */
+  /** The id of the chain that an Ethereum wallet pays on. */
   chainId?: number;
-  /** A swap's field is paid out to, so the address must look right. */
+  /** Swaps pay out to their field, so its address must also match the network's format. */
   kind?: "swap" | "send";
-  /** Where a payout's memo or destination tag goes. */
+  /** The field for a payout's memo or destination tag. */
   memoInput?: HTMLInputElement | null;
-  /** Where the form around the field takes amount and asset, too. */
+  /** Set if the form around the field also accepts the amount and asset. */
   readPayment?: (request: ParsedPaymentRequest) => PaymentReading;
-  /** Shows beside the field why a code that was pasted or typed doesn't fit. The scanner has a line of its own. */
+  /** Shows beside the field why a pasted or typed code was refused. The scanner has its own line for that. */
   refuse?: (reason: string) => void;
 }
 
@@ -54,7 +54,7 @@ const COIN_NETWORKS: Readonly<Record<Exclude<PaymentCoin, Chain>, string>> = {
   ton: "TON",
 };
 
-/** Of codes whose scheme has no reader of its own. */
+/** For codes whose scheme has no reader. */
 const SCHEME_NETWORKS = new Map([
   ["litecoin", "LTC"],
   ["dogecoin", "DOGE"],
@@ -68,7 +68,7 @@ const SCHEME_NETWORKS = new Map([
   ["near", "NEAR"],
 ]);
 
-/** Mainnet only: that is where swaps pay out. */
+/** Only mainnet addresses, because swaps only pay out there. */
 const ADDRESS_PATTERNS = new Map([
   [
     "ZANO",
@@ -83,8 +83,8 @@ const ADDRESS_PATTERNS = new Map([
 ]);
 
 /**
- * Every address is printable ASCII without these. Markup, paths, and characters that are invisible or
- * look like others are what a hostile code carries.
+ * Every valid address is printable ASCII without these characters. Hostile codes contain markup, paths, or
+ * characters that are invisible or look like others.
  */
 const USABLE_ADDRESS = /^(?!.*[/?#<>"'`\\])[\x21-\x7E]{1,512}$/;
 
@@ -102,7 +102,7 @@ const PROBLEM_MESSAGES: Readonly<Record<PaymentProblem, string>> = {
   walletConnect: "This is a WalletConnect code for connecting a dApp, not an address.",
 };
 
-/** How the user knows the network with this code. */
+/** The network's name as users know it. */
 export function networkName(network: string): string | null {
   return NETWORK_NAMES.get(network.toUpperCase()) ?? null;
 }
@@ -116,7 +116,7 @@ export function checkScanForField(
   if (problem) return { error: PROBLEM_MESSAGES[problem] };
   if (!address) return { error: "That code isn't an address or a payment request." };
 
-  // A network that isn't listed here is left to the swap's provider: a guess could block a good address.
+  // For networks that aren't listed here, the swap's provider checks the address: a guess could block a valid one.
   const needed = network.toUpperCase();
   const neededName = networkName(needed);
   const requested = requestedNetwork(request);
@@ -137,7 +137,7 @@ export function checkScanForField(
   return { address, memo };
 }
 
-/** For a typed text: says which other network its address belongs to, or "" where that isn't certain. */
+/** For typed text: explains which other network its address belongs to. Returns "" if that isn't certain. */
 export function describeForeignAddress(request: ParsedPaymentRequest, network: string): string {
   const { address } = request;
   const fitting = [...ADDRESS_PATTERNS].find(([, pattern]) => pattern.test(address));

@@ -1,5 +1,5 @@
-// Reads what a scanned code or a pasted text holds: a bare address or Zano alias, or a payment code in
-// the form of one of several chains. It never fails: what names no destination has an empty address.
+// Parses a scanned code or pasted text: a plain address or Zano alias, or a payment code in one of
+// several chains' formats. It never throws: the address is empty if the text names no destination.
 import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
 import { CHAINS } from "../../../contract/networks.js";
 import { parseEthereumUri } from "./ethereum-uri.js";
@@ -21,7 +21,7 @@ const CASHADDR_PAYLOAD = /^[qpzr][ac-hj-np-z02-9]+$/;
 
 type Reader = (rest: string) => ParsedPaymentRequest;
 
-/** The schemes whose codes have a form of their own, or name their chain. */
+/** The schemes whose codes have a format of their own, or identify their chain. */
 const READERS = new Map<string, Reader>([
   ...CHAINS.map((chain) => [chain, (rest: string) => parseSchemeUri(rest, chain)] as const),
   ["ethereum", parseEthereumUri],
@@ -29,7 +29,7 @@ const READERS = new Map<string, Reader>([
   ["tron", (rest) => parseSchemeUri(rest, "tron")],
   ["bitcoincash", (rest) => parseSchemeUri(rest, "bitcoinCash")],
   ["ton", parseTonUri],
-  // Its topic must not pass for an address.
+  // The topic of a WalletConnect code must not pass for an address.
   ["wc", () => makeRequest({ problem: "walletConnect" })],
 ]);
 
@@ -47,7 +47,7 @@ export function parsePaymentRequest(raw: string): ParsedPaymentRequest {
 function parseWebLink(link: string): ParsedPaymentRequest {
   if (!URL.canParse(link)) return makeRequest();
   const { hostname, search } = new URL(link);
-  // Only this host is sure to mean Zano; a guess from another one could refuse a good link.
+  // Only this host certainly means Zano; guessing for others could refuse a valid link.
   const isZano = hostname === ZANO_PAY_HOST || hostname.endsWith(`.${ZANO_PAY_HOST}`);
   const request = fromParts("", search.slice(1), isZano ? "zano" : null);
   return request.address ? request : makeRequest();
@@ -70,7 +70,7 @@ function fromParts(head: string, query: string, coin: PaymentCoin | null): Parse
       : null;
   const path = head.trim();
   const named = get("address") ?? get("to");
-  // BIP21 knows no parameter for the address, so another wallet would pay the one in the path.
+  // BIP21 has no parameter for the address, so other wallets would pay the one in the path.
   const address = coin === "bitcoin" ? path || named : named || path;
   return makeRequest({
     address: normalizeAddress(address ?? "", coin),
@@ -83,7 +83,7 @@ function fromParts(head: string, query: string, coin: PaymentCoin | null): Parse
   });
 }
 
-/** Codes for scanners write letters that have no case in upper case; the network wants them lower. */
+/** QR codes may hold case-insensitive addresses in upper case; the network wants lower case. */
 function normalizeAddress(address: string, coin: PaymentCoin | null): string {
   if (coin === "bitcoin" && UPPER_CASE_BECH32.test(address)) return address.toLowerCase();
   if (coin !== "bitcoinCash") return address;
@@ -93,12 +93,12 @@ function normalizeAddress(address: string, coin: PaymentCoin | null): string {
 
 function parseSchemeUri(rest: string, coin: PaymentCoin | null): ParsedPaymentRequest {
   const text = stripAuthority(rest);
-  // Some codes put their parameters straight after the scheme. No address holds "=".
+  // Some codes put their parameters right after the scheme. Addresses never contain "=".
   if (!text.includes("?") && text.includes("=")) return fromParts("", text, coin);
   return fromParts(...splitAt(text, "?"), coin);
 }
 
-/** Wallets write TON's transfer links with the amount in nanotons. */
+/** In TON's transfer links, the amount is in nanotons. */
 function parseTonUri(rest: string): ParsedPaymentRequest {
   const request = parseSchemeUri(stripAuthority(rest).replace(/^transfer\//i, ""), "ton");
   return { ...request, amount: null, atomicAmount: request.amount };

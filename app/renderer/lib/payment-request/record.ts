@@ -13,13 +13,13 @@ export type PaymentProblem =
 
 /** What a scanned or pasted text asks for. */
 export interface ParsedPaymentRequest {
-  /** Empty when the text names no destination to pay. */
+  /** Empty if the text names no destination. */
   address: string;
-  /** In coin units, as decimal text. */
+  /** In whole coins, as decimal text. */
   amount: string | null;
-  /** In the smallest unit, where the number of decimals can't be known here. */
+  /** In atomic units, if the number of decimals isn't known here. */
   atomicAmount: string | null;
-  /** A Zano asset's id, or "ethereum:" and a token's contract. */
+  /** A Zano asset's id, or "ethereum:" followed by a token's contract address. */
   assetId: string | null;
   /** Older web links name the asset by its ticker. */
   assetTicker: string | null;
@@ -27,11 +27,11 @@ export interface ParsedPaymentRequest {
   coin: PaymentCoin | null;
   /** The id of the chain that an Ethereum code names (EIP-155). */
   chainId: number | null;
-  /** "send" for a payment. */
+  /** "send" means a payment. */
   action: string | null;
   /** For the payee: a memo, a comment or a destination tag. */
   memo: string | null;
-  /** Why the code must be refused. */
+  /** Set if the code must be refused. */
   problem: PaymentProblem | null;
   scheme: string | null;
 }

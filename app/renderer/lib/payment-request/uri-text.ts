@@ -1,7 +1,7 @@
-// Taking the text of a URI apart. The platform's own parser knows no amounts in front of a host and
-// forgives what a payment code must not have.
+// Splits the text of a URI. The platform's own parser doesn't support amounts before a host, and
+// tolerates mistakes that a payment code must not contain.
 
-/** The text before the first `mark` and the text after it, which is empty without one. */
+/** Returns the text before and after the first `mark`. Without a mark, the second part is empty. */
 export function splitAt(text: string, mark: string): [before: string, after: string] {
   const at = text.indexOf(mark);
   return at < 0 ? [text, ""] : [text.slice(0, at), text.slice(at + mark.length)];
@@ -22,7 +22,7 @@ function decode(text: string): string {
   return decodeURIComponent(text.replaceAll("+", " "));
 }
 
-/** The parameters of a query. One broken escape makes all of them unreadable: then there are none. */
+/** Returns a query's parameters, or none at all if there is a broken escape. */
 export function readQuery(query: string): Map<string, string> {
   try {
     const pieces = splitPieces(query).filter(([key]) => key);
@@ -32,14 +32,14 @@ export function readQuery(query: string): Map<string, string> {
   }
 }
 
-/** A parameter's value, or null when there is nothing in it. */
+/** Returns a parameter's value, or null if it is missing or empty. */
 export function getValue(parameters: Map<string, string>, name: string): string | null {
   return parameters.get(name)?.trim() || null;
 }
 
 /**
- * BIP21: a parameter that the payer doesn't understand forbids the payment when its name begins with
- * "req-". Each name is read by itself, so that a broken escape elsewhere hides none.
+ * BIP21: if a parameter's name begins with "req-", a payer that doesn't understand it must not pay.
+ * Each name is decoded separately, so that a broken escape elsewhere can't hide one.
  */
 export function hasRequirement(query: string): boolean {
   return splitPieces(query).some(([key]) => {

@@ -1,4 +1,4 @@
-// ZIP 321 codes, read strictly: what isn't understood whole is refused, never repaired.
+// ZIP 321 codes, parsed strictly: a code that isn't fully understood is refused, never repaired.
 import { base64urlnopad } from "@scure/base";
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
 import { makeRequest, type ParsedPaymentRequest, type PaymentProblem } from "./record.js";
@@ -9,7 +9,7 @@ const ZCASH_MAX_SUPPLY_ZATS = 21_000_000n * 10n ** 8n;
 const ZCASH_MEMO_MAX_BYTES = 512;
 
 const AMOUNT = /^\d*(\.\d{1,8})?$/;
-/** Of a second recipient, and of each one after it. */
+/** The parameters of a second recipient, and any further ones. */
 const INDEXED_NAME = /^[^.]+\.[1-9]\d{0,3}$/;
 const UPPER_CASE_BECH32 = /^(U1|UTEST1|ZS1|ZTESTSAPLING1|TEX1|TEXTEST1)[^a-z]*$/;
 const TRANSPARENT_ADDRESS = /^(t[123m]|tex1|textest1)/i;
@@ -28,7 +28,7 @@ export function parseZcashUri(rest: string): ParsedPaymentRequest {
   if (pathAddress && namedAddress) return refuse("malformed");
   let address = pathAddress || namedAddress;
   if (!address) return makeRequest({ coin });
-  // A QR code has room for more when it is all in upper case.
+  // QR codes have room for more text if it is all upper case.
   if (UPPER_CASE_BECH32.test(address)) address = address.toLowerCase();
 
   const amountText = getValue(parameters, "amount") ?? "0";
@@ -62,7 +62,7 @@ function readParameters(query: string): Map<string, string> | PaymentProblem {
   return parameters;
 }
 
-/** Null for a memo that is no text. */
+/** Returns null if the memo isn't text. */
 function decodeZip321Memo(value: string): string | null {
   try {
     const bytes = base64urlnopad.decode(value);
