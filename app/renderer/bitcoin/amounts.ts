@@ -16,7 +16,7 @@ export function toSatBig(value: string | number | null | undefined): bigint {
   return /^\d+$/.test(text) ? BigInt(text) : 0n;
 }
 
-/** "≈ $1,234.50", or "" without a price. For display only, so floating point will do. */
+/** "≈ $1,234.50", or "" without a price. */
 export function describeUsd(satoshis: bigint, priceUsd: number | null): string {
   return approxWorth(satoshis, BTC_DECIMALS, priceUsd);
 }

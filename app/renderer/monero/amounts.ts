@@ -19,7 +19,7 @@ export function formatXmrExact(atomic: Amount): string {
   return atomicToDisplayString(atomic, XMR.decimalPoint);
 }
 
-/** "≈ $1,234.50", or "" without a price. For display only, so floating point will do. */
+/** "≈ $1,234.50", or "" without a price. */
 export function describeUsd(atomic: bigint, priceUsd: number | null): string {
   return approxWorth(atomic, XMR.decimalPoint, priceUsd);
 }

@@ -1,4 +1,4 @@
-// Short texts for dollars and balances. For display only, never for amounts to send.
+// Formats dollars for display. They pass through floating point, so never use them for amounts to send.
 
 function formatter(options: Intl.NumberFormatOptions): (value: number) => string {
   const format = new Intl.NumberFormat("en-US", options);
@@ -10,19 +10,19 @@ const twoDecimals = formatter({ minimumFractionDigits: 2, maximumFractionDigits:
 const smallNumber = formatter({ minimumFractionDigits: 4, maximumFractionDigits: 6 });
 
 interface UsdStyle {
-  /** Left out where "qUSD" stands beside the figure. */
+  /** "" if "qUSD" is shown beside the figure. */
   sign?: "$" | "";
-  /** The figure depends on a market price. */
+  /** Whether the figure depends on a market price. */
   isRough?: boolean;
 }
 
-/** "$1,234.50" or "≈ $1,234.50". Less than a cent is "< $0.01", so that little never reads as nothing. */
+/** "$1,234.50" or "≈ $1,234.50". Less than a cent is "< $0.01": a small amount never shows as 0. */
 export function formatUsd(dollars: number, { sign = "$", isRough = false }: UsdStyle = {}): string {
   if (dollars > 0 && dollars < 0.01) return `< ${sign}0.01`;
   return `${isRough ? "≈ " : ""}${sign}${twoDecimals(dollars)}`;
 }
 
-/** What an amount is worth, as "≈ $1,234.50", or "" without a price: unknown is not zero. */
+/** An amount's value, such as "≈ $1,234.50", or "" without a price: unknown isn't zero. */
 export function approxWorth(atomic: bigint, decimalPoint: number, priceUsd: number | null): string {
   return priceUsd ? formatUsd(atomicToUsd(atomic, decimalPoint, priceUsd), { isRough: true }) : "";
 }

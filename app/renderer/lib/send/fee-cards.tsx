@@ -9,7 +9,7 @@ export const FEE_TIERS = ["fast", "normal", "slow"] as const;
 type LiveTier = (typeof FEE_TIERS)[number];
 export type FeeChoice = LiveTier | "custom";
 
-/** Also what a swap's deposit pays, since the Swap view offers no choice. */
+/** Swap deposits use it too, because the Swap view offers no choice. */
 export const DEFAULT_FEE_TIER: LiveTier = "normal";
 
 const VIEWS_WITH_FEES = "#sendView:not(.hidden), #swapView:not(.hidden)";
@@ -84,7 +84,7 @@ export function initFeeCards(onChoose: () => void): void {
   }
 }
 
-/** The selected card is the only record of the choice, so the fee that is paid can't be another. */
+/** The selected card is the only record of the choice, so the payment can't use a different fee. */
 export function getFeeChoice(): FeeChoice {
   const selected = $("feeTierRow").querySelector<HTMLInputElement>("[type=radio]:checked")!;
   return selected.value as FeeChoice;

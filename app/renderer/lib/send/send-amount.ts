@@ -62,7 +62,7 @@ export function readSendAmount({
   return { ok: false, reason: "zero", message: "Amount must be greater than zero." };
 }
 
-/** What the coins are worth. Rounded down, so that these dollars never buy more coins than there are. */
+/** Rounded down, so that these cents never buy more coins than there are. */
 export function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number | null): bigint {
   return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
 }
