@@ -6,7 +6,7 @@ export const {
   getPriceUsd: getBtcPriceUsd,
   /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentBtcPriceUsd,
-  /** While the price is in doubt, dollars can't be turned into coins. */
+  /** Until another answer agrees, dollars can't be turned into coins. */
   isPriceDoubted: isBtcPriceDoubted,
   /** Never throws. */
   load: loadBtcPrice,

@@ -15,7 +15,7 @@ export const {
   getPriceUsd: getEthPriceUsd,
   /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentEthPriceUsd,
-  /** While the price is in doubt, dollars can't be turned into coins. */
+  /** Until another answer agrees, dollars can't be turned into coins. */
   isPriceDoubted: isEthPriceDoubted,
   /** Never throws. */
   load: loadEthPrice,

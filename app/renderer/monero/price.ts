@@ -6,7 +6,7 @@ export const {
   getPriceUsd: getXmrPriceUsd,
   /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentXmrPriceUsd,
-  /** While the price is in doubt, dollars can't be turned into coins. */
+  /** Until another answer agrees, dollars can't be turned into coins. */
   isPriceDoubted: isXmrPriceDoubted,
   /** Never throws. */
   load: loadXmrPrice,

@@ -13,7 +13,7 @@ export function getRecentAssetPriceUsd(ticker: string): number | null {
   return ticker === "qUSD" ? 1 : getRecentUsd(state.usdPrices?.[ticker]);
 }
 
-/** While the price is in doubt, dollars can't be turned into coins; another answer has to agree first. */
+/** Until another answer agrees, dollars can't be turned into coins. */
 export function isAssetPriceDoubted(ticker: string): boolean {
   return Boolean(state.usdPrices?.[ticker]?.doubted);
 }
