@@ -11,7 +11,7 @@ const listeners = createListeners<[record: EthereumState]>("eth-state");
 export const onEthState = listeners.add;
 
 /** While a wallet opens, the engine may still report on the previous one. */
-export function isOfCurrentWallet({ walletFile }: Pick<EthereumState, "walletFile">): boolean {
+function isOfCurrentWallet({ walletFile }: Pick<EthereumState, "walletFile">): boolean {
   return walletFile !== null && isSameWalletFile(walletFile, state.currentWalletFile);
 }
 

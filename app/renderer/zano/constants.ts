@@ -7,8 +7,6 @@ import {
 import { NETWORKS } from "../../contract/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
-/** Atomic units in one ZANO. */
-export const ATOMIC_UNITS = 10n ** 12n;
 /** The fee of every transfer, whatever asset it moves: 0.01 ZANO. */
 export const FEE_ATOMIC = 10n ** 10n;
 /** The ring size. */
