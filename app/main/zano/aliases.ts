@@ -23,13 +23,13 @@ type NodeAnswer = { result: Fields } | { error: string };
 const isRecord = (value: unknown): value is Fields => typeof value === "object" && value !== null;
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 
-/** What a node that gave no answer is reported with. */
+/** The message for a node that gave no answer. */
 export function describeNodeFailure(error: unknown): string {
   const { name, message } = error as Error;
   return name === "TimeoutError" ? "Daemon timeout." : message || "Network error.";
 }
 
-/** An unreachable node counts as being on it: only an answer tells that a node isn't. */
+/** True also for an unreachable node: only an answer can show that a node is on the abandoned chain. */
 export async function isNodeOnCurrentChain(node: string): Promise<boolean> {
   return !(await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS })).outdated;
 }
@@ -73,7 +73,7 @@ export async function getAliasesByAddress(
   return { ok: true, aliases: aliasNames(answer.result) };
 }
 
-/** Null for what can't be an alias. */
+/** Returns null when the text can't be an alias. */
 function toAlias(text: unknown): string | null {
   const alias = textOf(text).trim().replace(/^@/, "").toLowerCase();
   return ZANO_ALIAS_RE.test(alias) ? alias : null;

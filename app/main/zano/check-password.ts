@@ -4,7 +4,7 @@ import type { PasswordCheck } from "../wallets/encrypted-file.js";
 import { validatePasswordForSimplewallet } from "../wallets/validators.js";
 import { oneShotFailure, runExclusiveOneShot, runWalletCommand } from "./one-shot.js";
 
-/** A run of its own, beside the wallet that may be open. It can take a minute. */
+/** Runs the wallet program separately, beside the wallet that may be open. It can take a minute. */
 export async function checkPassword({
   walletFile,
   password,
@@ -24,7 +24,7 @@ export async function checkPassword({
       }),
     );
     if (result.code === 0) return { status: "verified" };
-    // In the program's own words: in a message the password is blotted out, and may be one of them.
+    // Tests the raw output: messages have the password redacted, and it may be one of these words.
     if (/invalid password/i.test(result.printed)) return { status: "bad-password" };
     return { status: "unverified", error: oneShotFailure("The password check", result).message };
   } catch (error) {

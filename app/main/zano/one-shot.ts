@@ -1,4 +1,4 @@
-// Short runs of Zano's wallet program, for what it does only from its command line. Secrets go to its
+// Short runs of Zano's wallet program, for tasks that only its command line offers. Secrets go to its
 // standard input: other users of the machine can read a command line.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
@@ -23,9 +23,9 @@ const LAST_WORDS_MS = 1_000;
 
 export interface OneShot {
   args: string[];
-  /** The answers to what the program asks, in its order. All of them count as secrets. */
+  /** The answers to the program's prompts, in order. All of them count as secrets. */
   input: string[];
-  /** The run is killed after this time, or after so long without output or work. */
+  /** The run is killed after this time; with `restartsWithWork`, after so long without output or work. */
   timeout?: { ms: number; restartsWithWork?: boolean };
   onOutput?: (text: string) => void;
 }
@@ -34,9 +34,9 @@ export interface OneShotResult {
   code: number | null;
   timedOut: boolean;
   stdout: string;
-  /** Both streams, with the secrets: a password may be a word that tells how the run went. */
+  /** Both streams, secrets included: redacting a password could remove a word that tells how the run went. */
   printed: string;
-  /** The same for others to see. */
+  /** The same without the secrets. */
   redacted: string;
 }
 
@@ -53,7 +53,7 @@ const LIBRARY_HINTS = new Map<number | null, string>([
 
 let lastOneShot: Promise<unknown> = Promise.resolve();
 
-/** For runs that open a wallet file, which only one of them may do at a time. */
+/** For runs that open a wallet file: only one may do so at a time. */
 export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
   return serializeOneShot(async () => {
     await waitForStart();
@@ -61,10 +61,10 @@ export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
   });
 }
 
-/** Runs one task after the other, whatever became of the earlier ones. */
+/** Runs one task after the other, even when an earlier one has failed. */
 export function serializeOneShot<T>(task: () => Promise<T>): Promise<T> {
   const run = lastOneShot.then(task);
-  // Without its answer, which may be a seed phrase and would stay until the next run.
+  // Drops the result, which may be a seed phrase and would stay in memory until the next run.
   lastOneShot = run.then(
     () => {},
     () => {},
@@ -79,7 +79,7 @@ export async function runOneShot({
   onOutput,
 }: OneShot): Promise<OneShotResult> {
   const program = requireResolvedExe();
-  // It would go on for hours and keep its wallet file from the next start.
+  // Ends with the application: it could go on for hours and block its wallet file at the next start.
   const command = commandThatOutlives(program, [...args, NO_ASSET_LIST_OPTION], { saves: false });
   const child = spawn(...command, spawnSimplewalletEnv(program).opts);
   const kill = () => void child.kill("SIGKILL");
@@ -89,7 +89,7 @@ export async function runOneShot({
   const isWindows = process.platform === "win32";
   const hasWorked = createCpuWatch(child.pid, 0, isWindows ? readCpuSecondsOnWindows : undefined);
   async function expire(): Promise<void> {
-    // The program keeps its progress back until there are some kilobytes of it.
+    // The program buffers some kilobytes of output, so it may be silent while it works.
     if (timeout?.restartsWithWork && (await hasWorked())) timer?.refresh();
     else timedOut = child.kill("SIGKILL");
   }
@@ -97,7 +97,7 @@ export async function runOneShot({
   const redact = (text: string) => redactWalletOutput(text, ...input);
 
   try {
-    // A program that ends at once leaves its input unread.
+    // A program that ends early leaves its input unread, which emits an error.
     for (const pipe of child.stdio) pipe?.on("error", () => {});
     const outputs = [child.stdout, child.stderr].map((stream) => {
       const output = createOutputTail(redact);
@@ -120,7 +120,7 @@ export async function runOneShot({
   }
 }
 
-/** Names the exit code, a library that Windows misses, and the program's words without any keys. */
+/** The message has the exit code, a hint about a library missing on Windows, and the output without any keys. */
 export function oneShotFailure(what: string, { code, redacted }: OneShotResult): Error {
   const hint = LIBRARY_HINTS.get(code) ?? "";
   return new Error(`${what} failed (exit ${code}).${hint}\n${redactKeyMaterial(redacted)}`);
@@ -142,8 +142,8 @@ export function redactKeyMaterial(text: string | null | undefined): string {
 }
 
 /**
- * Runs one console command on a wallet and answers what it printed, which is the secret asked for.
- * To be called within `runExclusiveOneShot`.
+ * Runs one console command on a wallet and returns its output, which holds the secret asked for.
+ * Call it within `runExclusiveOneShot`.
  */
 export async function runSimplewalletCommand(run: WalletCommand): Promise<string> {
   const result = await runWalletCommand(run);
@@ -151,17 +151,17 @@ export async function runSimplewalletCommand(run: WalletCommand): Promise<string
   return result.stdout;
 }
 
-/** The same for a caller that makes its own of a failure. */
+/** The same, but a failed run is returned too, for callers that judge it themselves. */
 export async function runWalletCommand(run: WalletCommand): Promise<OneShotResult> {
   const { walletFile, daemonAddress, command, stdinLines } = run;
-  // The program saves the wallet when it ends. In the wallet's own file that would undo what the program
-  // that has it open saved meanwhile, such as whom a payment went to.
+  // The program saves the wallet when it ends, so it gets a copy. Saved to the wallet's own file, it would undo
+  // what the program that has the wallet open saved meanwhile, such as the recipient of a payment.
   const folder = path.join(getUserDataPaths().userData, "one-shot");
-  // By this name the next start finds what a killed process has left.
+  // The next start recognises by this name what a killed process has left behind.
   const copy = path.join(folder, `wallet.zan.${process.pid}.tmp`);
   let result: OneShotResult;
   try {
-    // The wallet may come from a folder that no other user of the machine can read.
+    // The wallet may come from a folder that no other user of the machine can read, so the copy is private too.
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await copyFile(walletFile, copy);
     result = await runOneShot({
@@ -184,7 +184,7 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
   return result;
 }
 
-/** A key that is not in the text is empty. */
+/** A key that isn't in the text is returned as an empty string. */
 export function parseSimplewalletKeyPair(text: string): { secret: string; public: string } {
   const find = (label: string) =>
     new RegExp(`${label}[ \\t]*:[ \\t]*([0-9a-f]{64})(?![0-9a-f])`, "i").exec(text)?.[1] ?? "";

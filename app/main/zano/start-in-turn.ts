@@ -1,4 +1,4 @@
-// One start of Zano's wallet program at a time, whoever asks and for whichever wallet.
+// Allows one start of Zano's wallet program at a time, for any caller and any wallet.
 import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
@@ -17,15 +17,15 @@ interface StartInFlight {
 
 let inFlight: StartInFlight | null = null;
 let stopsAsked = 0;
-/** The wallet that a rescan has for itself. */
+/** The wallet that is being rescanned, which can't be started meanwhile. */
 let rescanned: string | null = null;
 
-/** A start that has no program yet will not make one. */
+/** Cancels a start that has no program yet. */
 export function cancelStart(): void {
   stopsAsked += 1;
 }
 
-/** Settles when the start under way is over, however it went. */
+/** Resolves when the current start is over, even if it failed. */
 export async function waitForStart(): Promise<void> {
   await inFlight?.answer.catch(() => {});
 }
@@ -34,7 +34,7 @@ export async function waitForStart(): Promise<void> {
 export async function withoutStarts<T>(walletFile: string, task: () => Promise<T>): Promise<T> {
   rescanned = normalizeWalletPath(walletFile);
   try {
-    // One may have begun just before.
+    // A start may have begun just before.
     await waitForStart();
     return await task();
   } finally {
@@ -57,12 +57,12 @@ export async function startInTurn(
     const other: StartInFlight = inFlight;
     const isSame = other.wallet === wallet;
     if (isSame && findOpening({ walletFile, password })) return other.answer;
-    // Before the launch nothing tells whether the passwords are the same.
+    // The passwords can't be compared before the launch.
     if (isSame && !other.launched.isSet()) await other.launched.promise;
     else await waitForStart();
     if (isCancelled()) return stoppedAnswer();
   }
-  // Of two programs on one wallet file the last to end undoes what the other has read.
+  // With two programs on one wallet file, the last to end undoes what the other has read.
   if (wallet === rescanned) {
     throw new Error(
       "This wallet is being rescanned. It can be opened when the rescan has finished.",

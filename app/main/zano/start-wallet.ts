@@ -1,4 +1,4 @@
-// Starts the wallet program on a wallet, or takes the one that serves it already.
+// Starts the wallet program on a wallet, or reuses the one that already serves it.
 import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../contract/error-marks.js";
 import type {
   SimplewalletStartAnswer,
@@ -39,7 +39,7 @@ import {
 
 const REUSE_PROBE_TIMEOUT_MS = 400;
 const NODE_PROBE_TIMEOUT_MS = 4_000;
-/** The first scan of a wallet may come before its first answer. */
+/** A wallet may finish its first scan before it gives its first answer. */
 const READY_TIMEOUT_MS = 600_000;
 
 interface Wallet {
@@ -55,7 +55,7 @@ interface StartControl {
 
 type Launch = Omit<LaunchArguments, "simplewalletExePath">;
 
-/** Where the running program was to listen. It has another port when that one can't be had. */
+/** The address that the running program was meant to have; its port differs when that one wasn't available. */
 let wantedRpcUrl = "";
 
 export const stoppedAnswer = (): SimplewalletStartAnswer => ({
@@ -65,8 +65,8 @@ export const stoppedAnswer = (): SimplewalletStartAnswer => ({
 });
 
 /**
- * Finds the program that was started on this wallet, proven or not, or null. Fails when it was
- * started with another password.
+ * Finds the program that was started on this wallet, whether or not the password is proven; null when there is
+ * none. Throws when it was started with another password.
  */
 export function findOpening(wallet: Wallet): { instance: number } | null {
   const opening = compareStart({ chain: "zano", ...wallet });
@@ -119,9 +119,9 @@ function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
   };
 }
 
-/** Whether the running program is the very one that this launch would make. */
+/** Whether the running program is the one that this launch would start. */
 async function canReuse(launch: Launch, opening: { instance: number } | null): Promise<boolean> {
-  // The record of an opening ends with its program, and when a stop is asked for.
+  // The record of an opening ends with its program, and when a stop is requested.
   const isSame = () =>
     opening !== null &&
     opening.instance === current("zano")?.instance &&
@@ -138,7 +138,7 @@ async function isAnswering(): Promise<boolean> {
     await walletRpcCall({ method: "getaddress", params: {}, timeoutMs: REUSE_PROBE_TIMEOUT_MS });
     return true;
   } catch {
-    // A wallet that scans has no time to answer.
+    // A scanning wallet may be too busy to answer.
     const { walletHeight, isScanning, syncHeight } = getSimplewalletState();
     return walletHeight != null || (isScanning === true && syncHeight != null);
   }
@@ -162,8 +162,8 @@ async function stopOwnProgram(): Promise<void> {
 }
 
 /**
- * Returns the port of the settings, or a free one where the system has reserved it or a program that was left on
- * another wallet holds it, which it may do for hours.
+ * Returns the port from the settings, or a free one when the system has reserved that port or a program left running
+ * on another wallet holds it, which may last for hours.
  */
 async function choosePort({ rpcBindIp, rpcBindPort }: Launch, left: number[]): Promise<number> {
   const holders = await Promise.all(left.map((pid) => isListeningOn(rpcBindPort, pid)));

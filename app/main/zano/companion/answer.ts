@@ -14,7 +14,7 @@ export function refuse(status: number, code: number, message: string): Answer {
   return { status, type: JSON_TYPE, body: JSON.stringify({ jsonrpc: "2.0", id: 0, error }) };
 }
 
-/** Sends the very bytes and answers with those that came back. */
+/** Sends the body byte for byte and returns the reply the same way. */
 export async function forward(
   url: string,
   body: Buffer<ArrayBuffer>,

@@ -11,7 +11,7 @@ function activeCompanionSecret(): string {
   return (companionEnabled && companionSecret) || "";
 }
 
-/** Runs the proxy in front of the wallet program, or none. Never fails: the wallet works without it. */
+/** Starts or stops the proxy to match the setting. Never throws: the wallet works without it. */
 export async function syncCompanionProxy(wallet: {
   rpcBindIp: string;
   rpcBindPort: number;

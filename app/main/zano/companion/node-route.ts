@@ -1,4 +1,4 @@
-// Calls that a Zano node answers. The extension repeats them often, so answers are kept for a while.
+// Calls that a Zano node answers. The extension repeats them often, so the answers are cached.
 import { createHash } from "node:crypto";
 import { describeNodeFailure } from "../aliases.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
@@ -6,10 +6,10 @@ import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 const ALIAS_CACHE_TTL_MS = 60_000;
 const ASSET_INFO_CACHE_TTL_MS = 600_000;
 const CACHE_MAX_ENTRIES = 200;
-/** Room for the hundreds of aliases that an address may have, and little enough to be kept. */
+/** Enough for the hundreds of aliases that an address may have, and small enough to cache. */
 const DAEMON_LIMITS = { timeoutMs: 6_000, maxBytes: 200_000 };
 
-/** How long the answer to each of these calls stays good. */
+/** How long the answer to each of these calls is cached. */
 const DAEMON_METHODS = new Map([
   ["get_asset_info", ASSET_INFO_CACHE_TTL_MS],
   ["get_alias_details", ALIAS_CACHE_TTL_MS],
@@ -19,7 +19,7 @@ const DAEMON_METHODS = new Map([
 export const isNodeMethod = (method: string): boolean => DAEMON_METHODS.has(method);
 
 export interface NodeRouteOptions {
-  /** Read at each request. */
+  /** Called for each request. */
   getDaemonAddress: () => string;
   fallbackNodes: string[];
   isNodeUsable: (node: string) => Promise<boolean>;

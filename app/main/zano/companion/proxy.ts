@@ -1,6 +1,6 @@
 // A loopback server for the Zano Companion browser extension, which expects one program that answers
-// wallet and node calls. Requests and answers pass as the very bytes that they are: the extension's
-// token is bound to them, and amounts may be too large for a number.
+// wallet and node calls. Requests and replies are passed on byte for byte: the extension's token is bound
+// to the body, and amounts may be too large for a JavaScript number.
 import { once } from "node:events";
 import { createServer, type Server, type ServerResponse } from "node:http";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
@@ -18,7 +18,7 @@ const CORS_HEADERS = {
 };
 
 let running: { server: Server; port: number } | null = null;
-/** Tells a start that has just found its port whether it is still wanted. */
+/** Counts the stops, so that a start that has just found its port knows whether it was cancelled. */
 let stops = 0;
 
 export function getCompanionProxyState(): { running: boolean; port: number | null } {
@@ -31,12 +31,12 @@ export function stopCompanionProxy(): void {
   const { server, port } = running;
   running = null;
   server.close();
-  // A call to the wallet may hold one for minutes.
+  // A call to the wallet may keep a connection open for minutes.
   server.closeAllConnections();
   console.log(`[companion-proxy] stopped (was on port ${port})`);
 }
 
-/** Takes the place of a running proxy. */
+/** Replaces a running proxy. */
 export async function startCompanionProxy(
   options: RouterOptions & { preferredPort: number },
 ): Promise<{ port: number }> {
@@ -64,7 +64,7 @@ function send(response: ServerResponse, { status, type, body }: Answer): void {
   response.writeHead(status, {
     ...CORS_HEADERS,
     ...(type && { "Content-Type": type }),
-    // The rest of a body that was too large would be taken for the next request.
+    // The rest of a body that was too large would be read as the next request.
     ...(status === 413 && { Connection: "close" }),
   });
   response.end(body);

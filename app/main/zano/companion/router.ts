@@ -1,4 +1,4 @@
-// Checks a request of the extension and chooses its way.
+// Checks each request of the extension and passes it to the wallet program or to a node.
 import type { IncomingMessage } from "node:http";
 import { verifyCompanionToken } from "../program/access-token.js";
 import { type Answer, JSON_TYPE, refuse } from "./answer.js";
@@ -10,11 +10,11 @@ const MAX_SALTS = 500;
 const SALT_LIFE_SECONDS = 120;
 
 export interface RouterOptions extends NodeRouteOptions, WalletRouteOptions {
-  /** Read at each request, so that a secret that was replaced opens nothing. */
+  /** Called for each request, so that a replaced secret stops working at once. */
   getSecret: () => string;
 }
 
-/** Outlives the proxy, which makes room for another at each start of a wallet. */
+/** Outlives the proxy, which is replaced at each start of a wallet. */
 const isReplay = createReplayCheck();
 
 export function createRouter(options: RouterOptions) {
@@ -43,7 +43,7 @@ export function createRouter(options: RouterOptions) {
   };
 }
 
-/** A payment that somebody has overheard must not go out twice. */
+/** An intercepted payment request must not work a second time. */
 function createReplayCheck() {
   const expiries = new Map<string, number>();
   return function isReplay(payload: Record<string, unknown>, token: unknown): boolean {
@@ -59,7 +59,7 @@ function createReplayCheck() {
   };
 }
 
-/** Null when there is too much of it. */
+/** Returns null when the body is too large. */
 async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer> | null> {
   const chunks: Buffer[] = [];
   let size = 0;
@@ -72,7 +72,7 @@ async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer> |
   return Buffer.concat(chunks);
 }
 
-/** Null for a body that is no JSON. */
+/** Returns null when the body isn't JSON. */
 function methodOf(body: Buffer): string | null {
   try {
     const { method } = (JSON.parse(body.toString("utf8")) ?? {}) as { method?: unknown };

@@ -1,5 +1,5 @@
-// Everything else is the wallet program's to answer. Its secret changes at every start and the extension's
-// stays, so the proxy signs what it passes on.
+// Calls that the wallet program answers. Its secret changes at every start and the extension's doesn't, so
+// the proxy signs each request again.
 import type { IncomingHttpHeaders } from "node:http";
 import { markSendOutcomeUnknown, WALLET_BUSY_ERROR } from "../../../contract/error-marks.js";
 import { answeredError } from "../../request-errors.js";
@@ -10,16 +10,16 @@ import { REFUSED_TOKEN_STATUS, signCompanionToken } from "../program/access-toke
 import { checkNode, storeWallet } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
-/** It would hand out the seed phrase. */
+/** It returns the seed phrase. */
 const REFUSED_WALLET_METHOD = "get_restore_info";
 /** The extension may ask for a whole history, which takes a kilobyte or two for each payment. */
 const WALLET_LIMITS = { timeoutMs: 120_000, maxBytes: 50_000_000 };
-/** As the wallet program words it, this would read like a refusal. */
+/** Replaces the wallet program's own message, which reads as if the payment had been refused. */
 const OUTCOME_UNKNOWN_TEXT = markSendOutcomeUnknown(
   "The wallet got no confirmation, so this may have gone out. Check its history before you try again.",
 );
 
-/** `mw_get_wallets` lists it. A key inside a text has its quotes escaped and doesn't match. */
+/** `mw_get_wallets` returns it. Inside a JSON string the quotes are escaped, so such text doesn't match. */
 const SECRET_VIEW_KEY = /("view_sec_key"\s*:\s*)"[^"]*"/g;
 
 const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r: "\r", t: "\t" }));
@@ -27,13 +27,13 @@ const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r
 export interface WalletRouteOptions {
   walletIp: string;
   walletPort: number;
-  /** What the wallet program asks of a request beside the token. */
+  /** The headers that the wallet program requires besides the token. */
   getWalletRpcHeaders: (url: string) => Record<string, string>;
-  /** Null while no program takes calls. */
+  /** Null while no wallet program accepts calls. */
   getWalletSecret: () => string | null;
 }
 
-/** Null when the request may go on. */
+/** Returns null when the request is allowed. */
 export function refuseSeedExport(body: Buffer): Answer | null {
   if (!decodeAsWallet(body).includes(REFUSED_WALLET_METHOD)) return null;
   const message = `${REFUSED_WALLET_METHOD} isn't available through the Companion bridge.`;
@@ -58,7 +58,7 @@ export function createWalletRoute(options: WalletRouteOptions) {
     try {
       if (makesTransaction("wallet:rpc", method)) await checkNode();
       const answer = blankSecretKeys(await forward(url, body, headers, WALLET_LIMITS));
-      // The token was good when it left, and ran out while the wallet program was held up.
+      // The token was valid when it was sent, and expired while the wallet program was busy.
       if (answer.status === REFUSED_TOKEN_STATUS) return refuse(502, -32000, WALLET_BUSY_ERROR);
       if (!mayPay) return answer;
       void storeWallet();
@@ -75,7 +75,7 @@ export function createWalletRoute(options: WalletRouteOptions) {
   };
 }
 
-/** In every reply, because the wallet program may read another method in a request than the proxy does. */
+/** Done for every reply, because the wallet program may read another method in a request than the proxy does. */
 function blankSecretKeys(answer: Answer): Answer {
   const { body } = answer;
   if (!Buffer.isBuffer(body) || !body.includes('"view_sec_key"')) return answer;
@@ -84,7 +84,7 @@ function blankSecretKeys(answer: Answer): Answer {
   return { ...answer, body: Buffer.from(text, "latin1") };
 }
 
-/** Whether nobody can tell from the wallet's answer if a payment went out. */
+/** True when the wallet's reply doesn't tell whether a payment went out. */
 function leavesOpen({ status, body }: Answer): boolean {
   if (status >= 400) return false;
   const reply = parseReply(String(body));
@@ -101,7 +101,7 @@ function parseReply(text: string): unknown {
   }
 }
 
-/** Reads escapes as the wallet program does, which drops a character above 00FF. */
+/** Decodes escapes as the wallet program does, which drops characters above U+00FF. */
 function decodeAsWallet(body: Buffer): string {
   return body
     .toString("latin1")

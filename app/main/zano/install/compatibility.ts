@@ -42,12 +42,12 @@ const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
 
 const REINSTALL = "Clear the custom backend path in Settings → Info, or reinstall Zuderud Eviduv.";
 
-/** A node's answer on `/getinfo`, as far as it is read here. */
+/** The fields of a node's `/getinfo` reply that are used here. */
 export interface NodeInfo {
   status?: unknown;
   height?: unknown;
   version?: unknown;
-  /** Spelled as the node spells it. */
+  /** The misspelling is the node's. */
   is_hardfok_active?: unknown;
 }
 
@@ -81,7 +81,7 @@ export function parseZanoVersion(text: string): { version: string; build: number
   return match && { version: match[1]!, build: Number(match[2]) };
 }
 
-/** Runs the program once for each version of its file. */
+/** Runs the program again only when its file has changed. */
 export function checkZanoBinary(
   program: string,
   { spawn = spawnSync }: { spawn?: RunProgram } = {},
@@ -96,7 +96,7 @@ export function checkZanoBinary(
   return verdict;
 }
 
-/** Fails with a sentence for the user when the program must not run. */
+/** Throws with a sentence for the user when the program must not run. */
 export function assertSupportedZanoBinary(
   program: string,
   options?: { spawn?: RunProgram },
@@ -130,7 +130,7 @@ function nodeKnowsHf7(info: NodeInfo): boolean {
   return Array.isArray(forks) && forks.length > FORKS_BEFORE_EMERGENCY;
 }
 
-/** Never fails: a node that can't be reached is an answer too. */
+/** Never throws: an unreachable node is a result too. */
 export async function probeZanoNode(
   address: string,
   { timeoutMs = NODE_PROBE_TIMEOUT_MS } = {},
@@ -180,7 +180,7 @@ async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
   }
 }
 
-/** A body that is no JSON object counts as an empty one. */
+/** A body that isn't JSON counts as an empty object. */
 function parseNodeInfo(body: string): NodeInfo {
   try {
     return (JSON.parse(body) ?? {}) as NodeInfo;

@@ -37,7 +37,7 @@ export function simplewalletSourceRoots(override: string): string[] {
   return [...resolved];
 }
 
-/** Where the program may be, the copy that is run first. */
+/** Where the program may be, starting with the copy that is run. */
 export function simplewalletExeCandidates(override: string): string[] {
   const sources = simplewalletSourceRoots(override).map(programIn);
   return [...new Set([getUserDataPaths().simplewalletRuntimePath, ...sources])];
@@ -57,7 +57,7 @@ export function resolveSimplewalletExePath(override: string): string | null {
     simplewalletSourceRoots(override).some((folder) =>
       syncSimplewalletRuntimeFromDir(folder, isSigned(folder)),
     ) ||
-    // On macOS a copy that nothing vouches for is never run.
+    // On macOS a copy isn't run without a payload to verify it against.
     (!isMac() && existsSync(simplewalletRuntimePath));
   if (!hasProgram) return null;
   if (!isMac()) {
@@ -136,6 +136,6 @@ function copyFileIfNeeded(source: string, target: string): void {
   if (!wanted.isFile()) return;
   const present = statSync(target, { throwIfNoEntry: false });
   if (present?.size === wanted.size && present.mtimeMs >= wanted.mtimeMs) return;
-  // A program that runs keeps the file that it was started from.
+  // Replaced, not overwritten: a running program keeps the file that it was started from.
   writeFileAtomic(target, readFileSync(source));
 }

@@ -35,7 +35,7 @@ export interface ZanoMacBuild {
 export interface ZanoPayload {
   arch: string;
   version: string;
-  /** As found: code signing changes a program's bytes. */
+  /** Those of the files found: code signing changes a program's bytes. */
   hashes: Record<string, string>;
 }
 
@@ -125,8 +125,8 @@ export function sha256(file: string): string {
 }
 
 /**
- * Describes a payload that may be run, or fails. With `upstream` every byte must be the official one;
- * a signed bundle is believed by its manifest, because signing changed its programs.
+ * Describes a payload that may be run, and throws for any other. With `upstream` every byte must match the
+ * official build; a signed bundle is trusted by its manifest, because signing changed its programs.
  */
 export function inspectPayload(contents: string, arch: string, { upstream = true } = {}): ZanoPayload {
   const { version, revision, files } = buildForArch(arch);
@@ -175,7 +175,7 @@ function payloadMatches(contents: string, payload: ZanoPayload): boolean {
   }
 }
 
-/** Brings the runtime folder's `Contents` to the payload found in `source`. */
+/** Updates the runtime folder's `Contents` to the payload in `source`. */
 export function stageRuntime(
   source: string,
   runtimeFolder: string,
@@ -202,7 +202,7 @@ export function stageRuntime(
     replaceFolder(target, staging, previous);
     return payload;
   } finally {
-    // When even the way back failed, this folder holds the only runtime.
+    // When the old runtime couldn't be moved back either, this folder holds the only copy.
     const holdsOnlyRuntime = !existsSync(target) && existsSync(previous);
     if (!holdsOnlyRuntime) rmSync(temporary, { recursive: true, force: true });
   }
@@ -226,7 +226,7 @@ function readManifest(contents: string): BuildManifest {
   }
 }
 
-/** Takes over what the application didn't put into the runtime itself. */
+/** Copies the files that the application didn't put into the runtime itself. */
 function preserveUnmanagedFiles(current: string, staging: string, folder = ""): void {
   for (const entry of readdirSync(path.join(current, folder), { withFileTypes: true })) {
     const name = folder + entry.name;
@@ -259,7 +259,7 @@ function copyPayload(source: string, staging: string, payload: ZanoPayload): voi
   }
 }
 
-/** The old runtime comes back when the new one can't take its place. */
+/** Puts the old runtime back when the new one can't take its place. */
 function replaceFolder(target: string, replacement: string, previous: string): void {
   const hadPrevious = existsSync(target);
   if (hadPrevious) renameSync(target, previous);

@@ -3,7 +3,7 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 
 const TOKEN_LIFE_SECONDS = 60;
-/** The wallet program's answer to a token that it doesn't accept, or no longer. */
+/** The wallet program's HTTP status for an invalid or expired token. */
 export const REFUSED_TOKEN_STATUS = 401;
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000);

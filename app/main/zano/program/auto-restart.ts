@@ -1,11 +1,11 @@
-// Another start for a program that crashed while its wallet was catching up.
+// Restarts a program that crashed while its wallet was catching up.
 const MAX_SYNC_AUTO_RESTARTS = 3;
 const RESTART_DELAY_MS = 2_000;
 
 let restarts = 0;
 let timer: NodeJS.Timeout | null = null;
 
-/** A start is on its way, so whoever waits for the program goes on waiting. */
+/** True while a restart is pending, so callers that wait for the program keep waiting. */
 export const isRestartArmed = (): boolean => timer !== null;
 
 export function cancelAutoRestart(): void {
@@ -13,7 +13,7 @@ export function cancelAutoRestart(): void {
   timer = null;
 }
 
-/** A launch by the user is worth as many new tries. */
+/** A launch by the user gets the full number of restarts again. */
 export function refillAutoRestarts(): void {
   restarts = 0;
 }

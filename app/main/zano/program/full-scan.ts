@@ -1,20 +1,20 @@
-// Whether the wallet that was started last owes a scan of the whole chain.
+// Whether the wallet that was started last still needs a scan of the whole chain.
 import { findPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { getLastStartedWalletFile } from "./program.js";
 
-/** Whether such a scan has begun and is outstanding. */
+/** True when such a scan has begun and hasn't finished. */
 export function pendingFullScanActive(): boolean {
   const walletFile = getLastStartedWalletFile();
   const scan = walletFile ? findPendingFullScan({ chain: "zano", walletFile }) : null;
   return scan !== null && scan.startedAt !== 0;
 }
 
-/** The wallet itself decided to read the chain again. */
+/** For a wallet that has decided by itself to read the whole chain again. */
 export function markSelfDeclaredFullScan(): void {
   mark(Date.now());
 }
 
-/** The wallet has lost what it had read: it won't be right again by reading on. */
+/** For a wallet that has lost blocks it had read: reading on doesn't bring them back. */
 export function markOwedRescan(): void {
   mark(0);
 }

@@ -1,4 +1,4 @@
-// Zano's wallet program: started on a wallet, kept truthful, asked and stopped.
+// Zano's wallet program: starts it on a wallet, keeps track of its state, calls it and stops it.
 import { endWithApplication } from "../../wallet-program/exit-hooks.js";
 import { getLiveProgram } from "./program.js";
 

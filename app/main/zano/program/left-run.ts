@@ -1,5 +1,5 @@
-// A run of the wallet program that the last run of the application has left on a wallet. The program hears
-// that it is to end only when its scan is over, which may take hours.
+// Wallet programs that an earlier run of the application has left running. During a scan, which may take
+// hours, the program doesn't notice that it was told to end.
 import { statSync } from "node:fs";
 import type { LeftRun } from "../../../contract/records/zano.js";
 import { getUserDataPaths } from "../../config/config.js";
@@ -24,14 +24,14 @@ interface Wallet {
   daemonAddress: string;
 }
 
-/** Kills the run that a start waits for, unless it saves already. */
+/** Kills the run that a start waits for, unless it is already saving. */
 export function endLeftRun(): void {
   isGivenUp = true;
 }
 
 /**
- * Two programs on one wallet file undo each other's work, so this settles when none is left on the wallet's, or
- * when cancelled. Returns the process ids of those that go on with other wallets.
+ * Resolves when no earlier run works on the wallet's file any more, or when cancelled: two programs on one wallet
+ * file undo each other's work. Returns the process ids of the runs that go on with other wallets.
  */
 export async function waitForLeftRuns(
   wallet: Wallet,
@@ -48,7 +48,7 @@ export async function waitForLeftRuns(
     if (timer === report) setSimplewalletState({ leftRun: scan && { ...scan, target } });
   };
   const onWait = () => {
-    // The unlock prompt words it for the user.
+    // The unlock prompt recognises this line and shows its own text for it.
     setSimplewalletState({ passwordVerified: false, stdoutTail: "Still saving wallet...\n" });
     report = setInterval(() => void showScan(), REPORT_MS);
   };
@@ -67,7 +67,7 @@ export async function waitForLeftRuns(
   }
 }
 
-/** A file that can't be found by the path of a command line may be any. */
+/** True also when the file on the command line can't be found: it may be any file. */
 function mayUse(command: string, walletFile: string): boolean {
   const programPath = WALLET_FILE.exec(command)?.[1];
   if (!programPath) return true;
@@ -81,7 +81,7 @@ function mayUse(command: string, walletFile: string): boolean {
   }
 }
 
-/** Tells how far the log shows the wallet's scan, or null once the wallet is being saved. */
+/** Reads from the log how far the wallet's scan has come; null once the wallet is being saved. */
 function createScanReader(log: string, walletFile: string): () => Pick<LeftRun, "height"> | null {
   const readLog = createLogReader(log, { withEarlier: true });
   const wholeLines = createLineReader();

@@ -1,5 +1,5 @@
-// The wallet program that this application started last, and what was asked of it. The other modules
-// here learn from this one whether that program is alive and which one it is.
+// The wallet program that this application started last, and the launch and stop requests for it. The other
+// modules here ask this one whether that program is alive and which one it is.
 import type { ChildProcess } from "node:child_process";
 import type { OutputTail } from "../../wallet-program/output-tail.js";
 import { createProgramRecord } from "../../wallet-program/started-program.js";
@@ -25,7 +25,7 @@ export interface Program {
   readonly child: ChildProcess;
   readonly launch: LaunchArguments;
   readonly rpcUrl: string;
-  /** Whether it is this program that takes the calls to `rpcUrl`, and not somebody on its port. */
+  /** Whether this program takes the calls to `rpcUrl`, and not another one on the same port. */
   readonly isListening: () => Promise<boolean>;
   readonly stdout: OutputTail;
   readonly stderr: OutputTail;
@@ -33,12 +33,12 @@ export interface Program {
   walletName?: string;
   /** The wallet is catching up with the chain. */
   syncing: boolean;
-  /** The secret of the command line, until the program has accepted the one that replaced it. */
+  /** The secret from the command line, until the program has accepted the one that replaced it. */
   otherSecret?: string;
 }
 
 export type ProcessEvent =
-  /** Nothing is known yet about whether the password opens the wallet. */
+  /** It isn't known yet whether the password opens the wallet. */
   | { type: "spawned"; instance: number; walletFile: string; password: string }
   | { type: "password-accepted"; instance: number };
 
@@ -67,13 +67,13 @@ export const getLastStartedWalletFile = (): string | null => getLaunch()?.wallet
 
 export const getLastStartedDaemonAddress = (): string | null => getLaunch()?.daemonAddress || null;
 
-/** Null once a stop was asked for: nothing signs calls to a program on its way out. */
+/** Null once a stop was requested: calls to a program that is ending aren't signed. */
 export const getActiveJwtSecret = (): string | null =>
   (!isStopRequested() && getLaunch()?.jwtSecret) || null;
 
 /**
- * A program that kept the secret of its command line refuses the one that should have replaced it. Several
- * calls may be under way, so each verdict counts for the secret that its call was signed with.
+ * Goes back to the secret from the command line when the program refuses the one that should have replaced it.
+ * Several calls may be in flight, so each verdict counts only for the secret that its call was signed with.
  */
 export function noteSecretVerdict(program: Program, secret: string, isRefused: boolean): void {
   const { launch, otherSecret } = program;
@@ -119,7 +119,7 @@ export function tellProcessEvent(event: ProcessEvent): void {
   }
 }
 
-/** Said once a program, and only while no other has been started since. */
+/** Reported once for each program, and only while it is the newest. */
 export function notePasswordAccepted(instance: number): void {
   if (instance !== getProcessInstance() || instance === acceptedInstance) return;
   acceptedInstance = instance;

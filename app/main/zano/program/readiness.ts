@@ -34,7 +34,7 @@ export interface ReadinessOptions {
 export type Readiness =
   /** A wallet too busy for the probe has no address yet. */
   | { ok: true; url: string; address: string; busy?: true }
-  /** A stop was asked for. */
+  /** A stop was requested. */
   | { ok: false; stopped: true };
 
 const STOPPED: Readiness = { ok: false, stopped: true };
@@ -58,14 +58,14 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
       }
     }
 
-    // A scan that still prints keeps the wait open.
+    // A scan that still prints progress extends the deadline.
     const isPrinting = outputReceived() !== heard;
     if (isPrinting && /at height|resynced/.test(getSimplewalletState().stdoutTail ?? "")) {
       deadline = Math.max(deadline, performance.now() + DEADLINE_EXTENSION_MS);
     }
     heard = outputReceived();
 
-    // A program that still saves is on its way out, even if it answers.
+    // A program that was told to stop may still answer while it saves.
     const ready = isStopRequested() ? null : await probe(url, options);
     if (!isStopRequested()) {
       if (ready) return ready;
@@ -83,12 +83,12 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
 async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promise<Error> {
   const program = getProgram();
   if (program) await waitForLastWords(program.child);
-  // The exit code is that of a wrong password.
+  // The exit code is the same as for a wrong password.
   if (program?.stdout.raw().includes("Failed to bind to ")) {
     if (await isPortOpen(rpcBindIp, rpcBindPort)) {
       return new Error(await describePortInUse(rpcBindPort));
     }
-    // The program knows no IPv6.
+    // The program doesn't support IPv6.
     const choice = rpcBindIp.includes(":") ? "the address 127.0.0.1" : "another port";
     return new Error(
       `The wallet program can't listen on ${rpcBindIp}, port ${rpcBindPort}. Choose ${choice} in Settings → Info.`,
@@ -118,7 +118,7 @@ async function probe(url: string, options: ReadinessOptions): Promise<Readiness 
   try {
     const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS };
     const { result } = await jsonRpcCall(call);
-    // Whoever took the port of a program that has just died is not the wallet.
+    // The program may have died and another one taken its port: that answer isn't the wallet's.
     if (!isManagedProcessRunning() || getProcessInstance() !== instance) return null;
     notePasswordAccepted(instance);
     getSyncMonitor()?.noteAnswer();
@@ -128,13 +128,13 @@ async function probe(url: string, options: ReadinessOptions): Promise<Readiness 
   }
 }
 
-/** The probe may never get through to a wallet that scans, but the monitor's patience may have paid. */
+/** A scanning wallet may never answer this short probe, but may have answered the monitor, which waits longer. */
 function isBusy(): boolean {
   const walletHeightKnown = getSimplewalletState().walletHeight != null;
   return shouldAcceptBusyReady({ procAlive: isManagedProcessRunning(), walletHeightKnown });
 }
 
-/** False when someone else asked for a stop meanwhile. */
+/** Returns false when another caller requested a stop meanwhile. */
 async function restartDeafProgram(mayRestart: boolean): Promise<boolean> {
   // The stop drops the password.
   const launch = { ...getProgram()!.launch };

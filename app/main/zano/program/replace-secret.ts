@@ -1,4 +1,4 @@
-// The wallet program takes its access secret from the command line only, which every account of the
+// The wallet program takes its access secret only from the command line, which every account on the
 // computer can read. On Linux the copy that the program works with can be replaced in its memory.
 import type { ChildProcess } from "node:child_process";
 import { closeSync, openSync, readFileSync, readSync, writeSync } from "node:fs";
@@ -8,13 +8,13 @@ import { isAlive } from "../../wallet-program/child-process.js";
 /** The program needs about 0.1 s to ask for its password; a busy computer needs many times as long. */
 const PASSWORD_PROMPT_TIMEOUT_MS = 20_000;
 const POLL_MS = 5;
-/** `/proc/PID/syscall` begins so while an x64 process waits for its standard input. */
+/** `/proc/PID/syscall` begins with this while an x64 process waits for its standard input. */
 const READS_STANDARD_INPUT = "0 0x0 ";
 const LARGEST_AREA_BYTES = 2 ** 26;
 
 /**
- * To be called before the program gets its password: while it waits for that, it has read its command line
- * and doesn't listen yet. Both secrets have the same length. False when the program keeps the shown one.
+ * Call it before the program gets its password: while it waits for that, it has read its command line and
+ * doesn't listen yet. Both secrets must have the same length. Returns false when the program keeps the shown one.
  */
 export async function replaceSecret(
   child: ChildProcess,
@@ -27,7 +27,7 @@ export async function replaceSecret(
     replaceInMemory(child.pid!, shown, hidden);
     return true;
   } catch (error) {
-    // Some systems let no process look into another.
+    // Some systems don't let a process access another's memory.
     console.warn("[sw] the access secret stays readable:", (error as Error).message);
     return false;
   }
@@ -61,7 +61,7 @@ function replaceInMemory(pid: number, shown: string, hidden: string): void {
   throw new Error("the program's copy was not found");
 }
 
-/** The heap comes first, since the copy lies there. The stack holds the command line that others see. */
+/** The heap comes first, since the copy is there. The stack, which holds the public command line, is left out. */
 function writableAreas(pid: number): { start: number; size: number }[] {
   const lines = readFileSync(`/proc/${pid}/maps`, "utf8").split("\n");
   const isHeap = (line: string) => line.endsWith("[heap]");

@@ -1,4 +1,4 @@
-// Calls to the wallet program, and to the node where the wallet can't tell its height.
+// Calls to the wallet program, and to its node for the height or a sign of life.
 import {
   markSendOutcomeUnknown,
   NODE_AWAY_ERROR,
@@ -25,9 +25,9 @@ import { getSimplewalletState } from "./state.js";
 
 const CALL_TIMEOUT_MS = 15_000;
 const NODE_TIMEOUT_MS = 5_000;
-/** Of a whole history. */
+/** Enough for a whole history. */
 const MAX_REPLY_BYTES = 50_000_000;
-/** A scan holds the program up, and it answers when the scan is over. */
+/** During a scan the program answers only when the scan is over. */
 const STORE_TIMEOUT_MS = 120_000;
 
 export interface WalletRpcCall {
@@ -39,7 +39,7 @@ export interface WalletRpcCall {
 
 const inFlight = new Set<AbortController>();
 
-/** Nothing under way can outlive the program, and it would hold up the application's end. */
+/** A program that ends answers none of these calls, and they would delay the application's quit. */
 export function abortInFlightCalls(): void {
   for (const call of inFlight) {
     call.abort(new DOMException("simplewallet shutting down", "AbortError"));
@@ -52,7 +52,7 @@ export function isAbortError(error: unknown): boolean {
   return name === "AbortError" || /aborted/i.test(message ?? "");
 }
 
-/** Answers the whole reply. An error of the wallet's own is marked as answered. */
+/** Returns the whole reply. An error from the wallet itself is marked as answered. */
 export function jsonRpcCall({
   url,
   method,
@@ -70,7 +70,7 @@ export function jsonRpcCall({
   };
   return withAbort(timeoutMs, async (signal) => {
     const program = getProgram();
-    // While the program loads, anyone may listen there and answer in its place.
+    // While the program loads, another one may listen on its port and answer in its place.
     if (program?.rpcUrl === url && !(await program.isListening())) {
       throw neverSentError("The wallet program doesn't listen yet.");
     }
@@ -84,8 +84,8 @@ export function jsonRpcCall({
 }
 
 /**
- * Reaches the program that this application started, and nothing else. The message of a failure is marked
- * when a payment may have gone out. `lastCheck` runs right before one does, and what it throws stops it.
+ * Calls only the program that this application started. The message of an error is marked when a payment may
+ * have gone out. `lastCheck` runs right before a payment is made, and stops it by throwing.
  */
 export async function walletRpcCall(
   call: WalletRpcCall,
@@ -114,8 +114,8 @@ export async function walletRpcCall(
 }
 
 /**
- * To be awaited before every payment. Throws when the wallet's node is away: a silent one would hold the
- * wallet program up for minutes.
+ * Await this before every payment. Throws when the wallet's node is unreachable: a silent one would block
+ * the wallet program for minutes.
  */
 export async function checkNode(): Promise<void> {
   const node = getLastStartedDaemonAddress();
@@ -125,7 +125,7 @@ export async function checkNode(): Promise<void> {
 
 /**
  * Makes the program write the wallet file, which it does by itself only when it ends: killed before
- * that, it forgets to whom the last payments went. Never fails, so nobody has to wait for it.
+ * that, it forgets to whom the last payments went. Never throws, so callers needn't wait for it.
  */
 export async function storeWallet(): Promise<void> {
   try {
@@ -150,7 +150,7 @@ export async function fetchDaemonHeight(daemonAddress: string): Promise<number |
   }
 }
 
-/** Whatever it says: a node that is busy refuses a payment in clear words. */
+/** Any answer counts: a busy node refuses a payment with a clear message. */
 async function doesAnswer(node: string): Promise<boolean> {
   try {
     await withAbort(NODE_TIMEOUT_MS, async (signal) => {

@@ -1,4 +1,4 @@
-// What shows how the wallet program fares, beside the heights that it answers.
+// Signs of how the wallet program is doing, apart from the heights that it reports.
 import type { ProcessStatus } from "../../../contract/records/wallet-program.js";
 import type { ProbeOutcome } from "../../wallet-program/sync-phase.js";
 
@@ -9,7 +9,7 @@ const FULL_SCAN_MARKERS = [
 /** An ordinary reorganisation of the chain detaches blocks too, so these never claim a full scan. */
 const SYNC_MARKERS = ["detaching blockchain", "resync initiated", "will be resynced"];
 
-/** A start may call a wallet usable that has answered the monitor but is too busy for its own probe. */
+/** A wallet that has answered the monitor counts as ready, even when it is too busy for the start's own probe. */
 export function shouldAcceptBusyReady({ procAlive = false, walletHeightKnown = false } = {}) {
   return procAlive && walletHeightKnown;
 }
@@ -41,14 +41,14 @@ export function readLoadedAddress(lines: string): string | undefined {
   return /Loaded wallet file .* with public address (\w+)/.exec(lines)?.[1];
 }
 
-/** The Zano wallet ends every pass with this line, also the empty ones at the tip of the chain. */
+/** The Zano wallet ends every pass with this line, including the empty ones at the tip of the chain. */
 export function countRefreshPasses(text: string): number {
   return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;
 }
 
 /**
  * Tells a server that has stopped accepting connections from a busy one: the refresh runs on the
- * thread that serves calls, so a wallet that finishes passes and answers none will never answer.
+ * thread that serves calls, so a wallet that finishes passes but answers no call will never answer.
  */
 export function createDeafRpcDetector({ probes = 4, passes = 3 } = {}) {
   let unanswered = 0;

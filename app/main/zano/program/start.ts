@@ -39,7 +39,7 @@ import { cancelResumeProbe } from "./wake.js";
 import { findWalletName, prepareWalletLog, walletLogBeside } from "./wallet-log.js";
 import { toProgramPath } from "./wallet-path.js";
 
-/** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
+/** With the program's default of five seconds, large batches of blocks time out and are requested again forever. */
 export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
 
 /**
@@ -51,7 +51,7 @@ export const NO_ASSET_LIST_OPTION = "--no-white-list";
 export const MISSING_PROGRAM_TEXT =
   "Zano's wallet program, simplewallet, was not found. Choose it in Zano's Settings → Info, or reinstall Zuderud Eviduv.";
 
-/** What is still in the pipes of a replaced program describes a wallet that is gone. */
+/** Output that is still in the pipes of a replaced program describes a wallet that is closed. */
 const isReplaced = (program: Program): boolean => getProgram() !== program;
 
 /** What every run of the wallet program has in common. */
@@ -62,7 +62,7 @@ export function spawnSimplewalletEnv(simplewalletExePath: string) {
   return { exeDir, env, opts: { windowsHide: true, stdio, cwd: exeDir, env } };
 }
 
-/** Settles when the program is started; whether it answers is for `waitForWalletRpcReady` to tell. */
+/** Resolves when the program is started; `waitForWalletRpcReady` waits until it answers. */
 export async function startSimplewallet(
   args: LaunchArguments,
   { isAutoRestart = false } = {},
@@ -139,7 +139,7 @@ function spawnProgram(launch: LaunchArguments): void {
   const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
   const { simplewalletExePath } = launch;
   const command = commandThatOutlives(simplewalletExePath, commandLine(launch), { saves: true });
-  // Not detached: Windows takes it down with the application.
+  // Not detached, so that Windows ends it with the application.
   const child = spawn(...command, opts);
   const redact = (text: string) => redactWalletOutput(text, launch.password, launch.jwtSecret);
   const program: Program = {
@@ -165,7 +165,7 @@ function spawnProgram(launch: LaunchArguments): void {
   listen(program);
 }
 
-/** Hides the program's secret before the password lets it go on. */
+/** Replaces the program's secret before the password lets the program continue. */
 async function unlock(program: Program): Promise<void> {
   const { child, launch } = program;
   const shown = launch.jwtSecret;
@@ -180,8 +180,8 @@ async function unlock(program: Program): Promise<void> {
 }
 
 /**
- * Other users of the machine can read a command line. The password is not in it; the secret must be,
- * which is why it is replaced where possible, and worth nothing beyond this program.
+ * Other users of the machine can read a command line. The password isn't in it, but the secret has to be, so
+ * it is replaced where possible, and each program gets a new one.
  */
 function commandLine(launch: LaunchArguments): string[] {
   return [
@@ -191,7 +191,7 @@ function commandLine(launch: LaunchArguments): string[] {
     `--daemon-address=${launch.daemonAddress}`,
     NODE_TIMEOUT_OPTION,
     NO_ASSET_LIST_OPTION,
-    // In its log at this level the program tells how far a scan has come.
+    // At this level the program's log shows how far a scan has come.
     "--log-level=2",
     ...(launch.jwtSecret ? [`--jwt-secret=${launch.jwtSecret}`] : []),
   ];
@@ -216,7 +216,7 @@ function listen(program: Program): void {
     setSimplewalletState({
       walletAddress: readLoadedAddress(lines) ?? record.walletAddress,
       stdoutTail: stdout.shown(),
-      // The last words may come when the program is gone.
+      // The last output may arrive after the program has ended.
       isSyncing: program.syncing && isAlive(child),
       ...newProgress(progress, record),
       ...((targetHeight ?? 0) > (record.daemonHeight ?? 0) && { daemonHeight: targetHeight }),
@@ -234,7 +234,7 @@ function listen(program: Program): void {
   }
 
   function hearFailure(error: Error): void {
-    // A signal that could not be sent is told here too, and ends nothing.
+    // This event also reports a signal that couldn't be sent, which ends nothing.
     if (!isReplaced(program) && !isAlive(child)) noteLaunchFailure(launch, error);
   }
 
@@ -250,11 +250,11 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   setSimplewalletState({ status: "stopped", lastExitCode, isSyncing: false, ...NO_LIVE_SCAN });
 
   const launch = { ...program.launch };
-  // Only a start still has the password at hand.
+  // Only a program that was still starting has its password.
   if (!isStopRequested() && program.syncing && launch.password) {
     armAutoRestart(() => startSimplewallet(launch, { isAutoRestart: true }));
   }
-  // Until then the password is needed to keep it out of the program's last words.
+  // Until then the password is needed to redact it from the program's last output.
   void waitForLastWords(program.child).then(() => forgetPassword(program));
 }
 

@@ -3,7 +3,7 @@ import type { ProcessStatus } from "../../../contract/records/wallet-program.js"
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { createProgramState } from "../../wallet-program/program-state.js";
 
-/** Whatever claims something about a live scan: a dead program must not go on asserting it. */
+/** Clears everything that describes a live scan, which a program that has ended must not keep claiming. */
 export const NO_LIVE_SCAN = {
   isScanning: false,
   scanEtaMs: null,
@@ -20,7 +20,7 @@ export const { init, getState: getSimplewalletState, sendNow: sendStateNow } = s
 
 let tellStatus: (status: ProcessStatus) => void = () => {};
 
-/** The listener is told of every status, also of one that stays. */
+/** Calls the listener for every status that is set, even an unchanged one. */
 export function onStatusChange(listener: (status: ProcessStatus) => void): void {
   tellStatus = listener;
 }

@@ -10,16 +10,16 @@ import { cancelResumeProbe } from "./wake.js";
 
 /** A kill while the program saves its cache makes the next unlock scan the chain from scratch. */
 const EXIT_GRACE_MS = 6_000;
-/** A program hears the signal only between two batches of blocks, or two tries to reach its node. */
+/** The program notices the signal only between two batches of blocks, or two attempts to reach its node. */
 const EXIT_GRACE_BUSY_MS = 30_000;
-/** A call that is refused so late was held up by a scan, and its token may have expired meanwhile. */
+/** A call refused after this long was held up by a scan, and its token may have expired meanwhile. */
 const HELD_UP_MS = 30_000;
 /** `fetch` itself gives up after five minutes. */
 const LONGEST_CALL_MS = 240_000;
 
 export interface StopResult {
   exited: boolean;
-  /** From the signal to this answer. */
+  /** The time since the signal. */
   ms: number;
 }
 
@@ -28,8 +28,8 @@ let isQuitting = false;
 
 /**
  * Ends the wallet program and lets it save. The signal is sent before the first wait. Without `save`
- * the answer comes right after it, for a caller that has no time left. With `isQuit` nothing waits for the
- * wallet any more, and on Windows the program gets as long as it works.
+ * this returns right after the signal, for a caller that has no time left. With `isQuit` nothing else waits
+ * for the wallet any more, so on Windows the program gets as long as it keeps working.
  */
 export async function stopSimplewallet({ save = true, isQuit = false } = {}): Promise<StopResult> {
   isQuitting ||= isQuit;
@@ -44,7 +44,7 @@ export async function stopSimplewallet({ save = true, isQuit = false } = {}): Pr
     if (status === "stopping") setSimplewalletState({ status: "stopped" });
     return { exited: true, ms: 0 };
   }
-  // A second stop would have the short grace, since the record no longer speaks of a scan.
+  // A second stop would get the short grace period, since the state no longer shows a scan.
   if (save && underWay?.program === program) return underWay.result;
 
   setSimplewalletState({ status: "stopping", ...NO_LIVE_SCAN });
@@ -61,7 +61,7 @@ export async function stopSimplewallet({ save = true, isQuit = false } = {}): Pr
   return result;
 }
 
-/** Ends the program to start another; `wanted` is false when someone else asked for a stop meanwhile. */
+/** Ends the program to start another; `wanted` is false when another caller requested a stop meanwhile. */
 export async function stopForRestart(): Promise<{ exited: boolean; wanted: boolean }> {
   const before = getStopRequests();
   const { exited } = await stopSimplewallet();
@@ -72,7 +72,7 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
   const { child, launch } = program;
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
-  // They would sit on their time-outs while the application wants to quit.
+  // They would delay the application's quit until they time out.
   abortInFlightCalls();
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, graceMs);
@@ -81,7 +81,7 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
   async function needsMoreMs(): Promise<number> {
     if (hasExtension || graceMs >= EXIT_GRACE_BUSY_MS) return 0;
     hasExtension = true;
-    // It may save a large wallet, and the record learns late that the node has gone away.
+    // It may be saving a large wallet, or have lost its node, which the state shows only later.
     const isBusy = (await hasWorked()) || !(await fetchDaemonHeight(launch.daemonAddress));
     return isBusy ? EXIT_GRACE_BUSY_MS - elapsed() : 0;
   }

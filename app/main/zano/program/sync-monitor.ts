@@ -1,5 +1,5 @@
-// Keeps the state record true while a wallet program runs: every few seconds it hears what there is to
-// learn, and writes down what that means.
+// Keeps the state up to date while a wallet program runs: every few seconds it gathers the evidence and
+// records what it means.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isAlive } from "../../wallet-program/child-process.js";
 import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
@@ -21,13 +21,13 @@ import { createWitnesses, type Evidence } from "./witnesses.js";
 const SYNC_POLL_MS = 3_000;
 /** Ticks further apart than this mean that the machine slept. */
 const TICK_NAP_GAP_MS = 45_000;
-/** A height frozen so long, with the node so many blocks ahead, means that the link is down. */
+/** A height frozen for this long, with the node this many blocks ahead, means that the link is down. */
 const LINK_DOWN_MS = 120_000;
 const LINK_DOWN_GAP = 3;
-/** So many failed connections in a row, with the scan over, mean that no call will get through. */
+/** This many failed connections in a row, with the scan over, mean that no call will get through. */
 const RPC_CONN_FAIL_LIMIT = 6;
 
-/** A node on a much shorter chain takes so many blocks from a wallet, and the payments in them. */
+/** A wallet that falls back further was on a node with a much shorter chain, and lost the payments in those blocks. */
 const LOST_BLOCKS = 100;
 
 type Patch = Partial<SimplewalletState>;
@@ -35,24 +35,23 @@ type Patch = Partial<SimplewalletState>;
 const LINK_UP: Patch = { daemonLinkDown: false, resumeStale: false };
 const LINK_DOWN: Patch = { daemonLinkDown: true };
 
-/** The evidence beside what was known before. */
+/** The latest evidence, with what was known before. */
 interface Picture extends Evidence {
   record: SimplewalletState;
-  /** Null without an answer; 0 is one. */
+  /** Null means no answer; 0 is one. */
   wallet: number | null;
   node: number | null;
-  /** A pair of heights shows the wallet behind. */
+  /** Both heights are known, and the wallet is behind. */
   behind: boolean;
   pendingFullScan: boolean;
   phase: SyncPhase;
 }
 
-/** How far each wallet file has read the chain, also with earlier programs. */
+/** The height that each wallet file has reached, including with earlier programs. */
 const readHeights = new Map<string, number>();
 
 let monitor: ReturnType<typeof createSyncMonitor> | null = null;
 
-/** The monitor of the running program. */
 export const getSyncMonitor = () => monitor;
 
 export function createSyncMonitor(program: Program) {
@@ -95,7 +94,7 @@ export function createSyncMonitor(program: Program) {
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
     const height = wallet ?? picture.logProgress.syncHeight;
     const reading = scanning ? eta.sample(height, node) : NO_ESTIMATE;
-    // Close to the node: what is left is to see that it stays so.
+    // The wallet is close to the node's height, and only has to stay there for a few more ticks.
     const hasArrived = provisional && wallet && node;
     const estimate = hasArrived ? { ...reading, etaMs: 0, blocksRemaining: 0 } : reading;
     return {
@@ -138,9 +137,9 @@ export function createSyncMonitor(program: Program) {
     };
   }
 
-  /** Whether the wallet still hears the node. */
+  /** Whether the wallet is still connected to its node. */
   function judgeLink({ wallet, node, nodeReachable, daemonHeight }: Picture): Patch {
-    // Without a height of the wallet only failed calls to the node can have raised the flag.
+    // Without a wallet height, only failed calls to the node can have set the flag, and this one succeeded.
     if (wallet === null && daemonHeight) return LINK_UP;
     const isNew = link.height !== wallet;
     if (wallet && isNew) link = { height: wallet, at: Date.now() };
@@ -150,7 +149,7 @@ export function createSyncMonitor(program: Program) {
     return Date.now() - link.at > LINK_DOWN_MS ? LINK_DOWN : {};
   }
 
-  /** A crash while the wallet is catching up is worth another start. */
+  /** Notes whether the wallet is catching up, because a crash during that time is followed by a restart. */
   function judgeSyncing({
     wallet,
     node,
@@ -162,7 +161,7 @@ export function createSyncMonitor(program: Program) {
   }: Picture): Patch {
     const scanning = phase.phase === "scanning";
     if (wallet && node) program.syncing = behind;
-    // A wallet may die in its first pull, before it has a height. Silence alone ends no scan.
+    // A wallet may crash in its first batch of blocks, before it has a height. Silence alone doesn't end a scan.
     else if (phase.confident && record.passwordVerified && (answer || scanning)) {
       program.syncing = scanning;
     } else if (!logActive) return {};
@@ -199,7 +198,7 @@ export function createSyncMonitor(program: Program) {
     tick,
     noteWake,
     isDeaf: deafness.isDeaf,
-    /** For an answer that someone else got: the clock of the wallet's silence starts with it. */
+    /** For an answer that another caller got: the wallet's silence is measured from it. */
     noteAnswer(): void {
       health.sample({ rpcAnswered: true });
       // The user shouldn't wait for the next round to learn whether the wallet has been read.
@@ -208,7 +207,7 @@ export function createSyncMonitor(program: Program) {
     start(): void {
       timer = setInterval(() => void tick(), SYNC_POLL_MS).unref();
     },
-    /** Whatever a tick under way still learns is no longer written. */
+    /** A tick that is still running no longer changes the state. */
     stop(): void {
       stopped = true;
       clearInterval(timer);
@@ -231,8 +230,8 @@ function noteReadHeight(walletFile: string, { wallet, node }: Picture): void {
   if (!wallet) return;
   const before = readHeights.get(walletFile) ?? 0;
   const isLost = (height: number) => height < before - LOST_BLOCKS;
-  // A program that dies before it saves also sets the wallet back, but then the node still has the blocks. Its height
-  // may be some seconds old, so the wallet's earlier one stays until this is certain.
+  // A program that dies before it saves also sets the wallet back, but then the node still has the blocks. The node's
+  // height may be some seconds old, so the wallet's earlier height is kept until the loss is certain.
   if (isLost(wallet) && !(node && isLost(node))) return;
   readHeights.set(walletFile, wallet);
   if (!isLost(wallet)) return;
@@ -256,7 +255,7 @@ function look(evidence: Evidence): Picture {
   return { ...evidence, record, wallet, node, behind, pendingFullScan, phase };
 }
 
-/** What was learned as it stands. */
+/** The evidence itself, without a verdict. */
 function report({ answer, daemonHeight, logProgress, record }: Picture): Patch {
   return {
     ...(answer && { walletHeight: answer.height }),

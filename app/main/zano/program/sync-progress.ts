@@ -8,14 +8,14 @@ export interface SyncProgress {
   syncPreviewTxs: SyncPreviewTx[];
 }
 
-// The program puts a time and a thread before each of these.
+// The program prints a time and a thread before each of these.
 const SCAN_HEIGHTS = [/at height (\d+)/g, /Height (\d+) of \d+/g, /\[PULL BLOCKS\] \d+ --> (\d+)/g];
 const TARGET_HEIGHT = /Height \d+ of (\d+)/g;
-// Nothing in it can match in two ways, or one long line would take minutes.
+// No part of it can match in two ways: backtracking over one long line would take minutes.
 const TRANSFER =
   /(Received|Spent) (native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+)(?: [^,\n]*)?, with tx: ([0-9a-f]+), at height (\d+)/g;
 
-/** Adds what a piece of the program's output tells of its scan to what was known before. */
+/** Adds the scan progress found in a piece of the program's output to what was known before. */
 export function parseSyncProgress(
   text: string,
   known: Partial<Pick<SimplewalletState, keyof SyncProgress>> = {},
@@ -24,7 +24,7 @@ export function parseSyncProgress(
     const [, direction, what, amount, txHash, height] = match as unknown as string[];
     return {
       direction: direction === "Received" ? "in" : "out",
-      // Of an asset it has the wrong decimals, unless the wallet knows the asset.
+      // An asset's amount is printed with the wrong decimals, unless the wallet knows the asset.
       amount: what === "native coins" ? amount! : "",
       txHash: txHash!,
       height: Number(height),
@@ -39,8 +39,8 @@ export function parseSyncProgress(
 }
 
 /**
- * The program prints what it logs, so both tell of the same transfers. Each source keeps its own
- * progress, and the record follows the one that is ahead.
+ * The program prints the same transfers that it logs. So each source keeps its own progress, and the state
+ * follows the one that is ahead.
  */
 export function newProgress(
   progress: SyncProgress,

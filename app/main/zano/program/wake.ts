@@ -14,7 +14,7 @@ import { type WalletInfo, walletHeightOf } from "./witnesses.js";
 
 const WALLET_TIMEOUT_MS = 10_000;
 
-/** Only the newest probe goes on. */
+/** The number of the newest probe; older ones give up. */
 let newestProbe = 0;
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref());
@@ -23,7 +23,7 @@ export function cancelResumeProbe(): void {
   newestProbe += 1;
 }
 
-/** `napMs` is 0 when nobody saw the machine fall asleep. */
+/** `napMs` is 0 when it isn't known how long the machine slept. */
 export function handleSystemResume(napMs: number): void {
   const program = getLiveProgram();
   const { status } = getSimplewalletState();

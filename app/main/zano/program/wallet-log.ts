@@ -11,7 +11,7 @@ export function walletLogBeside(program: string): string {
   return path.join(path.dirname(program), "simplewallet.log");
 }
 
-/** The program appends to what is there. Payments and addresses are the owner's only to read. */
+/** Creates the log if the program hasn't yet, so that only the owner can read the payments and addresses in it. */
 export function prepareWalletLog(file: string): void {
   try {
     closeSync(openSync(file, "a", OWNER_ONLY));
@@ -24,7 +24,7 @@ export function prepareWalletLog(file: string): void {
 
 /**
  * The program never starts a new log by itself, and an open wallet writes tens of megabytes a day. It
- * keeps the file open, so that only emptying it in place frees anything.
+ * keeps the file open, so only emptying it in place frees space.
  */
 function limitWalletLog(file: string, size: number): boolean {
   if (size <= MAX_LOG_BYTES) return false;
@@ -32,15 +32,14 @@ function limitWalletLog(file: string, size: number): boolean {
     truncateSync(file);
     return true;
   } catch {
-    // A log that can't be emptied is only large.
+    // A log that can't be emptied only takes up space.
     return false;
   }
 }
 
 /**
- * Returns what was appended since the last call. Earlier programs wrote what is there already, and their lines come
- * first when they are asked for. A log that has grown too large is emptied right after it was read, when it holds
- * nothing new.
+ * Returns what was appended since the last call. With `withEarlier` the first call also returns what earlier programs
+ * wrote. A log that has grown too large is emptied right after it was read, when it holds nothing new.
  */
 export function createLogReader(file: string, { withEarlier = false } = {}): () => string {
   let offset = withEarlier ? 0 : sizeOf(file);
@@ -66,7 +65,7 @@ export function createLogReader(file: string, { withEarlier = false } = {}): () 
 /** What the program calls a wallet in its output. */
 export const walletNameOf = (address: string): string => address.slice(0, 6);
 
-/** The name of the wallet that was opened from this file, once the output tells of it. */
+/** The name of the wallet that was opened from this file, once the output shows it. */
 export function findWalletName(output: string, walletFile: string): string | undefined {
   const openings = output.matchAll(/\[W:(\w+)\] Loaded wallet file (.+) with public address /g);
   return Array.from(openings).findLast(([, , file]) => file === toProgramPath(walletFile))?.[1];

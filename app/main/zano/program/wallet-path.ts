@@ -1,6 +1,6 @@
-// How the wallet program is told of wallet files. Windows gives it its command line in the system's code page, which
-// may lack letters of the user's name, and so of the path of their folder. From the program's own folder, in which it
-// runs, the path is plain.
+// The paths of wallet files on the wallet program's command line. Windows passes that in the system's code page, which
+// may lack letters of the user's name, and so of the path of their folder. A path relative to the program's own folder,
+// in which it runs, leaves that part out.
 import path from "node:path";
 import { getUserDataPaths } from "../../config/config.js";
 

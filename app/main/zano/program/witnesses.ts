@@ -1,5 +1,5 @@
-// What can be learned about a running wallet program. It answers no calls during a scan, so its log, its
-// processor time and the node are heard as well.
+// Gathers evidence about a running wallet program. It answers no calls during a scan, so its log, its
+// processor time and the node are checked as well.
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
@@ -12,10 +12,10 @@ import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { createLogReader, findWalletName, ownLines, walletLogBeside } from "./wallet-log.js";
 
 const WALLET_PROBE_TIMEOUT_MS = 10_000;
-/** The node is asked on every third tick, and on each while it or the wallet fails to answer. */
+/** The node is asked on every third tick, and on every tick while it or the wallet fails to answer. */
 const DAEMON_POLL_EVERY = 3;
 const DAEMON_FETCH_FAIL_LIMIT = 4;
-/** A node that takes a call and says nothing for so long has failed twice. */
+/** A node that accepts a call and stays silent this long counts as two failures. */
 const NODE_SILENCE_MS = 4_000;
 /** A wallet known to be scanning is only asked on every sixth tick. */
 const SCAN_PROBE_EVERY = 6;
@@ -34,13 +34,13 @@ export interface Evidence {
   timeoutStreak: number;
   /** Calls in a row that failed in another way. */
   failureStreak: number;
-  /** All that the log has told of this program's scan. */
+  /** The progress of this program's scan, as far as the log has shown it. */
   logProgress: SyncProgress;
   logActive: boolean;
   refreshPasses: number;
   /** The log or the processor shows work that the wallet's height may not show. */
   active: boolean;
-  /** Null when the node was not asked or gave none. */
+  /** Null when the node wasn't asked or gave no height. */
   daemonHeight: number | null;
   nodeReachable: boolean;
 }
@@ -50,7 +50,7 @@ export interface WalletInfo {
   transfers_count?: unknown;
 }
 
-/** 0 is an answer too. */
+/** Returns 0 for an empty local chain, which is an answer too. */
 export function walletHeightOf(info: WalletInfo | undefined): number {
   const height = info?.current_height;
   return typeof height === "number" && height > 0 ? height : 0;
@@ -132,7 +132,7 @@ export function createWitnesses(program: Program) {
   }
 
   return {
-    /** Null when the program was given up while it was heard. */
+    /** Returns null when the program was given up meanwhile. */
     async hear(isGivenUp: () => boolean): Promise<Evidence | null> {
       const wallet = await probeWallet();
       if (isGivenUp()) return null;
@@ -158,7 +158,7 @@ export function createWitnesses(program: Program) {
   };
 }
 
-/** The names and types of an answer's fields: builds of the program differ. */
+/** Logs the names and types of the reply's fields, because they differ between builds of the program. */
 function logWalletInfoShape(info: object): void {
   const fields = Object.entries(info).map(
     ([name, value]) => `${name}:${Array.isArray(value) ? "array" : typeof value}`,

@@ -1,4 +1,4 @@
-// What a page asks of the open Zano wallet.
+// Requests from pages for the open Zano wallet.
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";

@@ -1,5 +1,5 @@
-// The Zano Companion setting. Its secret opens the way to the wallet past the spend confirmation, so
-// a page never sees it, and turning it on or copying it always takes a fresh password.
+// The Zano Companion setting. Its secret gives access to the wallet without the spend confirmation, so a page
+// never sees it, and turning the setting on or copying the secret always requires a fresh password.
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type { CompanionState } from "../../../contract/records/zano.js";
 import { desktop } from "../../../shell/index.js";

@@ -1,4 +1,4 @@
-// What a page asks of Zano's nodes, with or without an open wallet.
+// Requests from pages for Zano's nodes, with or without an open wallet.
 import type { NodeInfoAnswer } from "../../../contract/records/zano.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
@@ -8,7 +8,7 @@ import { probeZanoNode } from "../install/compatibility.js";
 handle("daemon:getinfo", async (request) => {
   const node = String(request?.daemonAddress ?? getConfig().daemonAddress).trim();
   if (!node) return { ok: false, error: "No daemon address" };
-  // Never a stored probe: the page times the answer.
+  // Never a cached probe: the page measures the response time.
   const probe = (await probeZanoNode(node)) as NodeInfoAnswer;
   const { ok, outdated, height, status, version, error } = probe;
   return { ok, outdated, height, status, version, error };

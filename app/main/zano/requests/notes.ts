@@ -1,6 +1,6 @@
-// Notes, and the contact book, shared with the other holders of a Zano wallet. Any script of a page may ask,
-// so everything that guards them is checked here. Who wrote a note never comes from the page, and contacts
-// never pass through it.
+// Notes and the contact book, shared with the other holders of a Zano wallet. Any script in a page may send
+// these requests, so everything that guards the data is checked here. A note's author is never taken from the
+// page, and contacts never pass through it.
 import { randomBytes } from "node:crypto";
 import {
   MAX_AUTHOR_LENGTH,
@@ -38,7 +38,7 @@ import {
 const NOTES_PULL_MIN_INTERVAL_MS = 5_000;
 const NO_SESSION = "wallet is not the active session";
 
-/** When the notes of each wallet last came in. */
+/** When each wallet's notes were last pulled. */
 const pulledAt = new Map<string, number>();
 
 handle("notes:status", async ({ walletFile: given }) => {
@@ -70,7 +70,7 @@ handle(
     const deviceId = notesConfigEntry(walletFile).deviceId || randomBytes(8).toString("hex");
     const walletKey = walletKeyHash(walletFile);
     const isBookQueued = tryContacts(() => seedAllDirty(walletKey)) !== undefined;
-    // Where the book can't be had now, the user is asked about it later.
+    // When the book isn't available now, the user is asked about sharing it later.
     const contactsSync = isBookQueued || undefined;
     saveEntry(walletFile, { enabled: true, author, deviceId, contactsSync });
     return { ok: true, author, deviceId: await getDeviceId(walletFile), walletKey };
@@ -158,7 +158,7 @@ handle(
     const before = { cursor: from, lastRecord: from ? toText(lastRecord) : "" };
     const { notes, contacts, ...after } = await pullRecords(walletFile, before);
     pulledAt.set(wallet, performance.now());
-    // Those that come in unshared are read again from the start when the user shares the book.
+    // Contacts that arrive while the book isn't shared are read again from the start once the user shares it.
     const isShared = contacts.length > 0 && notesConfigEntry(walletFile).contactsSync;
     const contactsChanged = isShared
       ? tryContacts(() => applyRemoteContacts(contacts, walletKeyHash(walletFile)))
@@ -166,20 +166,20 @@ handle(
     return {
       ok: true,
       records: notes,
-      // What could not be merged has to come again.
+      // Contacts that couldn't be merged have to be pulled again.
       ...(contactsChanged === undefined ? before : after),
       contactsChanged: contactsChanged ?? 0,
     };
   }),
 );
 
-/** Needs no session, since every lock asks for it, also one that has ended the session already. */
+/** Needs no session: every lock calls it, even one that has already ended the session. */
 handle("notes:lock", (request) => {
   wipeKeys(toText(request?.walletFile));
   return { ok: true };
 });
 
-/** The page's loop works in the background: it gets an answer, and never an exception. */
+/** Returns errors instead of throwing them, for the page's sync loop, which works in the background. */
 function answering<Request, Answer>(task: (request: Request) => Promise<Answer>) {
   return async (request: Request): Promise<Answer | NotesFailure> => {
     try {
@@ -195,7 +195,7 @@ function toText(given: unknown): string {
   return typeof given === "string" ? given.trim() : "";
 }
 
-/** Answers the file of a wallet that is open, with its password proven. */
+/** Returns the path of a wallet that is open, with its password proven; throws for any other. */
 function requireSession(given: unknown): string {
   const walletFile = toText(given);
   if (has({ chain: "zano", walletFile })) return walletFile;
@@ -217,7 +217,7 @@ function requireSharing(given: string): NotesSyncEntry & { walletFile: string } 
   return { ...entry, walletFile };
 }
 
-/** A wrong password is told at once, and not after a run of the wallet program. */
+/** Reports a wrong password at once, instead of after a run of the wallet program. */
 function requirePassword(walletFile: string, password: string): void {
   const verdict = verify({ walletFile, password });
   if (!verdict.ok) throw new Error("reason" in verdict ? verdict.reason : verdict.error);
@@ -246,7 +246,7 @@ async function deriveNotesKeys(walletFile: string, password: string): Promise<vo
   });
 }
 
-/** Notes don't wait for a contact book that can't be read or saved. */
+/** A contact book that can't be read or saved must not hold up the notes. */
 function tryContacts<Result>(task: () => Result): Result | undefined {
   try {
     return task();

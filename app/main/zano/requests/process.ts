@@ -1,4 +1,4 @@
-// Opening and closing a Zano wallet, and which wallet program does it.
+// Opens and closes a Zano wallet, and finds the wallet program for it.
 import { existsSync } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
@@ -30,7 +30,7 @@ handle("simplewallet:start", startInTurn);
 
 handle("simplewallet:stop", () => {
   endSession("zano");
-  // The program may save for long; the page learns of its end from the state.
+  // Saving may take long; the page learns from the state when the program has ended.
   void engine.close();
   wipeKeys();
   return { ok: true };

@@ -1,4 +1,4 @@
-// Reads the chain again for one wallet. The wallet program does it only in a run of its own.
+// Reads the chain again for one wallet. The wallet program does that only in a separate run.
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type { RescanProgress } from "../../../contract/records/zano.js";
 import { getConfig } from "../../config/config.js";
@@ -22,7 +22,7 @@ import { withoutStarts } from "../start-in-turn.js";
 const PROGRESS_INTERVAL_MS = 250;
 const SILENCE_LIMIT_MS = 10 * 60_000;
 
-/** In this order: the first that the program printed tells how the run went. */
+/** The order matters: the first pattern found in the output explains the failure. */
 const FAILURES: [RegExp, string][] = [
   [
     /resync wasn't successful|failed to connect to daemon/i,
@@ -42,7 +42,7 @@ handle("wallet:rescan", async ({ password, ...request }) => {
   if (spendConfirmRequired() && !hasGrant({ chain: "zano", walletFile })) {
     throw new Error(AUTHORIZATION_REQUIRED_ERROR);
   }
-  // Nothing is stopped for a run that can't begin.
+  // Checked first, so that the wallet isn't stopped for a run that can't begin.
   requireResolvedExe();
   const output = await runExclusiveOneShot(() =>
     withoutStarts(walletFile, () => rescan(walletFile, password, daemonAddress)),
@@ -65,7 +65,7 @@ async function rescan(
   const markScan = () => markPendingFullScan({ ...wallet, startedAt: Date.now() });
   // A wallet that has lost blocks needs a rescan until one succeeds.
   const isRescanNeeded = findPendingFullScan(wallet)?.startedAt === 0;
-  // An interrupted scan is still owed after a restart.
+  // Marked before the run, so that an interrupted scan still counts as pending after a restart.
   if (!isRescanNeeded) markScan();
   const result = await runOneShot({
     args: [
@@ -78,7 +78,7 @@ async function rescan(
     timeout: { ms: SILENCE_LIMIT_MS, restartsWithWork: true },
     onOutput: createProgressReport(),
   });
-  // The program ends with a failure's exit code here.
+  // The program exits with a failure's code even after a successful rescan.
   if (/resync completed/i.test(result.printed)) {
     if (isRescanNeeded) markScan();
     return result.redacted;

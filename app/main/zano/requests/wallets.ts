@@ -36,7 +36,7 @@ handle("wallet:generate", async ({ walletFile, password }) => {
     ],
     input: [password, password],
   });
-  // The program ends with a failure's exit code here.
+  // The program may exit with a failure's code although it has made the wallet.
   const isDone = result.code === 0 || /your wallet has been generated/i.test(result.printed);
   if (!isDone) throw oneShotFailure("Wallet generation", result);
   clearPendingFullScan({ chain: "zano", walletFile });
@@ -55,8 +55,8 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
   beginUnshared(walletFile);
 
-  // The program asks for a passphrase only where the seed has one, and runs it as a command where it
-  // has none. So it is held back until the program has refused the seed without it.
+  // The program asks for a passphrase only when the seed has one, and would otherwise run it as a command. So
+  // it is held back until the program has refused the seed without it.
   let result = await restore(walletFile, [password, seed, ""]);
   const needsPassphrase = !isRestored(result);
   if (needsPassphrase && seedPassphrase) {
@@ -112,7 +112,7 @@ function checkWallet({ walletFile, password }: { walletFile: string; password: s
   if (!walletFile) throw new Error("Missing walletFile");
 }
 
-/** Windows refuses some names, keeps others in a changed form, and doesn't tell the program every letter. */
+/** Windows refuses some names, changes others, and can't pass every letter on to the program. */
 function checkNewFile(walletFile: string): void {
   if (process.platform !== "win32") return;
   const fault = findNameFault("Wallet", path.parse(walletFile).name);
@@ -124,7 +124,7 @@ function checkNewFile(walletFile: string): void {
   }
 }
 
-/** The program takes it as one line, and whatever follows in another as a command. */
+/** The program reads the seed from one line, and would run anything on the next one as a command. */
 function readSeed(seedPhrase: unknown): string {
   if (typeof seedPhrase !== "string" || !seedPhrase.trim()) throw new Error("Missing seedPhrase");
   if (seedPhrase.length > MAX_SEED_LENGTH) throw new Error("Seed phrase is too long");
