@@ -1,11 +1,11 @@
-// What the two managed wallet programs need of the platform's child processes.
+// Helpers for the child processes of the two managed wallet programs.
 import type { ChildProcess } from "node:child_process";
 import { accessSync, constants } from "node:fs";
 import path from "node:path";
 
 const KILL_WAIT_MS = 1_000;
 
-/** A child is gone when it has an exit code or a signal, or when it never came to be. */
+/** False when the child has ended, by itself or through a signal, or could never be started. */
 export function isAlive(child: ChildProcess | null | undefined): child is ChildProcess {
   return child?.pid !== undefined && child.exitCode === null && child.signalCode === null;
 }
@@ -19,8 +19,8 @@ async function waitForExit(
 }
 
 /**
- * Ends the child with a signal that lets it save, and kills it when it is still there after the time, to
- * which `needsMoreMs` may add each time that it is over. Answers whether the child has ended.
+ * Ends the child with a signal that lets it save, and kills it if it is still running after `graceMs`. Each time
+ * the wait is over, `needsMoreMs` may extend it. Returns whether the child has ended.
  */
 export async function endChild(
   child: ChildProcess,
@@ -31,7 +31,7 @@ export async function endChild(
   }: {
     graceMs: number;
     needsMoreMs?: () => Promise<number>;
-    /** Of the log's lines. */
+    /** Stands before its lines in the log. */
     tag: string;
   },
 ): Promise<boolean> {
@@ -57,23 +57,23 @@ export function sendSignal(child: ChildProcess, signal: NodeJS.Signals, tag: str
   }
 }
 
-/** A child's last words may still be in its pipes when it has ended. */
+/** A child's last output may still be in its pipes when it has ended. */
 export async function waitForLastWords(child: ChildProcess, timeoutMs = 1000): Promise<void> {
   const isOpen = [child.stdout, child.stderr].some((stream) => stream && !stream.closed);
   if (isOpen) await waitForEvent(child, "close", timeoutMs);
 }
 
 /**
- * The command that starts a program which may outlive the application. A program that is to save first
- * must not die of its next line of output because nobody reads it any more. Linux tells the program the
- * moment the application ends, however it ends; elsewhere it is found at the next start.
+ * Builds the command for a program that may outlive the application. One that has to save first must not be
+ * killed by its next line of output because nothing reads it any more. On Linux the program gets a signal the
+ * moment the application ends, however it ends; elsewhere the next start finds it.
  */
 export function commandThatOutlives(
   program: string,
   args: string[],
   { saves }: { saves: boolean },
 ): [command: string, args: string[]] {
-  // The system's own refusal says more than the shell's.
+  // The system's own error says more than the shell's.
   if (process.platform === "win32" || !isExecutable(program)) return [program, args];
   const atEnd = `setpriv --pdeathsig ${saves ? "TERM" : "KILL"}`;
   const run = `if ${atEnd} true 2>/dev/null; then exec ${atEnd} "$0" "$@"; fi; exec "$0" "$@"`;
@@ -89,7 +89,7 @@ function isExecutable(program: string): boolean {
   }
 }
 
-/** The programs bring libraries of their own, which lie beside them. */
+/** The programs come with their own libraries, in the same folder. */
 export function environmentFor(program: string): NodeJS.ProcessEnv {
   const { PATH = "" } = process.env;
   return { ...process.env, PATH: `${path.dirname(program)}${path.delimiter}${PATH}` };

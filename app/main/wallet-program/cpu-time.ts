@@ -15,7 +15,7 @@ function parsePsCpuTime(text: string): number | null {
   return ((days! * 24 + hours!) * 60 + minutes!) * 60 + seconds!;
 }
 
-/** Tells whether a process has worked since the last call; false where the system can't say. */
+/** Returns a function that tells whether a process has worked since the last call; false when that's unknown. */
 export function createCpuWatch(
   pid: number | undefined,
   known: number | null = null,
@@ -29,7 +29,7 @@ export function createCpuWatch(
   };
 }
 
-/** The processor time that a process has spent so far; null where the system can't say. */
+/** The processor time that a process has used so far; null where the system can't tell. */
 async function readProcCpuSeconds(pid: number | undefined): Promise<number | null> {
   if (!pid || process.platform === "win32") return null;
   try {

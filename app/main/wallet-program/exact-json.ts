@@ -1,13 +1,13 @@
-/** In valid JSON every text and every number, whole. */
+/** Matches every string and every number in valid JSON as a whole. */
 const TEXTS_AND_NUMBERS = /"[^"\\]*(?:\\.[^"\\]*)*"|-?\d[\d.eE+-]*/g;
 /** Shorter integers are always exact. */
 const LONG_INTEGER = /^-?\d{16,}$/;
 
 /**
- * Like `JSON.parse`, but an integer that a number can't hold exactly comes as its digits in a text.
+ * Like `JSON.parse`, but an integer that a number can't hold exactly is returned as a string of its digits.
  */
 export function parseJsonExactIntegers(text: string): unknown {
-  // First as it stands: quoting could make a valid text of an invalid one.
+  // Parsed unchanged first: the quotes added below could make invalid JSON valid.
   const parsed: unknown = JSON.parse(text);
   if (!/\d{16}/.test(text)) return parsed;
   return JSON.parse(text.replace(TEXTS_AND_NUMBERS, keepExact));

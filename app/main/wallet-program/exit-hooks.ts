@@ -7,7 +7,7 @@ type FindProgram = () => { child: ChildProcess } | null;
 
 const finders: FindProgram[] = [];
 
-/** `findProgram` answers the program that is to be ended then, if there is one. */
+/** `findProgram` returns the program to end at that time, if there is one. */
 export function endWithApplication(findProgram: FindProgram): void {
   if (!finders.length) installExitHooks();
   finders.push(findProgram);

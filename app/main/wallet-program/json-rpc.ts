@@ -1,16 +1,16 @@
-// What a wallet program's answer to a call amounts to.
+// Reads a wallet program's reply to a call.
 import type { JsonRpcReply } from "../../contract/records/wallet-program.js";
 import { answeredError } from "../request-errors.js";
 import { parseJsonExactIntegers } from "./exact-json.js";
 import { isJsonRpcAnswer } from "./send-outcome.js";
 
-/** Answers the whole reply. An error of the wallet's own is marked as answered. */
+/** Returns the whole reply. An error from the wallet itself is marked as answered. */
 export function readJsonRpcReply(method: string, status: number, text: string): JsonRpcReply {
   const reply = parseReply(text);
   if (status < 200 || status > 299) {
     throw answeredError(`HTTP ${status}: ${JSON.stringify(reply)}`);
   }
-  // Neither yes nor no: a payment may have gone out.
+  // Neither a success nor a refusal: a payment may have gone out.
   if (!isJsonRpcAnswer(reply)) {
     throw new Error(`${method}: the reply was not a JSON-RPC answer`);
   }
@@ -22,7 +22,7 @@ export function readJsonRpcReply(method: string, status: number, text: string): 
   return reply as JsonRpcReply;
 }
 
-/** The number that the wallet program gives its error; undefined for a failure that isn't its own. */
+/** The wallet program's own error code; undefined for an error that isn't the program's. */
 export function refusalCodeOf(error: unknown): number | undefined {
   return (error as { refusalCode?: number } | null | undefined)?.refusalCode;
 }

@@ -1,19 +1,19 @@
-// Wallet programs that an earlier run of the application has left: one that still saves after a quit, or
-// one that lost its application in a crash. Two programs on one wallet file undo each other's work.
+// Wallet programs left running by an earlier run of the application: one that is still saving after a quit, or
+// one whose application crashed. Two programs on one wallet file undo each other's work.
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { runTool } from "../run-tool.js";
 import { createCpuWatch } from "./cpu-time.js";
 import { listOnWindows, type Process } from "./windows-tools.js";
 
-/** Windows starts a program for each look. */
+/** On Windows each check starts a program. */
 const POLL_MS = process.platform === "win32" ? 2_000 : 200;
 const PS_TIMEOUT_MS = 3_000;
-/** A program that has done no work for so long isn't saving, but stuck. */
+/** A program that has done no work for this long isn't saving, but stuck. */
 const IDLE_LIMIT_MS = 60_000;
 
 interface Waiting {
-  /** Its name, by which a run that works on wallets is known. */
+  /** The start of the first argument, which identifies a run that works on wallets. */
   firstArgument: string;
   /** Whether to wait for a run, judged by its command line. Without it, every run is waited for. */
   isAwaited?: (command: string) => boolean;
@@ -26,8 +26,8 @@ interface Waiting {
 }
 
 /**
- * Tells every such run of `program` to save and end, and settles when those that are waited for have ended, or
- * when cancelled. Returns the process ids of the others.
+ * Tells every such run of `program` to save and end. Resolves when those that are waited for have ended, or when
+ * cancelled. Returns the process ids of the others.
  */
 export async function endLeftPrograms(program: string, waiting: Waiting): Promise<number[]> {
   const { firstArgument, isAwaited = () => true, onWait } = waiting;
@@ -44,12 +44,12 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
 }
 
 /**
- * On Windows the application stays without a window until its programs have saved, and ends them itself when they
- * are stuck. Any signal would be a kill there.
+ * On Windows the earlier run of the application stays, without a window, until its programs have saved, and ends
+ * them itself when they are stuck. Any signal would be a kill there.
  */
 const isLookedAfter = () => process.platform === "win32";
 
-/** Looks again before each signal, because the system gives the number of an ended process away. */
+/** Checks again before each signal, because the system reuses the ids of ended processes. */
 async function waitForEnd(
   program: string,
   pid: number,
@@ -78,12 +78,12 @@ function signal(pid: number, name: NodeJS.Signals): void {
   }
 }
 
-/** The processes of this user that run the program on wallets, but for our own children. */
+/** The processes of this user that run the program on wallets, except for our own children. */
 async function findLeft(program: string, firstArgument: string): Promise<Process[]> {
   const opensWallet = `${program} ${firstArgument}`;
   const isLeft = ({ parent, command }: Process) =>
     parent !== process.pid &&
-    // A script is the first argument of its interpreter.
+    // When the program is a script, it is the first argument of its interpreter.
     (command.startsWith(opensWallet) ||
       command.slice(command.indexOf(" ") + 1).startsWith(opensWallet));
   return (await listProcesses(program)).filter(isLeft);
@@ -108,7 +108,7 @@ function listOnLinux(): Process[] {
   return pids.flatMap((pid) => {
     try {
       const folder = `/proc/${pid}`;
-      // Another account may call its processes what it likes.
+      // Another account could give its processes any command line.
       if (statSync(folder).uid !== process.getuid!()) return [];
       const command = readFileSync(`${folder}/cmdline`, "utf8").replaceAll("\0", " ");
       const parent = /.*\) \S+ (\d+)/s.exec(readFileSync(`${folder}/stat`, "utf8"))?.[1];

@@ -4,7 +4,7 @@ const MAX_CHARACTERS = 200_000;
 const KEPT_CHARACTERS = 64_000;
 const SHOWN_CHARACTERS = 32_000;
 
-/** Hands out a stream of text by whole lines, because a program's output arrives in blocks. */
+/** Passes on a stream of text by whole lines, because a program's output arrives in blocks. */
 export function createLineReader() {
   let rest = "";
   return (chunk: string): string => {
@@ -25,13 +25,13 @@ export function createOutputTail(redact: (text: string) => string) {
       received += chunk.length;
       if (text.length > MAX_CHARACTERS) text = redact(text).slice(-KEPT_CHARACTERS);
     },
-    /** Counts on when the text itself has reached its bound. */
+    /** Keeps counting after the text has reached its limit. */
     received: (): number => received,
-    /** With its secrets, as far as it was never cut. */
+    /** With the secrets, except in text that was ever cut. */
     raw: (): string => text,
-    /** Cut after the secrets are gone, or a piece of one could remain at the cut. */
+    /** Redacted before it is cut, or a piece of a secret could remain at the cut. */
     shown: (): string => redact(text).slice(-SHOWN_CHARACTERS),
-    /** To be called while the secrets are still known. */
+    /** Call it while the secrets are still known. */
     redact(): void {
       text = redact(text);
     },

@@ -1,4 +1,4 @@
-// Who listens on a port of this machine: anyone may, also where a wallet program is expected.
+// Finds the program that listens on a port of this machine, which may not be the wallet program expected there.
 import type { ChildProcess } from "node:child_process";
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import path from "node:path";
@@ -30,7 +30,7 @@ export function listeningInodes(table: string, port: number): string[] {
     .map((row) => row[9]!);
 }
 
-/** From the output of `netstat`, whose words for the states depend on the language of the system. */
+/** From the output of `netstat`, where the names of the states depend on the system's language. */
 export function listeningPids(table: string, port: number): string[] {
   const rows = table.split("\n").map((line) => line.trim().split(/\s+/));
   const isListener = ([protocol, local, remote]: string[]) =>
@@ -43,7 +43,7 @@ export async function isListeningOn(port: number, pid: number): Promise<boolean>
   return (await findPortOwners(port, pid)).some((owner) => owner.pid === pid);
 }
 
-/** A program that listens goes on doing so until it ends or is told to. */
+/** Checked until it is true once: a program that listens goes on until it ends or is told to stop. */
 export function createListenerCheck(child: ChildProcess, port: number): () => Promise<boolean> {
   let isProven = false;
   return async () => {
@@ -52,14 +52,14 @@ export function createListenerCheck(child: ChildProcess, port: number): () => Pr
   };
 }
 
-/** Says who holds a port, as far as the system tells: the processes of other accounts are hidden. */
+/** Names the program that holds a port, if the system tells: the processes of other accounts are hidden. */
 export async function describePortInUse(port: number): Promise<string> {
   const [owner] = await findPortOwners(port);
   const holder = (await owner?.findProgram().catch(() => "")) || "another program";
   return `Port ${port} is in use by ${holder}. Close it, or choose another RPC port in Settings.`;
 }
 
-/** With a `pid` the others may be left out, which is quicker where each has to be looked into. */
+/** With a `pid`, other processes may be left out, which is faster where each has to be inspected. */
 async function findPortOwners(port: number, pid?: number): Promise<PortOwner[]> {
   const find = finders[process.platform] ?? findOnLinux;
   try {
@@ -92,7 +92,7 @@ function findOnLinux(port: number, only?: number): PortOwner[] {
     }));
 }
 
-/** Answers nothing where the work fails: processes end, and those of others can't be looked into. */
+/** Returns undefined when the work throws: processes end, and those of other accounts can't be inspected. */
 function attempt<T>(work: () => T): T | undefined {
   try {
     return work();

@@ -1,4 +1,4 @@
-// The one record that says what a managed wallet program is doing. Every change of it reaches the window.
+// The state of a managed wallet program, which reaches the window with every change.
 import type { PushChannels } from "../../contract/channels.js";
 import { createPushedState } from "../wallets/pushed-state.js";
 

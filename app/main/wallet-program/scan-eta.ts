@@ -1,4 +1,4 @@
-// How long a scan of the chain still needs. It gives no number that the readings don't support: an
+// Estimates how long a scan of the chain still takes. It gives no number that the readings don't support: an
 // absent estimate is better than a wrong one.
 
 const SCAN_ETA_DEFAULTS = {
@@ -9,7 +9,7 @@ const SCAN_ETA_DEFAULTS = {
   minSamples: 3,
   /** A gap longer than this between two readings starts a new run. */
   maxSampleAgeMs: 45_000,
-  /** Without a rise of the height for longer than this, rate and countdown are withdrawn. */
+  /** When the height hasn't risen for longer than this, the rate and the remaining time are withdrawn. */
   noProgressMs: 30_000,
 };
 
@@ -46,7 +46,7 @@ export function createScanEta(options: Partial<typeof SCAN_ETA_DEFAULTS> = {}) {
     const measurable =
       readings.length >= limits.minSamples && span >= limits.minSpanMs && advance > 0;
     const blocksPerSec = measurable ? (advance / span) * 1000 : null;
-    // Also at the last block: what the wallet does there can take minutes.
+    // This applies at the last block too: what the wallet does there can take minutes.
     if (now - lastRiseAt > limits.noProgressMs) return { ...NO_ESTIMATE, blocksRemaining };
     if (blocksRemaining === 0) return { etaMs: 0, blocksRemaining, blocksPerSec };
     if (!measurable) return { ...NO_ESTIMATE, blocksRemaining };
@@ -76,7 +76,7 @@ export function createScanEta(options: Partial<typeof SCAN_ETA_DEFAULTS> = {}) {
         now - previous.at <= limits.maxSampleAgeMs;
       if (!continues) readings = [];
       if (!continues || height > previous.height) lastRiseAt = now;
-      // The time before the first rise was no scan yet.
+      // The time before the first rise doesn't belong to the scan.
       if (readings.length === 1 && readings[0]!.height === height) readings = [];
       readings.push({ height, at: now });
       while (readings.length > 2 && readings[0]!.at < now - limits.windowMs) readings.shift();

@@ -1,6 +1,6 @@
 /**
- * Takes the secrets that a wallet program was given out of a text that leaves the main process. The
- * longest goes first: a password may be a word of the seed, which would no longer be found without it.
+ * Removes the secrets given to a wallet program from a text that leaves the main process. The longest goes
+ * first: a password may be a word of the seed phrase, which wouldn't be found any more without that word.
  */
 export function redactSecrets(
   text: string | null | undefined,

@@ -1,5 +1,5 @@
-// Tells a payment that was refused from one whose answer got lost and that may have gone out.
-/** Socket errors that mean that there never was a connection. */
+// Distinguishes a payment that was refused from one whose reply was lost and that may have gone out.
+/** Socket errors that mean that there was never a connection. */
 const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
   "ECONNREFUSED",
   "ENOTFOUND",
@@ -8,18 +8,18 @@ const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
   "EAI_AGAIN",
 ]);
 /**
- * What a wallet answers when its node didn't: the same, whether the node was away before the payment was
- * built or took it and the connection broke before its reply.
+ * The wallet's error when its node didn't reply. It's the same whether the node was unreachable before the
+ * payment was built, or accepted the payment and the connection broke before its reply.
  */
 const NODE_REPLY_LOST = /no[_ ]connection[_ ]to[_ ]daemon/i;
 
-/** A call refused before anything was sent. */
+/** For a call that is refused before anything was sent. */
 export function neverSentError(message: string): Error & { code: string } {
   return Object.assign(new Error(message), { code: "ECONNREFUSED" });
 }
 
 /**
- * An empty body or a web page that came with a 2xx status is neither yes nor no from the wallet.
+ * False for an empty body or a web page with a 2xx status, which is neither a success nor a refusal by the wallet.
  */
 export function isJsonRpcAnswer(body: unknown): boolean {
   if (typeof body !== "object" || body === null || Array.isArray(body)) return false;
@@ -38,15 +38,15 @@ interface SocketFailure {
 }
 
 /**
- * Whether a payment may have gone out with no answer back, from the wallet or from its node. In doubt it
- * has: one called failed that went out costs a second one, the reverse a look at the history.
+ * Whether a payment may have gone out although no reply came back, from the wallet or from its node. When in
+ * doubt, it may: a sent payment reported as failed may be paid twice, the reverse only costs a look at the history.
  */
 export function replyWasLost(error: unknown): boolean {
   const failure = error as SocketFailure | null | undefined;
   if (!failure) return false;
   if (failure.rpcAnswered) return NODE_REPLY_LOST.test(failure.message ?? "");
   const attempts = [failure, failure.cause, ...(failure.cause?.errors ?? [])];
-  // A network that goes away ends an open connection with the same codes as an attempt at one.
+  // A lost network ends an open connection with the same codes as an attempt to connect.
   const calls = attempts.map((attempt) => attempt?.syscall);
   const wasConnected = calls.includes("read") || calls.includes("write");
   const codes = attempts.map((attempt) => attempt?.code).filter((code) => typeof code === "string");

@@ -1,5 +1,5 @@
-// The wallet program that was started last, and what was asked of it since. Whoever works with the program
-// learns from this record whether it is alive and which one it is.
+// The wallet program that was started last, and the launch and stop requests since. Other modules learn from
+// this record whether the program is alive and which one it is.
 import type { ChildProcess } from "node:child_process";
 import { isAlive } from "./child-process.js";
 
@@ -10,7 +10,7 @@ interface StartedProgram {
 }
 
 export function createProgramRecord<Launch, Program extends StartedProgram>() {
-  /** Kept beyond its program. */
+  /** Kept after its program has ended. */
   let launch: Launch | null = null;
   let program: Program | null = null;
   /** From a stop request until the next launch; the program may outlive the request while it saves. */
@@ -26,7 +26,7 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
     isManagedProcessRunning: (): boolean => getLiveProgram() !== null,
     getProcessInstance: (): number => program?.instance ?? 0,
     isStopRequested: (): boolean => stopRequested,
-    /** Tells whoever waits whether someone asked for a stop meanwhile. */
+    /** Lets a waiting caller see whether another stop was requested meanwhile. */
     getStopRequests: (): number => stopRequests,
     noteStopRequest: (): void => {
       stopRequested = true;

@@ -4,13 +4,13 @@
 /** Silence since the last answer before the wallet counts as unresponsive. */
 const UNRESPONSIVE_MS = 60_000;
 /** The same silence, before a restart is advised. */
-const RECOVERY_MS = 120_000;
-/** A height frozen for so long while behind is a stall. */
-const STALL_MS = 90_000;
+export const RECOVERY_MS = 120_000;
+/** A height frozen for this long while the wallet is behind is a stall. */
+export const STALL_MS = 90_000;
 /** How long one piece of evidence that the wallet is working vetoes the verdicts. */
-const ACTIVITY_GRACE_MS = 120_000;
-/** A run of ticks in which nothing could be asked, before the wallet counts as wedged. */
-const BLACKOUT_MS = 180_000;
+export const ACTIVITY_GRACE_MS = 120_000;
+/** How long it may be impossible to ask anything before the wallet counts as wedged. */
+export const BLACKOUT_MS = 180_000;
 
 const SYNC_HEALTH_DEFAULTS = {
   unresponsiveMs: UNRESPONSIVE_MS,
@@ -45,7 +45,7 @@ export interface HealthSample {
 export interface HealthVerdict {
   unresponsive: boolean;
   stalled: boolean;
-  /** True once an episode; an answer closes the episode. */
+  /** True only once per episode; an answer ends the episode. */
   recoveryAdvised: boolean;
   /** Null when there was never an answer. */
   silentMs: number | null;
@@ -59,10 +59,10 @@ const EMPTY = {
   lastAnswerAt: null as number | null,
   lastHeightProgressAt: null as number | null,
   lastActivityAt: null as number | null,
-  /** Progress of the height doesn't count: this is for evidence that heights can't carry. */
+  /** The last sign of work other than a rising height. */
   explicitActivity: null as number | null,
   height: null as number | null,
-  /** Apart from the last answer, so that a wake can move the decision and keep the history. */
+  /** Separate from the last answer, so that a wake can restart the countdown and keep the history. */
   silenceSince: null as number | null,
   stallSince: null as number | null,
   blackoutSince: null as number | null,
@@ -77,7 +77,7 @@ export function createSyncHealth(options: SyncHealthOptions = {}) {
 
   function noteHeight(height: number, at: number): void {
     if (state.height !== null && height < state.height) {
-      // The wallet detached its chain and reads it again.
+      // The wallet has dropped blocks and reads them again.
       state.lastHeightProgressAt = null;
       state.stallSince = null;
     } else if (height > (state.height ?? 0)) {
@@ -144,7 +144,7 @@ export function createSyncHealth(options: SyncHealthOptions = {}) {
     if (recoveryAdvised) state.advised = true;
 
     return {
-      // Activity doesn't excuse a broken transport: a wallet at the tip logs every new block over it.
+      // Activity doesn't excuse a broken transport: a wallet at the tip of the chain still logs every new block.
       unresponsive: transportBroken || wedged || (silentFor(limits.unresponsiveMs) && !working),
       stalled,
       recoveryAdvised,
@@ -157,7 +157,7 @@ export function createSyncHealth(options: SyncHealthOptions = {}) {
 
   return {
     sample,
-    /** For another process, wallet or node, or a rescan. */
+    /** Call it for another process, wallet or node, and for a rescan. */
     reset(): void {
       state = { ...EMPTY };
     },

@@ -4,14 +4,14 @@ import type { ProcessStatus } from "../../contract/records/wallet-program.js";
 
 /** A wallet this close to the node counts as caught up. */
 export const SYNC_BEHIND_THRESHOLD = 5;
-/** So many time-outs in a row look like a scan when there are no heights to compare. */
+/** This many timeouts in a row look like a scan when there are no heights to compare. */
 export const SCAN_TIMEOUT_STREAK = 2;
 
 export interface SyncEvidence {
-  /** 0 is an answer (an empty local chain); null is none. */
+  /** 0 is an answer (an empty local chain); null means no answer. */
   walletHeight?: number | null;
   daemonHeight?: number | null;
-  /** What the log tells of a wallet that doesn't answer. It counts for the percentage alone. */
+  /** The height in the log of a wallet that doesn't answer. Used only for the percentage. */
   loggedHeight?: number | null;
   rpcTimeoutStreak?: number;
   /** A restore or manual rescan is outstanding for this wallet. */
@@ -25,7 +25,7 @@ export interface SyncPhase {
   phase: "offline" | "scanning" | "connected";
   /** 0 to 99; null when none can be stated. */
   pct: number | null;
-  /** A verdict without confidence may label the wallet, but never take controls away. */
+  /** An uncertain verdict may be shown, but must never disable controls. */
   confident: boolean;
 }
 

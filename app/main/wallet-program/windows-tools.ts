@@ -1,4 +1,4 @@
-// What Windows tells of processes, by the programs that come with it.
+// What Windows tells about processes, through the programs that come with it.
 import path from "node:path";
 import { runTool } from "../run-tool.js";
 
@@ -9,7 +9,7 @@ const TICKS_PER_SECOND = 10_000_000;
 export interface Process {
   pid: number;
   parent: number;
-  /** The program and its arguments with spaces between them, as other systems tell it. */
+  /** The program and its arguments with spaces between them, as other systems list it. */
   command: string;
 }
 
@@ -30,7 +30,7 @@ export async function listOnWindows(program: string): Promise<Process[]> {
 }
 
 async function describeProcesses(name: string): Promise<Process[]> {
-  // PowerShell breaks what it writes to a pipe by itself into lines of 80 characters.
+  // PowerShell's own output to a pipe is broken into lines of 80 characters.
   const output = await runPowerShell(
     `[Console]::OutputEncoding = [Text.Encoding]::UTF8
 Get-CimInstance Win32_Process -Filter 'Name = ''${name}''' | ForEach-Object {
@@ -38,12 +38,12 @@ Get-CimInstance Win32_Process -Filter 'Name = ''${name}''' | ForEach-Object {
 }`,
   );
   return Array.from(output.matchAll(/^\s*(\d+) (\d+) (.*?)\r?$/gm), ([, pid, parent, command]) => {
-    // Arguments with a space are in quotes, which no file name can hold.
+    // Arguments with a space are in quotes, which can't be part of a file name.
     return { pid: Number(pid), parent: Number(parent), command: command!.replaceAll('"', "") };
   });
 }
 
-/** The processor time that a process has spent so far; null when it can't be told. */
+/** The processor time that a process has used so far; null when the system can't tell. */
 export async function readCpuSecondsOnWindows(pid: number | undefined): Promise<number | null> {
   if (!pid) return null;
   try {
