@@ -1,4 +1,4 @@
-// Files that open with a password only, for the networks whose wallets have no program that keeps them.
+// Files encrypted with a password, such as the wallets of the networks that have no wallet program.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import { readFileSync } from "node:fs";
 import path from "node:path";
@@ -21,9 +21,9 @@ const SALT_BYTES = 16;
 const NEW_KEY_COST: KeyCost = { N: 2 ** 15, r: 8, p: 1 };
 const MAX_KEY_MEMORY_BYTES = 128 * 2 ** 20;
 
-/** One kind of such files. */
+/** A kind of encrypted file. */
 export interface FileKind {
-  /** By which the file names its kind. */
+  /** Names the kind inside the file. */
   format: string;
   /** The ending of its files, with the dot. */
   extension: string;
@@ -70,8 +70,8 @@ interface KeyCost {
 }
 
 /**
- * What a password has made of itself for one file. Whoever saves a file often keeps it, since deriving it blocks
- * the process for tens of milliseconds, and forgets it when the file is closed.
+ * The key derived from the password for one file. A caller that saves a file often keeps it, since deriving it
+ * blocks the process for tens of milliseconds, and forgets it when the file is closed.
  */
 export interface FileKey {
   readonly salt: Buffer;
@@ -80,7 +80,7 @@ export interface FileKey {
   secret: Buffer | null;
 }
 
-/** A file as it may have been written by anyone. */
+/** The content of a file before it is checked. */
 interface Envelope {
   format?: unknown;
   version?: unknown;
@@ -90,14 +90,14 @@ interface Envelope {
   data?: unknown;
 }
 
-/** What a password turns out to be for a wallet. */
+/** The result of checking a wallet's password. */
 export type PasswordCheck =
   | { status: "verified" | "bad-password" }
-  /** It can't be told now; `error` says why where that isn't always so. */
+  /** The password can't be checked now; `error` is left out for wallets where it never can. */
   | { status: "unverified"; error?: string }
   | { status: "error"; error: string };
 
-/** Whether the password opens the file. Nothing is changed, and nothing of the content kept. */
+/** Checks whether the password opens the file. Nothing is changed, and none of the content is kept. */
 export function checkFilePassword(kind: FileKind, file: string, password: string): PasswordCheck {
   try {
     loadEncryptedFile(kind, file, password);
@@ -132,8 +132,7 @@ export function isFileOf(kind: FileKind, file: string): boolean {
 }
 
 /**
- * Replaces the file that is there. Fails with a key that was forgotten. The name is for the label of a kind that
- * has one.
+ * Replaces an existing file. Throws for a key that was forgotten. The name is for the label, if the kind has one.
  */
 export function saveEncryptedFile(
   kind: FileKind,
@@ -218,7 +217,7 @@ function write(kind: FileKind, file: string, content: unknown, key: FileKey, nam
   writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
 }
 
-/** Binds the label to the content: either of them changed alone, the file doesn't open. */
+/** Binds the label to the content: if only one of them is changed, the file doesn't open. */
 function labelBytes({ format }: FileKind, label?: FileLabel): string {
   if (!label) return "";
   const { name, updatedAt } = label;
@@ -273,7 +272,7 @@ function checkLabel(kind: FileKind, meta: Envelope["meta"]): FileLabel {
   throw badFormat(`${capitalize(kind.noun)} file has an invalid meta block`);
 }
 
-/** A crafted file must not take the memory or the time of the machine. */
+/** A crafted file must not exhaust the machine's memory or time. */
 function isBearable({ N, r, p }: KeyCost): boolean {
   const isWithin = (value: number, min: number, max: number) =>
     Number.isInteger(value) && value >= min && value <= max;

@@ -1,5 +1,5 @@
-// JSON that only the holder of a key can read or change, as it stands in all files that the application
-// encrypts itself.
+// JSON encrypted so that only the holder of a key can read or change it. Every file that the application
+// encrypts itself contains it in this form.
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 
 export const CIPHER = "aes-256-gcm";
@@ -9,11 +9,11 @@ const TAG_BYTES = 16;
 
 export interface EncryptedJson {
   cipher: { name: typeof CIPHER; iv: string };
-  /** The encrypted text and the tag that proves it. */
+  /** The encrypted text and its authentication tag. */
   data: string;
 }
 
-/** The result doesn't contain `boundTo`, which must be the same again to decrypt it. */
+/** The result doesn't contain `boundTo`; decrypting requires the same value again. */
 export function encryptJson(content: unknown, key: Uint8Array, boundTo = ""): EncryptedJson {
   const iv = randomBytes(IV_BYTES);
   const text = Buffer.from(JSON.stringify(content));
@@ -29,13 +29,13 @@ export function encryptJson(content: unknown, key: Uint8Array, boundTo = ""): En
   }
 }
 
-/** Null for what `encryptJson` can't have made. */
+/** Returns null for anything that `encryptJson` can't have made. */
 export function decodeEncrypted(iv: unknown, data: unknown): { iv: Buffer; data: Buffer } | null {
   const decoded = { iv: decodeBase64(iv), data: decodeBase64(data) };
   return decoded.iv.length === IV_BYTES && decoded.data.length > TAG_BYTES ? decoded : null;
 }
 
-/** Undefined when the key is another one or anything has been changed. */
+/** Returns undefined when the key is wrong or anything has been changed. */
 export function decryptJson(
   { iv, data }: { iv: Buffer; data: Buffer },
   key: Uint8Array,

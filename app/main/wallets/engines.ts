@@ -1,5 +1,5 @@
-// The engines of the networks: what starts, quits and guards the application sees of each only this. A
-// network whose engine isn't loaded has no open wallet and nothing to close.
+// The engines of the networks. Starting, quitting and the password checks use only this interface. A network
+// whose engine isn't loaded has no open wallet and nothing to close.
 import { type Chain, CHAINS, NETWORKS } from "../../contract/networks.js";
 import type { MemberWallet } from "../../contract/records/groups.js";
 import type { DesktopWindow } from "../../shell/index.js";
@@ -9,19 +9,19 @@ import type { OpenWallet } from "./wallet-session.js";
 export interface Engine {
   /** Names it in logs. */
   label: string;
-  /** Binds the window that pushes go to; opens no wallet. */
+  /** Sets the window that receives pushes; opens no wallet. */
   init(window: DesktopWindow): unknown;
   /** Checks its connections after a sleep. 0 is a nap of unknown length. */
   handleSystemResume(napMs: number): unknown;
   /**
-   * Closes its wallet, and settles when all is saved. Without `save` it only gives the sign to end, for
-   * a process that has no time left. With `isQuit` no other wallet waits for the end. Harmless where nothing is
+   * Closes its wallet, and resolves when everything is saved. Without `save` it only signals the end, for a
+   * process that has no time left. With `isQuit` no other wallet waits for the end. Harmless when nothing is
    * open.
    */
   close(options?: { save?: boolean; isQuit?: boolean }): unknown;
-  /** Whether the wallet of a password record is still the one that the engine holds. */
+  /** Whether the wallet of a password record is still the one that the engine has open. */
   isOpen(wallet: OpenWallet): boolean;
-  /** Whether the password opens a wallet, which stays as it is, like the one that is open. */
+  /** Checks whether the password opens a wallet, without changing that wallet or the one that is open. */
   checkPassword(wallet: { walletFile: string; password: string }): Promise<PasswordCheck>;
 }
 
@@ -29,12 +29,12 @@ const loaders = new Map<Chain, () => Promise<unknown>>();
 const engines = new Map<Chain, Engine>();
 let initEngine: ((engine: Engine) => void) | undefined;
 
-/** `load` brings the network's engine and registers its requests. */
+/** `load` imports the network's engine and registers its requests. */
 export function provideNetwork(chain: Chain, load: () => Promise<unknown>): void {
   loaders.set(chain, load);
 }
 
-/** To be awaited before the network's page opens, which sends requests at once. */
+/** Await it before the network's page opens, which sends requests at once. */
 export async function loadNetwork(chain: Chain): Promise<void> {
   await loaders.get(chain)?.();
 }
@@ -50,7 +50,7 @@ export function initEngines(init: (engine: Engine) => void): void {
   engines.forEach(init);
 }
 
-/** Those that are loaded, in the order of the networks. */
+/** The loaded engines, in the order of the networks. */
 export function getEngines(): { chain: Chain; engine: Engine }[] {
   return CHAINS.flatMap((chain) => {
     const engine = engines.get(chain);
@@ -58,7 +58,7 @@ export function getEngines(): { chain: Chain; engine: Engine }[] {
   });
 }
 
-/** For a wallet of any network, whichever page is open. Never fails. */
+/** Checks a wallet of any network, whichever page is open. Never throws. */
 export async function checkWalletPassword({
   chain,
   ...wallet
@@ -78,7 +78,7 @@ export function isWalletOpen(wallet: OpenWallet): boolean {
 }
 
 /**
- * Closes the chain's wallet without waiting: a wallet program may save for half a minute. Never fails,
+ * Closes the chain's wallet without waiting: a wallet program may take half a minute to save. Never throws,
  * since an engine that can't close must not keep the user on its page.
  */
 export function closeWalletOf(chain: Chain): void {

@@ -1,8 +1,8 @@
-// Which names a user can give to something that lies in a file of its own. They hold on every system, so
-// that the file can be taken to another one.
+// The rules for names that become file names. They are the same on every system, so that the file can be moved
+// to another one.
 
 export const MAX_CHARACTERS = 100;
-/** Linux takes 255 for a file's name, and the files beside a wallet add up to 55 to its name. */
+/** Linux allows 255 for a file name, and the files beside a wallet add up to 55 to the wallet's name. */
 const MAX_BYTES = 200;
 
 const RULES: readonly [broken: (name: string) => boolean, reason: string][] = [
@@ -14,13 +14,13 @@ const RULES: readonly [broken: (name: string) => boolean, reason: string][] = [
   [(name) => name.startsWith("."), "must not start with a dot"],
   [(name) => name.endsWith("."), "must not end with a dot or space"],
   [
-    // Windows takes them for devices, whatever follows a dot.
+    // Windows treats these as devices, whatever follows a dot.
     (name) => /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i.test(name),
     "is reserved by the operating system",
   ],
 ];
 
-/** What is wrong with the name of a "Wallet", as a sentence; null for a good one. Blanks around it don't count. */
+/** Returns what is wrong with a name, as a sentence about the `owner`, or null. Surrounding blanks don't count. */
 export function findNameFault(owner: string, name: unknown): string | null {
   if (typeof name !== "string") return `${owner} name must be a string`;
   const trimmed = name.trim();

@@ -1,5 +1,5 @@
 // The receive address of every wallet that the user has unlocked, so that forms can offer the
-// user's own wallets. It lies in the plain configuration and is kept only while the user's setting
+// user's own wallets. They are stored in the unencrypted configuration, and only while the user's setting
 // allows it.
 import path from "node:path";
 import { isChain } from "../../contract/networks.js";

@@ -1,8 +1,8 @@
-// The wallet that each network's page opens on. Zano's setting is older than the other networks.
+// The wallet that each network's page opens on. Zano has its own setting, which is older than the other networks.
 import type { Chain } from "../../contract/networks.js";
 import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
 
-/** Whatever the settings file holds in its place, the answer is a text. */
+/** Returns a string whatever the settings file contains. */
 export function getLastWalletPath(config: Readonly<Configuration>, chain: Chain): string {
   const saved: unknown = (chain === "zano" ? config : config[chain]).lastWalletPath;
   return typeof saved === "string" ? saved.trim() : "";

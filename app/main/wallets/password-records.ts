@@ -1,4 +1,4 @@
-// What the request handlers ask of the password records.
+// Checks of the password records for the request handlers.
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
 import type { Chain } from "../../contract/networks.js";
 import { getConfig } from "../config/config.js";
@@ -19,24 +19,24 @@ export function spendConfirmRequired(): boolean {
   }
 }
 
-/** Before a phrase is shown, which the user can't do without. */
+/** Call it before a phrase is shown. Unlike the check before a payment, it can't be turned off. */
 export function assertPasswordConfirmed(chain: Chain): void {
   if (!hasGrantFor(chain)) throw new Error(AUTHORIZATION_REQUIRED_ERROR);
 }
 
-/** Before a payment, unless the user does without the question. */
+/** Call it before a payment. The user can turn this confirmation off. */
 export function assertMaySpend(chain: Chain): void {
   if (spendConfirmRequired()) assertPasswordConfirmed(chain);
 }
 
-/** Called when a close is asked for: by its end another wallet may be open, with a record of its own. */
+/** Call it when a close is requested: by its end another wallet may be open, with its own record. */
 export function endSession(chain: Chain): void {
   walletSession.end({ chain });
 }
 
 let lastZanoWallet: string | undefined;
 
-/** The Zano wallet program was started; the record proves nothing until it has taken the password. */
+/** Call it when the Zano wallet program has started; the record is proven once the program accepts the password. */
 export function beginZanoSession(start: {
   instance: number;
   walletFile: string;

@@ -1,4 +1,4 @@
-// The marks of restores and rescans that have not been seen to finish, one for each wallet. They lie in the
+// Marks for restores and rescans that haven't been seen to finish, one for each wallet. They are stored in the
 // configuration, so that a scan interrupted by a restart of the application still counts as one.
 import type { PendingFullScan } from "../../contract/records/configuration.js";
 import type { MemberTarget } from "../../contract/records/groups.js";
@@ -18,7 +18,7 @@ export function clearPendingFullScan(wallet: MemberTarget): void {
   if (findPendingFullScan(wallet)) change(wallet, null);
 }
 
-/** Without its mark a scan goes on all the same, only less well explained. */
+/** Errors are only logged: without its mark a scan still runs, and the user just sees less about it. */
 function change(wallet: MemberTarget, scan: PendingFullScan | null): void {
   try {
     setConfig({ pendingFullScan: { [walletIdentity(wallet)]: scan } });

@@ -1,4 +1,4 @@
-// The record of a wallet's engine for its page, which is sent whole after every change.
+// The state that a wallet's engine sends to its page, always as a whole.
 import type { PushChannel, PushChannels } from "../../contract/channels.js";
 import type { DesktopWindow } from "../../shell/index.js";
 
@@ -7,7 +7,7 @@ const GATHER_MS = 200;
 export function createPushedState<Channel extends PushChannel>(
   channel: Channel,
   initial: PushChannels[Channel],
-  /** Other changes wait a moment for those that follow, and are sent together. */
+  /** Changes that aren't urgent wait a moment for others, and are sent together. */
   isUrgent: (before: PushChannels[Channel], after: PushChannels[Channel]) => boolean = () => true,
 ) {
   type State = PushChannels[Channel];
@@ -34,16 +34,16 @@ export function createPushedState<Channel extends PushChannel>(
   }
 
   return {
-    /** Names the window that is told from now on. */
+    /** Sets the window that receives the state from now on. */
     init: (target: DesktopWindow): void => {
       window = target;
     },
     getState: (): State => state,
     /** Replaces the record with a copy that has the changes. */
     updateState: (changes: Partial<State>) => replace({ ...state, ...changes }),
-    /** Everything that isn't given goes back to how it is with no wallet open. */
+    /** Resets everything else to its value without an open wallet. */
     resetState: (changes: Partial<State> = {}) => replace({ ...initial, ...changes }),
-    /** Also when nothing has changed. */
+    /** Sends the state even when nothing has changed. */
     sendNow,
   };
 }

@@ -1,5 +1,5 @@
-// Recovery phrases after BIP39, from which a wallet's keys come on every network. Whoever gets a phrase or a
-// seed never logs it, and wipes the seed after use.
+// BIP39 recovery phrases, from which the wallet's keys are derived on every network that uses them. Callers must
+// never log a phrase or a seed, and must wipe the seed after use.
 import { pbkdf2Sync } from "node:crypto";
 import * as bip39 from "@scure/bip39";
 import { wordlist } from "@scure/bip39/wordlists/english.js";
@@ -51,8 +51,8 @@ export function describeSeed(wallet: { mnemonic: string; passphrase?: string }):
 }
 
 /**
- * For a normalized phrase that has been found good. By Node's own derivation, which is twenty times as fast as
- * the one in JavaScript.
+ * For a normalized phrase that is known to be valid. Uses Node's own key derivation, which is twenty times as fast
+ * as the one in JavaScript.
  */
 export function deriveSeed(phrase: string, passphrase: string): Uint8Array {
   const salt = `mnemonic${passphrase}`.normalize("NFKD");

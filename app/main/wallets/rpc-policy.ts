@@ -1,5 +1,5 @@
-// What a page may ask of the two wallet programs and of the configuration. Both programs answer far
-// more than the application uses, seed export among it, so every method is listed and the rest
+// What a page may request from the two wallet programs and change in the configuration. Both programs offer
+// far more than the application uses, including seed export, so the allowed methods are listed and all others
 // refused.
 import { isDeepStrictEqual } from "node:util";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
@@ -24,8 +24,8 @@ const ZANO_NEEDS_GRANT: ReadonlySet<string> = new Set([
   "ionic_swap_generate_proposal",
 ]);
 /**
- * Pages may ask for the first two, Zano Companion and plug-ins for all. Without the swap proposal: one
- * whose reply was lost was never handed to anyone.
+ * Pages may call the first two, Zano Companion and plug-ins all of them. The swap proposal isn't one of them:
+ * when its reply is lost, nobody else has received the proposal.
  */
 const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
   "transfer",
@@ -78,8 +78,8 @@ const POLICIES = new Map([
 /** The deepest setting that the application writes lies five levels down. */
 const MAX_SETTING_DEPTH = 16;
 /**
- * A list may be named many times in a small message and is walked once for each, here and when the
- * file is written. A configuration in long use holds under a thousand values.
+ * A small message can refer to the same list many times, and each reference is walked separately, here and when
+ * the file is written. A configuration in long use holds under a thousand values.
  */
 const MAX_SETTING_VALUES = 100_000;
 
@@ -87,7 +87,7 @@ const ETHEREUM_KEYS_FROM_WINDOW: ReadonlySet<string> = new Set(["tokenSpamFilter
 /** Only their own handlers write these: they ask a token's contract for its decimals. */
 const ETHEREUM_TOKEN_LISTS: ReadonlySet<string> = new Set(["customTokens", "hiddenTokens"]);
 
-/** Null when the call may go, else the text that refuses it. */
+/** Returns null when the call is allowed, else the error for the page. */
 export function rpcRefusal(
   channel: WalletRpcChannel,
   method: unknown,
@@ -121,7 +121,7 @@ export function isRpcPort(value: unknown): value is number {
   return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 }
 
-/** The configuration without what works as a key. */
+/** The configuration without the values that work as a key. */
 export function configForWindow(config: Readonly<Configuration>): WindowConfiguration {
   const ethereum: Partial<Configuration["ethereum"]> = { ...config.ethereum };
   delete ethereum.rpcEndpoints;
@@ -132,8 +132,8 @@ export function configForWindow(config: Readonly<Configuration>): WindowConfigur
 }
 
 /**
- * Null when a page's change of the configuration may be written, else the text that refuses it.
- * Pages save whole forms, so a value that only repeats what is saved passes.
+ * Returns null when a page may make this change to the configuration, else the error for the page. Pages save
+ * whole forms, so a value that is the same as the saved one is allowed.
  */
 export function configChangeRefusal(
   change: unknown,
@@ -157,7 +157,7 @@ export function configChangeRefusal(
   }
 
   const endsSpendConfirm = change.spendConfirm === false && current.spendConfirm !== false;
-  // From then on every wallet password typed is kept and handed out without a prompt.
+  // This setting keeps every wallet password that is typed, and hands it out without a prompt.
   const opensVault =
     change.crossChainUnlock === "session" && current.crossChainUnlock !== "session";
   if ((endsSpendConfirm || opensVault) && !hasGrant) return AUTHORIZATION_REQUIRED_ERROR;
@@ -169,7 +169,7 @@ export function configChangeRefusal(
     "companionSecret",
     "crashUploadUrl",
     "zavarPartnerProxyBase",
-    // Deposits are checked at the one and signed over the other.
+    // Deposits are checked at this RPC address and signed over this relay.
     "ethRpcUrl",
     "walletconnectRelayUrl",
     "walletconnectProjectId",

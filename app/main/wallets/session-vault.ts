@@ -5,7 +5,7 @@ import { type Chain, isChain } from "../../contract/networks.js";
 import type { VaultCacheAnswer, VaultTakeResult } from "../../contract/records/application.js";
 import { walletIdentity } from "./wallet-path.js";
 
-/** The bound that every wallet password is held to. */
+/** The limit for every wallet password. */
 const MAX_PASSWORD_LENGTH = 1024;
 
 interface VaultEntry {
@@ -38,7 +38,7 @@ export function createSessionVault({
     isWalletAllowed: () => true,
     ...given,
   };
-  /** Ordered by their last store. */
+  /** Ordered by when they were last stored. */
   const entries = new Map<string, VaultEntry>();
   /** Wallets that the fallback has failed for. */
   const blocked = new Set<string>();
@@ -102,7 +102,7 @@ export function createSessionVault({
     return { ok: true, password: lastTyped.password, exact: false };
   }
 
-  /** A password from the vault failed: it goes, and no other is tried on the wallet meanwhile. */
+  /** Call it when a password from the vault has failed: removes it, and offers no other until the user types one. */
   function evict(target: VaultTarget): { ok: true } {
     const key = keyOf(target);
     if (key !== null) {
@@ -125,7 +125,7 @@ export function createSessionVault({
   return { configure, cache, take, evict, clear, size };
 }
 
-/** Only a plain yes opens anything. */
+/** Only `true` counts as a yes; an error is a no. */
 function holds(check: () => boolean): boolean {
   try {
     return check() === true;

@@ -1,6 +1,6 @@
 const list = new Intl.ListFormat("en");
 
-/** Names the words of a phrase that the English list doesn't have, as a sentence; null when it has them all. */
+/** Names the words of a phrase that aren't on the English list, as a sentence; null when all of them are. */
 export function describeUnlistedWords(
   words: readonly string[],
   isListed: (word: string) => boolean,
@@ -12,7 +12,7 @@ export function describeUnlistedWords(
     : `Words ${list.format(unlisted)} aren't on the English word list. Check their spelling.`;
 }
 
-/** False for a phrase in another language, or with every word cut. A list of all its words wouldn't help. */
+/** False for a phrase in another language or with all words abbreviated, where listing them wouldn't help. */
 export function isMostlyListed(
   words: readonly string[],
   isListed: (word: string) => boolean,

@@ -1,4 +1,4 @@
-// What a value must be before it reaches a wallet program's command line, its input or a file name.
+// Checks values before they reach a wallet program's command line, its input or a file name.
 import { isRpcPort } from "./rpc-policy.js";
 
 const MAX_PASSWORD_LENGTH = 1024;
@@ -13,13 +13,13 @@ export function validatePasswordForSimplewallet(
   if (password.length > MAX_PASSWORD_LENGTH) {
     throw new Error(`${label} too long (max ${MAX_PASSWORD_LENGTH} characters)`);
   }
-  // The program reads its answers line by line.
+  // The program reads its input line by line.
   if (/[\0\r\n]/.test(password)) {
     throw new Error(`${label} contains an unsupported control character`);
   }
 }
 
-/** Answers the address without the blanks around it. */
+/** Returns the address without surrounding blanks. */
 export function validateLoopbackBindIp(ip: unknown, label = "The wallet RPC address"): string {
   const address = toTrimmedText(ip);
   if (LOOPBACK_BIND_IPS.has(address)) return address;
@@ -34,7 +34,7 @@ export function validateRpcPort(port: unknown): number {
   throw new Error("The wallet RPC port must be a whole number from 1 to 65535.");
 }
 
-/** Answers the name without the blanks around it. */
+/** Returns the name without surrounding blanks. */
 export function validateMoneroWalletName(filename: unknown): string {
   const name = toTrimmedText(filename);
   if (!name) throw new Error("Missing wallet filename");

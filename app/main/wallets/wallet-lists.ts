@@ -8,7 +8,7 @@ import { getConfig, getWalletsDir } from "../config/config.js";
 import { getLastWalletPath } from "./last-wallet.js";
 import { normalizeWalletPath, walletNameOf } from "./wallet-path.js";
 
-/** Fails when the chain's folder is there and can't be read: nobody may take that for an empty one. */
+/** Throws when the chain's folder exists but can't be read: that must not look like an empty folder. */
 export function listWallets(chain: Chain): WalletEntry[] {
   const { walletFileEnding, hasWalletProgram } = NETWORKS[chain];
   if (!walletFileEnding) return listFamilies(getWalletsDir(chain));
@@ -18,11 +18,11 @@ export function listWallets(chain: Chain): WalletEntry[] {
   return listFiles(chain, isOurs ? last : "");
 }
 
-/** One wallet has up to three files, and the wallet program opens wallets in its own folder only. */
+/** For wallets that have up to three files, and a wallet program that opens them only in its own folder. */
 function listFamilies(folder: string): WalletEntry[] {
   const files = readFileNames(folder);
   const names = files
-    // A killed wallet program leaves the ".new" file that it was saving to. A wallet so named has a keys file.
+    // A killed wallet program leaves the ".new" file that it was saving to. A wallet really named so has a keys file.
     .map((name) => (files.includes(`${name}.keys`) ? name : name.replace(/\.new$/, "")))
     .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
     .filter((name) => name && !name.startsWith("."));
@@ -45,9 +45,8 @@ function hasExtension(file: string, extension: string): boolean {
   return file.toLowerCase().endsWith(extension);
 }
 
-/** The folder's wallets and the one used last, wherever that lies. */
-function listFiles(chain: Chain, lastWalletPath: string): WalletEntry[] {
-  const folder = getWalletsDir(chain);
+/** The wallets in the folder and the one used last, wherever it is. */
+function listFiles(folder: string, extension: string, lastWalletPath: string): WalletEntry[] {
   const files = readFileNames(folder)
     .filter((name) => hasExtension(name, NETWORKS[chain].walletFileEnding))
     .map((name) => path.join(folder, name));

@@ -18,23 +18,15 @@ export function walletIdentity(
   return `${chain}:${normalizeWalletPath(walletFile, platform)}`;
 }
 
-/** The file's name without the ending of its network's wallet files. */
-export function walletNameOf({ chain, walletFile }: MemberTarget): string {
-  const { walletFileEnding } = NETWORKS[chain];
-  const name = path.basename(walletFile);
-  const hasEnding = name.toLowerCase().endsWith(walletFileEnding);
-  return hasEnding ? name.slice(0, name.length - walletFileEnding.length) : name;
-}
-
-/** A Monero wallet can be restored from its keys file alone, also where its first save was cut off. */
+/** A Monero wallet can be restored from its keys file alone, even if its first save was interrupted. */
 const FILE_ENDINGS = ["", ".keys", ".keys.new"];
 
-/** Whether nothing is left of a wallet. A file that can't be looked at is no proof of that. */
+/** True when no file of the wallet is left. A file that can't be accessed may still exist. */
 export function isWalletMissing(walletFile: string): boolean {
   return FILE_ENDINGS.every((ending) => isMissing(walletFile + ending));
 }
 
-/** False also for a wallet that the system keeps to itself, like one in another user's folder. */
+/** False also for a wallet that can't be accessed, like one in another user's folder. */
 export function isWalletInReach(walletFile: string): boolean {
   return FILE_ENDINGS.some((ending) => existsSync(walletFile + ending));
 }

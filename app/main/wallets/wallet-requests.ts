@@ -1,4 +1,4 @@
-// What pages hand over to make or open a wallet, on the networks whose wallet files the application writes
+// Checks pages' requests to create or open a wallet, on the networks whose wallet files the application writes
 // itself.
 import { existsSync } from "node:fs";
 import path from "node:path";
@@ -9,7 +9,7 @@ import { getLastWalletPath, lastWalletChange } from "./last-wallet.js";
 import { validatePasswordForSimplewallet } from "./validators.js";
 
 interface NewWalletRequest {
-  /** For a file in the network's folder; `walletFile` says where else it is to lie. */
+  /** For a file in the network's folder; `walletFile` gives the path of one anywhere else. */
   name?: string;
   walletFile?: string;
   password: string;
@@ -18,7 +18,7 @@ interface NewWalletRequest {
 
 const MAX_PASSPHRASE_LENGTH = 1024;
 
-/** Fails where a file is in the way. */
+/** Throws when the file already exists. */
 export function readNewWallet(chain: Chain, request: NewWalletRequest) {
   const { name, walletFile, password, passphrase } = request;
   validatePasswordForSimplewallet(password, "wallet password");
@@ -31,7 +31,7 @@ export function readNewWallet(chain: Chain, request: NewWalletRequest) {
   return { walletFile: file, password, passphrase: seedPassphrase };
 }
 
-/** Without a file, the network's last wallet is meant. */
+/** Without `walletFile`, the network's last wallet is opened. */
 export function readWalletToOpen(
   chain: Chain,
   { walletFile, password }: { walletFile?: string; password: string },
@@ -42,7 +42,7 @@ export function readWalletToOpen(
   return { walletFile: path.resolve(file), password };
 }
 
-/** The wallet is there, whether or not the settings can say so. */
+/** Never throws: the wallet exists, even if the settings can't be saved. */
 export function rememberLastWallet(chain: Chain, walletFile: string): void {
   try {
     setConfig(lastWalletChange(chain, walletFile));

@@ -1,13 +1,13 @@
-// What the main process knows of the password of each open wallet: one record a chain, made only by
-// code that has just seen the wallet's engine take the password. A fresh confirmation opens a grant
-// on the record; everything that spends or reveals asks for it.
+// What the main process knows about the password of each open wallet: one record per chain, which counts only
+// once the wallet's engine has accepted the password. A fresh confirmation opens a grant on the record, and
+// everything that spends money or reveals secrets requires one.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
 import { type Chain, CHAINS, isChain } from "../../contract/networks.js";
 import type { PasswordRefusal } from "../../contract/records/application.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
-/** A window and not a single use: one confirmation may lead to several gated calls. */
+/** A period, not a single use: one confirmation may lead to several calls that need it. */
 export const GRANT_TTL_MS = 60_000;
 
 export interface OpenWallet {
@@ -19,7 +19,7 @@ export interface OpenWallet {
 }
 
 interface WalletSessionRecord extends OpenWallet {
-  /** What every comparison of wallet files uses. */
+  /** The normalized path, for comparing wallet files. */
   key: string;
   salt: Buffer;
   hash: Buffer;
@@ -29,7 +29,7 @@ interface WalletSessionRecord extends OpenWallet {
   grantUntil: number;
 }
 
-/** Without `walletFile` whichever wallet is open on the chain; with an unusable one, none. */
+/** Without `walletFile` it means any wallet that is open on the chain; with an unusable value, none. */
 export interface SessionTarget {
   chain: Chain;
   walletFile?: unknown;
@@ -84,7 +84,7 @@ export function createWalletSessions({
     }
   }
 
-  /** A wallet that went away by any route takes its record with it. */
+  /** Drops the record of a wallet that is no longer open, however it was closed. */
   function live(chain: Chain): WalletSessionRecord | null {
     const record = records.get(chain);
     if (!record) return null;
@@ -96,7 +96,7 @@ export function createWalletSessions({
   function provenFor(target: SessionTarget): WalletSessionRecord | null {
     const record = live(target.chain);
     if (!record?.proven) return null;
-    // A gate that means one wallet and has none to name must get nothing.
+    // A caller that means a certain wallet but has no path for it must get nothing.
     if ("walletFile" in target && fileKey(target.walletFile) !== record.key) return null;
     return record;
   }
@@ -136,7 +136,7 @@ export function createWalletSessions({
     return true;
   }
 
-  /** For engines that take or refuse a password on the spot. */
+  /** For engines that accept or refuse a password at once. */
   function record(start: SessionStart): ReturnType<typeof begin> {
     const begun = begin(start);
     if (begun.ok) prove({ chain: start.chain, instance: begun.instance });
@@ -159,7 +159,7 @@ export function createWalletSessions({
       const isAnotherOpen = open.some((entry) => entry.proven);
       return { ok: false, reason: isAnotherOpen ? "wallet_changed" : "no_session" };
     }
-    // Comparing would tell what a process was started with that has accepted nothing yet.
+    // Comparing would reveal the password given to a process that hasn't accepted it yet.
     if (!match.proven) return { ok: false, reason: "no_session", starting: true };
     if (!isText(password)) return { ok: false, reason: "empty" };
     try {
@@ -198,7 +198,7 @@ export function createWalletSessions({
   function hasGrant(target: SessionTarget): boolean {
     const confirmed = provenFor(target);
     const leftMs = (confirmed?.grantUntil ?? 0) - now();
-    // Where more is left than was given, the clock was set back.
+    // More time left than was granted means that the clock was set back.
     return leftMs > 0 && leftMs <= GRANT_TTL_MS;
   }
 
