@@ -7,13 +7,13 @@ const KEY_BYTES = 32;
 const ZANO_PAYMENT_ID_MAX_BYTES = 128;
 
 /**
- * By the tag as it stands in the decoded bytes: a varint, which has one shortest form. The tag also
+ * Found by the tag in the decoded bytes, in hex: a varint, which has only one shortest form. The tag also
  * decides how the address text begins.
  */
 const ZANO_ADDRESS_KINDS = [
   { tag: "c501", kind: "standard", keyBytes: 64, hasPaymentId: false },
   { tag: "f86c", kind: "integrated", keyBytes: 64, hasPaymentId: true },
-  // Kinds with 65 bytes carry one byte of flags behind the keys.
+  // Kinds with 65 bytes have one byte of flags after the keys.
   { tag: "f86d", kind: "integrated", keyBytes: 65, hasPaymentId: true },
   { tag: "c8b102", kind: "auditable", keyBytes: 65, hasPaymentId: false },
   { tag: "c99402", kind: "auditable-integrated", keyBytes: 65, hasPaymentId: true },
@@ -44,8 +44,8 @@ export function decodeCnAddress(address: string): CnPublicKeys {
 }
 
 /**
- * Takes a Zano address apart that came from outside; null for anything else, blanks around it
- * included.
+ * Decodes a Zano address from outside; returns null for anything else, including an address with blanks
+ * around it.
  */
 export function decodeZanoAddress(address: string): ZanoAddress | null {
   const body = decodeChecked(address);

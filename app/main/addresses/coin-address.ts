@@ -71,7 +71,7 @@ function isSegwitAddress(address: string): boolean {
 }
 
 /**
- * The payload of a Base58Check text that has the given shape; decoding takes long for long texts.
+ * Decodes a Base58Check text. The shape is checked first, because decoding takes long for long texts.
  */
 function decodeBase58Check(address: string, shape: RegExp): Uint8Array | null {
   try {

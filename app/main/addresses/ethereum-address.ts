@@ -3,7 +3,7 @@ import type { AddressVerdict } from "../../contract/records/ethereum.js";
 
 const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 
-/** Judges an address that money is to go to, as the user typed it. */
+/** Checks a recipient's address as the user typed it. */
 export function validateAddress(value: unknown): AddressVerdict {
   const text = typeof value === "string" ? value.trim() : "";
   if (!text) return { ok: false, reason: "Address is empty" };
@@ -26,7 +26,7 @@ export function validateAddress(value: unknown): AddressVerdict {
   return { ok: true, address, hadChecksum };
 }
 
-/** Fails with the reason of `validateAddress`. */
+/** Throws with the reason from `validateAddress`. */
 export function checksumAddress(value: unknown): string {
   const verdict = validateAddress(value);
   if (verdict.ok) return verdict.address;
