@@ -72,7 +72,7 @@ async function start(): Promise<void> {
 
   const page = firstPage();
   const chain = chainOfPage(page);
-  // While the browser starts.
+  // Loaded while the browser starts.
   if (chain) await safeInit(chain, () => loadNetwork(chain));
   await desktop.whenReady();
   if (shutdown.isUnderWay()) return;
@@ -107,7 +107,7 @@ function openMainWindow(): DesktopWindow {
   return window;
 }
 
-/** Neither knows the other, so that one that fails to load doesn't take the other along. */
+/** Neither imports the other, so that one that fails to load doesn't take the other down with it. */
 function connectPlugins(): void {
   const { plugins, zano } = modules;
   if (!plugins || !zano) return;
@@ -145,9 +145,9 @@ function firstPage(): string {
 }
 
 function focusExistingWindow(): void {
-  // Nothing opened now would outlive this process.
+  // A window opened now would close with this process.
   if (shutdown.isUnderWay()) return desktop.relaunchAfterExit();
-  // While there is no window yet, it will come up in front by itself.
+  // If there is no window yet, it will open in front by itself.
   if (mainWindow?.isMinimized()) mainWindow.restore();
   mainWindow?.focus();
 }

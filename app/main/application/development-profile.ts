@@ -13,7 +13,7 @@ import { findInterruptedWrites, isAlive } from "../atomic-file.js";
 
 const PROFILE_NAME = "ZuderudEviduvDev";
 
-/** A run from the source folder has settings of its own. */
+/** A run from the source folder has its own settings. */
 export function useDevelopmentProfile(
   desktop: Pick<Desktop, "getFolder" | "setUserDataFolder">,
   platform = process.platform,
@@ -35,8 +35,8 @@ function rescueOldProfile(old: string, profile: string): void {
 }
 
 /**
- * Every account of the computer can put a folder there, and a profile names the program that is given the
- * wallet's password.
+ * Any account on the computer can put a folder there, and a profile names the program that gets the wallet's
+ * password.
  */
 function isOwnFolder(folder: string): boolean {
   const found = lstatSync(folder, { throwIfNoEntry: false });
@@ -59,8 +59,8 @@ function moveFolder(from: string, to: string): void {
   try {
     renameSync(from, to);
   } catch {
-    // Another volume. The copy gets its name when it is whole: a part of a profile would be taken for
-    // all of it ever after.
+    // The folder is on another volume. The copy gets its name only when it is complete, or a part of a profile
+    // would be taken for the whole from then on.
     for (const { target, temporary } of findInterruptedWrites(path.dirname(to))) {
       if (target === path.basename(to)) rmSync(temporary, { recursive: true });
     }

@@ -1,9 +1,9 @@
-// What the quit has to end of parts that are loaded only when someone needs them.
+// Quit steps of the parts that are loaded only when they are needed.
 import type { CleanupStep } from "./shutdown.js";
 
 const steps: CleanupStep[] = [];
 
-/** For a part to call when it is loaded. */
+/** Called by such a part when it is loaded. */
 export function endAtQuit(label: string, run: () => unknown): void {
   steps.push({ label, run });
 }

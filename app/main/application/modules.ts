@@ -1,6 +1,5 @@
-// The modules of the main process, each loaded by itself: one that fails costs its own feature only.
-// A module that failed is absent here, and so are its operations.
-import { type Chain, CHAINS } from "../../contract/networks.js";
+// The modules of the main process. Each is loaded separately, so that one that fails disables only its own
+// feature. A module that failed is missing here, and so are its operations.
 import type * as Config from "../config/config.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
 import type * as Groups from "../groups/groups.js";
@@ -42,7 +41,11 @@ export async function loadModules(): Promise<void> {
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
   );
-  for (const chain of CHAINS) provideNetwork(chain, NETWORK_REQUESTS[chain]);
+  // A network's requests import its engine, which registers itself.
+  provideNetwork("zano", () => import("../zano/requests/index.js"));
+  provideNetwork("monero", () => import("../monero/requests/index.js"));
+  provideNetwork("bitcoin", () => import("../bitcoin/requests/index.js"));
+  provideNetwork("ethereum", () => import("../ethereum/requests/index.js"));
   // Plug-ins work with the Zano wallet whichever page is open.
   modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));
   modules.companionProxy = await safeRequire(
@@ -60,7 +63,7 @@ export async function loadModules(): Promise<void> {
   modules.updater = await safeRequire("updater", () => import("../updater/updater.js"));
 }
 
-/** Runs a module's initialisation; settles when it is over, however it went. */
+/** Runs a module's initialisation. Resolves when it is over, even if it failed. */
 export async function safeInit(label: string, init: (() => unknown) | undefined): Promise<void> {
   if (!init) return console.warn(`[main] ${label} init skipped — module unavailable`);
   let result: unknown;
@@ -84,7 +87,7 @@ export function callIf(label: string, operation: (() => unknown) | undefined): v
   }
 }
 
-/** First of all, so that it has what the others fail on. */
+/** Loaded first, so that it can record why others fail. */
 async function startCrashReporter(): Promise<void> {
   try {
     modules.crashReporter = await import("../crash-reporter/index.js");

@@ -31,7 +31,7 @@ export function cleanupSteps(): CleanupStep[][] {
 }
 
 /**
- * Settles when the wallet programs have saved and ended. Only Windows needs it: there they end with the application,
+ * Resolves when the wallet programs have saved and ended. Only Windows needs it: there they end with the application,
  * elsewhere they go on by themselves.
  */
 export const finishSaves =
@@ -42,7 +42,7 @@ export const finishSaves =
       }
     : undefined;
 
-/** What can be done without waiting when the process goes down; harmless after the cleanup. */
+/** The part of the cleanup that needs no waiting, for when the process ends; harmless after the whole cleanup. */
 export function wipeAtExit(): void {
   callIf("lockGroup", modules.groups?.lockGroup);
   callIf("endWalletSessions", modules.walletSession?.endAll);

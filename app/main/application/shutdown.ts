@@ -1,28 +1,28 @@
-// Takes the application down within a time budget, so that no wallet program is left holding a wallet
+// Shuts the application down within a time budget, so that no wallet program is left holding a wallet
 // file or a port, and keeps a trace of how long each part took.
 import type { Desktop, DesktopWindow } from "../../shell/index.js";
 import { withTimeLimit } from "../time-limit.js";
 
 const QUIT_BUDGET_MS = 8000;
 const QUIT_HARD_EXIT_MS = 12000;
-/** The browser went with the last window and takes as long again to show another one. */
+/** Short, because the browser ended with the last window and takes a while to show another one. */
 const CLOSING_PANEL_START_MS = 100;
 
 export interface CleanupStep {
   label: string;
   /** Absent when its module is. */
   run?: () => unknown;
-  /** For a step that must not eat the time of the later ones. */
+  /** For a step that must not use up the time of the later ones. */
   limitMs?: number;
 }
 
 export interface ShutdownOptions {
   desktop: Pick<Desktop, "on" | "quit" | "exit" | "makeWay">;
-  /** One group after the other; the steps of a group side by side. */
+  /** Groups run one after the other, the steps of a group in parallel. */
   cleanup(): CleanupStep[][];
-  /** What the process must not end without, however long it takes. The next start doesn't wait for it. */
+  /** Must be finished before the process ends, however long it takes. The next start doesn't wait for it. */
   finishSaves?: () => Promise<void>;
-  /** What can still be done, without waiting, when the process goes down. */
+  /** The last part of the cleanup, when the process ends; can't wait for anything. */
   lastWipe(): void;
   openClosingPanel(): DesktopWindow;
   note(source: string, meta: object): void;
@@ -100,7 +100,7 @@ export function installShutdown(options: ShutdownOptions) {
     clearTimeout(panelTimer);
     mark("cleanup-done");
     writeTrace(outcome);
-    // Not closed: that would count as the last window's closing.
+    // Not closed: that would count as closing the last window.
     closingPanel?.destroy();
     if (outcome === "budget-exceeded" && options.finishSaves) {
       await desktop.makeWay();
@@ -128,7 +128,7 @@ export function installShutdown(options: ShutdownOptions) {
 
   return {
     mark,
-    /** From the first sign of a quit on; there is no way back. */
+    /** True from the first sign of a quit, which can't be undone. */
     isUnderWay: () => startedAt !== undefined,
   };
 }

@@ -1,6 +1,6 @@
 import type { Desktop } from "../../shell/index.js";
 
-/** Tells how long the machine slept whenever it wakes; 0 when the system didn't say that it went. */
+/** Calls `onWake` with how long the machine slept; 0 when the system didn't announce the sleep. */
 export function watchSleep(desktop: Pick<Desktop, "on">, onWake: (napMs: number) => void): void {
   let asleepSince: number | undefined;
   desktop.on("suspend", (at) => (asleepSince = at));
