@@ -104,7 +104,7 @@ function getResourcesDir(): string {
 
 /**
  * Wallet files don't follow the user-data folder: a development run shares them with the installed
- * one.
+ * application.
  */
 export function getWalletsDir(chain: Chain): string {
   const { walletsFolder } = NETWORKS[chain];
@@ -137,8 +137,8 @@ export function getUserDataPaths() {
 }
 
 /**
- * The configuration record, frozen and shared. Reads the file until that succeeds once: another program
- * may hold it for a moment.
+ * Returns the configuration, frozen and shared. A file that can't be read is tried again at the next call:
+ * another program may hold it for a moment.
  */
 export function getConfig(): Readonly<Configuration> {
   const userData = desktop.getFolder("userData");
@@ -149,12 +149,12 @@ export function getConfig(): Readonly<Configuration> {
   return config;
 }
 
-/** The listener is told of every saved change. */
+/** The listener is called for every saved change. */
 export function onConfigChange(listener: typeof tellChange): void {
   tellChange = listener;
 }
 
-/** Saves a change and answers the new configuration; when the write fails, nothing has changed. */
+/** Saves a change and returns the new configuration; when the write fails, nothing has changed. */
 export function setConfig(change: ConfigurationChange): Readonly<Configuration> {
   const { userData, configPath } = getUserDataPaths();
   const next: ConfigurationChange = merge(getConfig(), change);
@@ -163,7 +163,7 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   }
   const text = JSON.stringify(next, null, 2);
   if (cached?.isFileUnreadable) {
-    // The user's settings may still be in there. Moved, because it may not even be theirs to read.
+    // The user's settings may still be in there. Moved, not copied, because the user may not be allowed to read it.
     const kept = path.join(userData, `config.unreadable-${Date.now()}.json`);
     moveFile(configPath, kept);
     try {
@@ -179,7 +179,7 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   return config;
 }
 
-/** Clears away what a killed process was writing. Belongs before the first write of this one. */
+/** Removes what killed processes were writing. Call it before this process writes anything. */
 export function removeInterruptedWrites(): void {
   const userData = desktop.getFolder("userData");
   const inside = readdirSync(userData, { withFileTypes: true })
@@ -187,7 +187,7 @@ export function removeInterruptedWrites(): void {
     .map(({ name }) => path.join(userData, name));
   for (const folder of [userData, ...inside, ...CHAINS.map(getWalletsDir)]) {
     for (const { temporary } of findInterruptedWrites(folder)) {
-      // Nothing here ever writes a folder this way.
+      // The application never writes a folder this way in these places.
       if (!lstatSync(temporary).isDirectory()) rmSync(temporary);
     }
   }
@@ -201,7 +201,7 @@ export function tryMigrateFromOldAppName(): void {
     const { APPDATA } = process.env;
     if (APPDATA) formerFolders.push(path.join(APPDATA, "zano-harbour-wallet"));
 
-    // Settings first: this start writes the file anew, so they can't be taken over by a later one.
+    // Settings first: this start writes the new file, after which they can't be taken over any more.
     const formerConfig = formerFolders
       .map((folder) => path.join(folder, "config.json"))
       .find((file) => existsSync(file));
@@ -242,7 +242,7 @@ function readSaved(configPath: string): ConfigurationChange | null {
   }
 }
 
-/** What the application works with when the file holds this. */
+/** Fills in defaults for whatever the file lacks or the application can't use. */
 function complete(saved: ConfigurationChange): Readonly<Configuration> {
   const config = merge(DEFAULTS, saved);
   for (const key of [

@@ -1,7 +1,7 @@
 import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
 import { normalizeWalletPath, walletIdentity } from "../wallets/wallet-path.js";
 
-/** Lets the settings name the copies of Zano wallets. `copies` has each new path by the old one, normalized. */
+/** Points the settings to the copies of Zano wallets. `copies` maps each old path, normalized, to the new one. */
 export function followCopiedWallets(
   config: Readonly<Configuration>,
   copies: ReadonlyMap<string, string>,

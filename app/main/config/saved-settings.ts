@@ -1,5 +1,5 @@
-// What the settings file may hold in each field. Anybody can edit the file, and a disk can spoil it:
-// readers of the configuration rely on its types all the same.
+// What the settings file may contain in each field. Anyone can edit the file and a disk can damage it, but
+// readers of the configuration rely on its types.
 import { CHAINS } from "../../contract/networks.js";
 import type {
   BitcoinSettings,
@@ -14,7 +14,7 @@ import type {
 } from "../../contract/records/configuration.js";
 import { walletIdentity } from "../wallets/wallet-path.js";
 
-/** Answers what can be used of a value, or undefined. */
+/** Returns the usable part of a value, or undefined. */
 type Reader = (value: unknown) => unknown;
 type Fields<T> = { [K in keyof T]-?: Reader };
 
@@ -139,7 +139,7 @@ const configuration = record<Configuration>({
   updateReadyDismissedAt: number,
 });
 
-/** The settings without what has another type than its readers expect. */
+/** Returns the settings without any value of another type than its readers expect. */
 export function readSettings(saved: unknown): ConfigurationChange {
   return configuration(saved) ?? {};
 }
@@ -173,7 +173,7 @@ function mapOf(read: Reader): Reader {
   return (value) => (isRecord(value) ? readEach(value, () => read) : undefined);
 }
 
-/** Fields that nobody here knows stay: a later version may have written them. */
+/** Unknown fields are kept: a later version may have written them. */
 function record<T>(fields: Fields<T>, required: (keyof T & string)[] = []): Reader {
   const readers = new Map<string, Reader>(Object.entries(fields));
   return (value) => {
