@@ -3,7 +3,7 @@ import { scrubText, toScrubbedJson } from "./scrub.js";
 const MAX_MESSAGE_CHARS = 4000;
 const MAX_STACK_CHARS = 16000;
 
-/** What the log keeps of a failure; which fields there are depends on what was reported. */
+/** What the log keeps of a failure; the fields depend on what was reported. */
 export interface ErrorRecord {
   message: string;
   stack: string | null;
@@ -29,7 +29,7 @@ function describeException(error: Error & { code?: unknown }): ErrorRecord {
   };
 }
 
-// Scrubbed first: half a key that the cut leaves over would no longer be recognised.
+// Scrubbed before it is cut: half a key would no longer be recognised.
 function clip(text: string, maxChars: number): string {
   const scrubbed = scrubText(text);
   return scrubbed.length > maxChars ? `${scrubbed.slice(0, maxChars)}…` : scrubbed;

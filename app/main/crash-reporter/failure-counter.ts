@@ -2,7 +2,7 @@ import type { ErrorRecord } from "./error-record.js";
 
 const MAX_FAILURES = 500;
 
-/** Returns how often a failure has come since the start, this time included. */
+/** Returns how often a failure has occurred since the start, including this time. */
 export function createFailureCounter() {
   const counts = new Map<string, number>();
   return (source: string, { stack, message }: ErrorRecord): number => {

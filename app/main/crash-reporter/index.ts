@@ -1,4 +1,4 @@
-// Keeps every failure that can take the application down or reach the user, one JSON object a line,
+// Logs every failure that can take the application down or reach the user, one JSON object per line,
 // and forwards failures to an upload address when the configuration file names one.
 import { randomBytes } from "node:crypto";
 import path from "node:path";
@@ -18,8 +18,8 @@ const uploader = createUploader(`ZuderudEviduv/${desktop.appVersion}`);
 let log: ReturnType<typeof openLogFile> | undefined;
 
 /**
- * Keeps a failure. One that comes again and again is kept the first time, the second, the fourth, the eighth
- * and so on, with its count: a loop would push everything else out of the log.
+ * Logs a failure. One that keeps coming is logged the first time, the second, the fourth, the eighth and so on,
+ * with its count: a loop would otherwise push everything else out of the log.
  */
 export function report(source: string, error: unknown, meta: object = {}): void {
   const record = describeError(error);
@@ -31,7 +31,7 @@ export function report(source: string, error: unknown, meta: object = {}): void 
   uploader.queue(entry);
 }
 
-/** Keeps a fact that is no failure; it never leaves this machine. */
+/** Logs something that isn't a failure; it is never uploaded. */
 export function note(source: string, meta: object): void {
   log?.append(toEntry(source, null, meta));
 }
@@ -43,7 +43,7 @@ export function setUploadUrl(url: unknown): void {
 export function init(): void {
   if (log) return;
   log = openLogFile(path.join(desktop.getFolder("userData"), "crash-log.jsonl"));
-  // Whoever reads the output may be gone. Each line would then fail, and be reported on another one.
+  // The program that reads the output may have ended. Each line would then fail, and its report write another one.
   for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
   process.on("uncaughtException", (error) => report("uncaughtException", error));
   process.on("unhandledRejection", (reason) => {
@@ -60,7 +60,7 @@ export function init(): void {
   });
 }
 
-/** Watches the page process of a window; to be called before the window's first page loads. */
+/** Watches the page process of a window; call it before the window's first page loads. */
 export function attachWindow(window: DesktopWindow): void {
   window.on("page-process-gone", (details) => {
     report("render-process-gone", `renderer gone: ${details.reason}`, { details });

@@ -3,7 +3,7 @@
 const SECRET_SHAPES = [
   // Private keys and access secrets. Transaction ids look the same and go with them.
   /[0-9a-f]{64,}/gi,
-  // Seed phrases have 12 words or more. A sentence hardly ever goes so far without a short word.
+  // Seed phrases have 12 words or more. A sentence rarely has that many in a row without a short one.
   /\b[a-z]{3,12}(?:[\s",]+[a-z]{3,12}){11,}\b/gi,
   // What JSON.parse couldn't read, be it a typed password or a program's reply.
   /(?<=Unexpected token ).+?(?= is not valid JSON)/gs,

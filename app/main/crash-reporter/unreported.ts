@@ -1,15 +1,15 @@
-// A component from outside may leave promises behind that fail unobserved, though whoever asked it has
-// been told. In the crash log each of them would read as a crash of ours.
+// A third-party component may leave promises behind that reject unhandled, although its caller already got the
+// error. In the crash log each of them would look like a crash of the application.
 import { AsyncLocalStorage } from "node:async_hooks";
 
 const component = new AsyncLocalStorage<string>();
 
-/** Runs a call into a component: rejections that it leaves behind, now or later, are logged only. */
+/** Runs a call into a component: rejections that it leaves behind, now or later, only go to the console. */
 export function runUnreported<T>(name: string, call: () => T): T {
   return component.run(name, call);
 }
 
-/** Inside the listener of a rejection: the component that left it behind, if it was one. */
+/** For a listener of unhandled rejections: the component that left the rejection behind, if it was one. */
 export function getUnreportedComponent(): string | undefined {
   return component.getStore();
 }
