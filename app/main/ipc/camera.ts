@@ -1,7 +1,7 @@
 import { desktop } from "../../shell/index.js";
 import { handle } from "../handle.js";
 
-/** The systems that have a camera switch of their own, and where it is. */
+/** The systems with their own camera permission, and the address of its settings page. */
 const settingsPages: Partial<Record<NodeJS.Platform, string>> = {
   darwin: "x-apple.systempreferences:com.apple.preference.security?Privacy_Camera",
   win32: "ms-settings:privacy-webcam",

@@ -17,7 +17,7 @@ handle("config:set", (change) => {
   const refusal = configChangeRefusal(change, getConfig(), { hasGrant });
   if (refusal !== null) throw new Error(refusal);
 
-  // What a page sends back is the address in use, which a development run doesn't take from the file.
+  // A page sends back the address in use, which in a development run doesn't come from the file.
   const accepted = { ...change };
   delete accepted.zavarPartnerProxyBase;
   return withFailure("config write failed", () => configForWindow(setConfig(accepted)));
@@ -31,7 +31,7 @@ function withFailure<T>(failure: string, operation: () => T): T {
   }
 }
 
-/** Refuses in words for the user, who has typed them in Settings. */
+/** Throws with sentences for the user, who typed these values in Settings. */
 function checkRpcPlaces({ monero, ...zano }: ConfigurationChange): void {
   for (const place of [zano, monero]) {
     if (place?.walletRpcBindIp !== undefined) validateLoopbackBindIp(place.walletRpcBindIp);

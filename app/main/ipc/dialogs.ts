@@ -32,7 +32,7 @@ handle("dialog:saveWallet", async () => {
   return canceled ? null : (filePath ?? null);
 });
 
-/** A page's options reach the system's dialog program: only what the type names goes on. */
+/** A page's options reach the system's dialog program, so only the fields of the type are passed on. */
 function pickOptions(options: FileDialogOptions): FileDialogOptions {
   const { title, defaultPath, filters, properties } = options;
   return {

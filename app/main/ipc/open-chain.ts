@@ -11,8 +11,8 @@ import { clearGrants } from "../wallets/wallet-session.js";
 import type { Pages } from "../window/pages.js";
 
 /**
- * Changes to a chain's page. This is the boundary between sessions: afterwards no confirmation counts
- * and only that chain's wallet may still have its password record, also when the chain was open before.
+ * Switches to a chain's page. This is the boundary between sessions, even when the chain was already open:
+ * afterwards no confirmation counts, and only that chain's wallet may still have its password record.
  */
 export async function openChain(
   pages: Pages,
@@ -40,7 +40,7 @@ export async function openChain(
   return { ok: true, selectedChain: chain };
 }
 
-/** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
+/** Saves the wallet for the page to open on. A missing one is ignored, and the page opens all the same. */
 function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
   const lastWalletPath = (walletFile ?? "").trim();
   if (!lastWalletPath || isWalletMissing(lastWalletPath)) return {};

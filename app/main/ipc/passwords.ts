@@ -1,4 +1,4 @@
-// Confirming the password of the open wallet, and keeping passwords for a change between wallets.
+// Confirms the password of the open wallet, and keeps passwords for switching between wallets.
 import { CHAINS } from "../../contract/networks.js";
 import { getConfig } from "../config/config.js";
 import { groups, lockGroup } from "../groups/groups.js";
@@ -20,14 +20,14 @@ sessionVault.configure({
 });
 
 handle("wallet:verifyPassword", ({ authorize, ...wallet }) => {
-  // An unlock goes on to use what was typed as the wallet's own password, so no other will do.
+  // An unlock goes on to use what was typed as the wallet's own password, so a group's isn't accepted there.
   const verdict = authorize === false ? walletSession.verify(wallet) : verifyForGrant(wallet);
   if (!verdict.ok) return verdict;
   if (authorize !== false) walletSession.grant(verdict);
   return { ok: true };
 });
 
-/** Also takes the master password of a group that the wallet is in. */
+/** Also accepts the master password of a group that the wallet is in. */
 function verifyForGrant(wallet: { walletFile: string; password: string }): VerifyResult {
   const verdict = walletSession.verify(wallet);
   const isWrong = "reason" in verdict && verdict.reason === "wrong_password";
@@ -36,7 +36,7 @@ function verifyForGrant(wallet: { walletFile: string; password: string }): Verif
   const chain = CHAINS.find((each) => walletSession.has({ chain: each, walletFile }));
   if (!chain) return verdict;
   for (const password of groups.findOwnPasswords({ chain, ...wallet })) {
-    // A group can be made by anyone at the keyboard, and may hold a password that was never checked.
+    // Anyone at the keyboard can make a group, and it may hold a password that was never checked.
     const ownVerdict = walletSession.verify({ walletFile, password });
     if (ownVerdict.ok) return ownVerdict;
   }
@@ -54,14 +54,14 @@ handle("wallet:clearAuthorization", () => {
   return { ok: true };
 });
 
-// Pages ask this after an unlock, so the user has typed the password.
+// Pages call this after an unlock, so the user has typed the password.
 handle("session:cache", (entry) => sessionVault.cache({ ...entry, typed: true }));
 handle("session:take", (wallet) => sessionVault.take(wallet));
 handle("session:evict", (wallet) => {
   const answer = sessionVault.evict(wallet);
-  // Afterwards, because another of the group's passwords may take its place.
+  // Called after the eviction, because another of the group's passwords may take its place.
   groups.refuseMoved(wallet);
   return answer;
 });
-// Every lock of a page asks for it, and locks the group with the wallet.
+// Pages call this at every lock, which locks the group with the wallet.
 handle("session:clear", lockGroup);
