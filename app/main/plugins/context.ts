@@ -5,7 +5,7 @@ import type { WalletStateListener } from "./wallet-state-bus.js";
 
 const WALLET_CALL_TIMEOUT_MS = 15_000;
 
-/** What plug-ins use of the Zano wallet backend. */
+/** The part of the Zano wallet backend that plug-ins use. */
 export interface ZanoBackend {
   isManagedProcessRunning(): boolean;
   walletRpcCall(call: {
@@ -28,7 +28,7 @@ export interface PluginContextSources {
 
 export type PluginContext = ReturnType<typeof createPluginContext>;
 
-/** All that a plug-in is given. Frozen, so that none can change what it was handed. */
+/** Everything that a plug-in is given. Frozen, so that a plug-in can't change it. */
 export function createPluginContext(sources: PluginContextSources) {
   const { manifest, pluginRoot, zano, handle, onWalletState } = sources;
   const { appVersion, isPackaged } = desktop;

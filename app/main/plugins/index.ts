@@ -10,7 +10,7 @@ let zano: ZanoBackend = {
   },
 };
 
-/** Called before the first plug-in loads. Without it plug-ins see a wallet that never opens. */
+/** Call it before the first plug-in loads. Without it plug-ins see a wallet that never opens. */
 export function useZanoBackend(backend: ZanoBackend): void {
   zano = backend;
 }

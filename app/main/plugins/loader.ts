@@ -24,13 +24,13 @@ type Register = (context: PluginContext) => unknown;
 const LOAD_LIMIT_MS = 5000;
 
 export interface PluginLoaderSources {
-  /** Holds one folder a plug-in. */
+  /** Has one folder per plug-in. */
   folder: string;
   getZanoBackend: () => ZanoBackend;
 }
 
 export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSources) {
-  /** The name of the plug-in that has each namespace. */
+  /** The plug-in's name by its namespace. */
   const namespaces = new Map<string, string>();
   const handlers = new Map<string, PluginHandler>();
   const manifests: PluginEntry[] = [];
@@ -108,7 +108,7 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
       if (typeof registerPlugin !== "function") throw new Error("does not export register()");
       phase = "register";
       await register(manifest, registerPlugin);
-      // It may have come late.
+      // It may have loaded after its time limit, which was noted as a failure.
       loadFailures.delete(name);
     } catch (error) {
       if (namespaces.get(ipcNamespace) === name) forget(ipcNamespace);

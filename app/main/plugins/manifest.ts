@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { readdir, readFile } from "node:fs/promises";
 import path from "node:path";
 
-/** `plugin.json` of a plug-in. */
+/** The contents of a plug-in's `plugin.json`. */
 export interface PluginManifest {
   /** The same as the plug-in's folder. */
   name: string;
@@ -13,7 +13,7 @@ export interface PluginManifest {
   main: string;
   displayName?: string;
   description?: string;
-  /** The lowest version of the application that will do. */
+  /** The oldest version of the application that the plug-in works with. */
   minWalletVersion?: string;
   /** Entries of the page's sidebar. */
   nav?: { id: string; label: string }[];
@@ -24,7 +24,7 @@ export interface PluginManifest {
 const REQUIRED_FIELDS = ["name", "version", "ipcNamespace", "main"] as const;
 const PATH_FIELDS = ["main", "renderer"] as const;
 
-/** The sound manifests of the plug-in folder, in the order of its sub-folders. */
+/** The valid manifests in the plug-in folder, in the order of its sub-folders. */
 export async function discoverPlugins(pluginsFolder: string): Promise<PluginManifest[]> {
   const found: PluginManifest[] = [];
   if (!existsSync(pluginsFolder)) return found;

@@ -11,7 +11,7 @@ export function createWalletStateBus() {
   ]);
   let lastStatus: string | undefined;
 
-  /** Answers the listener's removal. */
+  /** Returns a function that removes the listener. */
   function on(event: string, listener: WalletStateListener): () => void {
     const set = listeners.get(event);
     if (!set) throw new Error(`unknown bus event: ${event}`);
@@ -25,7 +25,7 @@ export function createWalletStateBus() {
     if (!set || status === lastStatus) return;
     lastStatus = status;
     for (const listener of set) {
-      // Later, so that no plug-in runs in the middle of the backend's change of state.
+      // Called later, so that no plug-in runs in the middle of the backend's change of state.
       Promise.resolve({ status })
         .then(listener)
         .catch((error) => {
