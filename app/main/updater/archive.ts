@@ -7,7 +7,7 @@ import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import type { Release } from "./release.js";
 
-/** What may be left of a full disk. */
+/** A disk with less free space than this counts as full. */
 const FULL_DISK_BYTES = 1_000_000;
 
 export const systemTar =
@@ -48,7 +48,7 @@ export async function saveArchive(
 }
 
 /**
- * Unpacks one folder of an archive, for every account of the computer to read: they may share the installed
+ * Unpacks one folder of an archive, readable for every account on the computer: they may share the installed
  * copy. `tar` itself refuses entries that lead out of `target`. It gets no paths: on Windows it reads its
  * arguments in a code page that may lack letters of the user's name.
  */

@@ -15,11 +15,11 @@ import { semverCompare } from "./semver-compare.js";
 const FEED_TIMEOUT_MS = 30_000;
 const DOWNLOAD_LIMITS: DownloadLimits = { silenceMs: 60_000, minBytesPerSecond: 10_000 };
 
-/** What a download may ask of the user's patience. */
+/** How slow a download may be before it is given up. */
 export interface DownloadLimits {
-  /** Without a single byte. */
+  /** The longest time without a single byte. */
   silenceMs: number;
-  /** On the whole, so that one that drips ends too. */
+  /** The lowest average speed, so that a download that only trickles in ends too. */
   minBytesPerSecond: number;
 }
 
@@ -37,7 +37,7 @@ export interface UpdateListener {
   notAvailable: () => void;
   progress: (percent: number) => void;
   downloaded: (version: string) => void;
-  /** A download failed. A failed check is told to whoever asked for it. */
+  /** For a failed download. A failed check is reported to its caller instead. */
   error: (error: Error) => void;
 }
 
@@ -45,7 +45,7 @@ export interface UpdateFacilitySources {
   runningVersion: string;
   /** The folder of the running version, with `app-update.yml` in it. */
   resourcesFolder: string;
-  /** A folder for downloads alone. */
+  /** A folder used only for downloads. */
   downloadsFolder: string;
   downloadLimits?: DownloadLimits;
   listener: UpdateListener;
@@ -53,7 +53,7 @@ export interface UpdateFacilitySources {
 
 export interface UpdateFacility {
   /**
-   * Settles when the feed was read. The download of a newer release then goes on by itself, if this account
+   * Resolves when the feed has been read. A newer release is then downloaded in the background, if this account
    * can install it.
    */
   check: () => Promise<void>;
@@ -115,7 +115,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
     } finally {
       clearTimeout(silence);
       clearTimeout(end);
-      // What comes with a refusal may drip too.
+      // The body of a refusal may trickle in, too.
       transfer.abort();
       await rm(partial, { force: true });
     }
@@ -135,7 +135,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
     }
   }
 
-  /** Older versions and their archives are of no use once the newest runs well enough to say so. */
+  /** Older versions and their archives aren't needed any more once the newest one runs well enough to check. */
   async function removeLeftovers(): Promise<void> {
     try {
       await rm(downloadsFolder, { recursive: true, force: true });
@@ -185,7 +185,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   }
 
   async function install(): Promise<string[]> {
-    // A newer release that has arrived since then waits for its own turn: unpacking it takes a while.
+    // A newer release that has arrived since then waits for the next update: unpacking it takes a while.
     if (!preparedVersion) await prepare();
     return installation.switchTo(preparedVersion!);
   }

@@ -1,6 +1,6 @@
 // An installed copy is a folder with each version in a folder of its own, a small file that names the
 // version to start, and a launcher that reads it. An update adds a folder and then replaces that file
-// at one stroke: until then, whatever goes wrong, the old version starts.
+// atomically: until then, whatever goes wrong, the old version starts.
 import { existsSync, mkdtempSync, rmdirSync } from "node:fs";
 import { chmod, cp, open, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
@@ -12,7 +12,7 @@ export const INSTALLATION = "zuderud-eviduv";
 export const VERSIONS = "versions";
 /** Names the version to start. */
 export const CURRENT_FILE = "current";
-/** The rest lies in a version's folder. */
+/** These are inside a version's folder. */
 export const NODE_PROGRAM = process.platform === "win32" ? "node.exe" : "node";
 export const APPLICATION = "application";
 export const MAIN_MODULE = `${APPLICATION}/app/main/main.js`;
@@ -72,7 +72,7 @@ export function openInstallation(runningFolder: string) {
   return { canInstall, addVersion, switchTo, removeOtherVersions };
 }
 
-/** Tries it, because Windows doesn't tell otherwise. A full disk is no refusal. */
+/** Tries it, because Windows offers no other way to tell. A full disk doesn't count as a refusal. */
 function mayWriteTo(folder: string): boolean {
   try {
     rmdirSync(mkdtempSync(path.join(folder, "try-")));

@@ -8,9 +8,9 @@ export interface Release {
   releaseDate: string;
   platform: string;
   arch: string;
-  /** Of the archive. */
+  /** The archive's size. */
   sizeBytes: number;
-  /** Of the archive, in hexadecimal digits. */
+  /** The archive's hash, in hexadecimal digits. */
   sha256: string;
 }
 
@@ -27,7 +27,7 @@ export function archiveName(version: string): string {
   return `zuderud-eviduv-${version}-${process.platform}-${process.arch}.tar.gz`;
 }
 
-/** The release of a feed entry, or an error when it isn't the maker's word about this system. */
+/** Returns the release in a feed entry. Throws when the maker didn't sign it or it is for another system. */
 export function readFeedEntry(entry: string, publicKey: KeyObject): Release {
   const { release: text, signature } = JSON.parse(entry) as FeedEntry;
   if (!verify(null, Buffer.from(text), publicKey, Buffer.from(signature, "base64"))) {

@@ -56,7 +56,7 @@ export function createUpdater(sources: UpdaterSources) {
     }
   }
 
-  /** Keeps and returns what the user is told. */
+  /** Stores and returns the message for the user. */
   function noteError(error: unknown): string {
     return (state.lastError = describeFault(error));
   }
@@ -68,7 +68,7 @@ export function createUpdater(sources: UpdaterSources) {
   const listener: UpdateListener = {
     checking() {
       state.lastCheckAt = Date.now();
-      // What is kept tells how this check went.
+      // The stored error is always that of the latest check.
       state.lastError = null;
       emit({ kind: "checking" });
     },
@@ -109,7 +109,7 @@ export function createUpdater(sources: UpdaterSources) {
     return false;
   }
 
-  /** Tried once a run. */
+  /** Tried only once per run. */
   function wireAutoUpdater(): UpdateFacility | null {
     if (wireAttempted) return facility;
     wireAttempted = true;
@@ -130,7 +130,7 @@ export function createUpdater(sources: UpdaterSources) {
     }
   }
 
-  /** Returns a failure's reason, because only the asker can tell the user what became of the click. */
+  /** Returns the reason for a failure, because only the caller can tell the user what came of the click. */
   async function runInstallStep(
     step: (wired: UpdateFacility) => Promise<void>,
   ): Promise<{ ok: true } | Failure> {
@@ -150,7 +150,7 @@ export function createUpdater(sources: UpdaterSources) {
     if (isQuitting) return;
     isQuitting = true;
     desktop.relaunchAfterExit(command);
-    // On a later turn, so that the answer leaves first.
+    // On a later turn, so that the answer is sent first.
     setImmediate(() => desktop.quit());
   }
 
@@ -182,7 +182,7 @@ export function createUpdater(sources: UpdaterSources) {
     handle("updater:applyAndRestart", () => runInstallStep(installAndQuit));
   }
 
-  /** Binds the window that hears of updates. The first call also starts the checks. */
+  /** Sets the window that receives update events. The first call also starts the checks. */
   function init(window: DesktopWindow): void {
     mainWindow = window;
     registerHandlers();
