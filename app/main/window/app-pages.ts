@@ -9,7 +9,7 @@ import { PLUGINS_DIR } from "../plugins/folder.js";
 /** The application's own pages. */
 export const RENDERER_DIR = path.resolve(import.meta.dirname, "../../renderer");
 
-/** The script that gives the pages their road to the main process. */
+/** The script through which the pages reach the main process. */
 export const PAGE_API = path.resolve(import.meta.dirname, "../../contract/page-api.js");
 
 export function isAppPage(url: unknown): boolean {
@@ -54,7 +54,7 @@ export function install(desktop: Pick<Desktop, "setPageRules" | "openExternal">)
   });
 }
 
-/** What the pages' content policies let them reach. A page lies right in its network's folder. */
+/** The hosts that the pages' content policies allow. Each page is directly in its network's folder. */
 function readWebHosts(): string[] {
   const folders = readdirSync(RENDERER_DIR, { withFileTypes: true })
     .filter((entry) => entry.isDirectory())

@@ -4,7 +4,7 @@ import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.j
 import type { Configuration } from "../../contract/records/configuration.js";
 import { getLastWalletPath } from "../wallets/last-wallet.js";
 
-/** The pages of the main window that belong to no network. All pages here are below the pages' folder. */
+/** The pages of the main window that belong to no network. All page names are relative to the pages' folder. */
 export const START_PAGES = {
   getStarted: "start/get-started.html",
   selectNetwork: "start/select-network.html",

@@ -2,12 +2,12 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { Desktop, WindowLook } from "../../shell/index.js";
 
-/** As the pages' own grounds. */
+/** The same as the pages' own backgrounds. */
 const BACKGROUNDS = { dark: "#07172a", light: "#f3f6fa" };
 
 /**
- * How the main window looks before its first page paints. The window opens before the module for the
- * configuration has loaded, and a file that can't be read costs no more than the right colour.
+ * How the main window looks before its first page paints. Read here, because the window opens before the
+ * configuration module has loaded. A file that can't be read only costs the right colour.
  */
 export function readMainLook(desktop: Pick<Desktop, "getFolder">): WindowLook {
   const look = { width: 1280, height: 800, backgroundColors: BACKGROUNDS };

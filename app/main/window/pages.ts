@@ -1,4 +1,4 @@
-// The main window and the page in it. What must not trust a page reads the loaded chain here: the
+// The main window and the page in it. Code that must not trust a page reads the loaded chain here: the
 // configuration's selected chain can be written by the page itself.
 import { existsSync } from "node:fs";
 import path from "node:path";
@@ -19,7 +19,7 @@ export function createPages(folder: string) {
     return mainWindow?.isDestroyed() ? null : mainWindow;
   }
 
-  /** Null for a page of no chain. */
+  /** For a page that belongs to no chain, the loaded chain is null. */
   function noteLoadedPage(page: string): void {
     const parts = page.split(/[\\/]+/).filter(Boolean);
     loadedChain = chainOfPage(parts.join("/"));

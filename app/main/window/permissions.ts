@@ -1,10 +1,10 @@
 import type { Desktop, PermissionRules } from "../../shell/index.js";
 import { isAppPage } from "./app-pages.js";
 
-/** The Copy buttons, and the alerts of incoming payments. */
+/** For the Copy buttons and the notifications of incoming payments. */
 const ALLOWED = new Set(["clipboard-sanitized-write", "notifications"]);
 
-/** The camera, for the QR scanner, is the only other one: never the microphone. */
+/** The only other permission is the camera, for the QR scanner; the microphone is never allowed. */
 export const allowRequest: PermissionRules["allowRequest"] = (permission, details) => {
   if (!isAppPage(details.requestingUrl)) return false;
   if (permission !== "media") return ALLOWED.has(permission);

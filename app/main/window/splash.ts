@@ -11,7 +11,7 @@ export function showSplash(window: DesktopWindow, mode?: "closing"): void {
   });
 }
 
-/** A small window of its own, since the main window has gone with the click that closed it. */
+/** A separate small window, since the main window is gone once the user has closed it. */
 export function openClosingPanel(): DesktopWindow {
   const look = { ...readMainLook(desktop), width: 280, height: 320 };
   const window = desktop.openWindow({ ...look, resizable: false });
