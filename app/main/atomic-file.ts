@@ -11,8 +11,8 @@ import path from "node:path";
 import { moveFile } from "../shell/index.js";
 
 /**
- * Replaces a file, so that its path names the old or the new one whole whatever happens meanwhile.
- * Files with secrets are for their owner only.
+ * Replaces a file so that its path always leads to the complete old or the complete new one, whatever happens
+ * meanwhile. Files with secrets are readable only by their owner.
  */
 export function writeFileAtomic(
   file: string,
@@ -30,7 +30,7 @@ export function writeFileAtomic(
     try {
       unlinkSync(temporary);
     } catch {
-      // The first error is the one to tell.
+      // The first error is the one to report.
     }
     throw error;
   }
@@ -38,13 +38,12 @@ export function writeFileAtomic(
 }
 
 /**
- * What replacements left in a folder when their process was cut off, by the names of the files that they
- * were for. Only true until this process writes there itself: the system may have given it the number of
- * an earlier one.
+ * Finds the temporary files that interrupted replacements left in a folder, each with the file that it was for.
+ * Call it before this process writes there itself: the system may have given it the id of an earlier process.
  */
 export function findInterruptedWrites(folder: string): { target: string; temporary: string }[] {
   return readNames(folder).flatMap((name) => {
-    // Longer numbers are no process ids, but may be a date in a name that the user gave.
+    // Longer numbers aren't process ids, but may be a date in a name that the user gave.
     const [, target, pid] = /^(.+?)\.(\d{1,7})(?:\.\d+)?\.tmp$/.exec(name) ?? [];
     const isGone = Number(pid) === process.pid || !isAlive(Number(pid));
     return target && isGone ? [{ target, temporary: path.join(folder, name) }] : [];

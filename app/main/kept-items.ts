@@ -1,5 +1,5 @@
-// The files behind what the pages store and the user can't do without. A browser's own storage reaches
-// the disk up to a minute late; these are on it when the answer goes out.
+// Files for what the pages store and the user can't afford to lose. A browser's own storage reaches the disk
+// up to a minute late; these files are on it before the request is answered.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import {
@@ -12,8 +12,8 @@ import { desktop } from "../shell/index.js";
 import { writeFileAtomic } from "./atomic-file.js";
 
 /**
- * As much as a browser's storage takes, so that what lies there from before fits. Each entry has this for
- * itself: a long list of notes never takes the room that a payment's mark needs.
+ * As much as a browser's storage holds, so that older data from there fits. The limit applies to each entry
+ * separately: a long list of notes never takes the room that a payment's mark needs.
  */
 export const MAX_ITEM_CHARS = 5 * 1024 * 1024;
 
@@ -25,7 +25,7 @@ export function readKeptItems(): KeptItems {
   ) as KeptItems;
 }
 
-/** Answers once the text outlasts a power failure. When it fails, the old one is still there. */
+/** Returns once the text would survive a power failure. When it throws, the old one is still there. */
 export function writeKeptItem(key: KeptKey, text: string): void {
   checkKey(key);
   if (typeof text !== "string" || text.length > MAX_ITEM_CHARS) {
@@ -34,7 +34,7 @@ export function writeKeptItem(key: KeptKey, text: string): void {
   writeFileAtomic(fileOf(key), text, { ownerOnly: true });
 }
 
-/** For a text that its page can't make sense of, before another takes its place. */
+/** Keeps a copy of a text that its page can't read, before another one replaces it. */
 export function copyKeptItem(key: KeptKey): string {
   checkKey(key);
   const copy = `${fileOf(key)}.damaged-${Date.now()}`;

@@ -1,4 +1,4 @@
-/** Loads modules side by side, each by itself: one that fails costs only what it does, and is reported. */
+/** Loads modules in parallel and separately: one that fails is reported and disables only its own feature. */
 export async function loadAreas(
   folder: string,
   areas: Record<string, () => Promise<unknown>>,

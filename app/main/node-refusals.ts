@@ -1,10 +1,10 @@
-// How Ethereum nodes refuse a transaction, whether the wallet here broadcasts it or one outside does.
+// How Ethereum nodes refuse a transaction, whether this wallet broadcasts it or an outside one does.
 
 const MAX_SHOWN_CHARS = 160;
 
 /**
- * What can be wrong with the transaction itself, so that no node takes it. In lower case, of geth, Nethermind, Besu,
- * Erigon and Reth, in new versions and old ones.
+ * Errors that mean that the transaction itself is invalid, so that no node accepts it. In lower case, from geth,
+ * Nethermind, Besu, Erigon and Reth, in new versions and old ones.
  */
 export const INVALID_TRANSACTION: readonly string[] = [
   // The account can't pay.

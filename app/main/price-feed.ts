@@ -11,13 +11,13 @@ const REQUEST_TIMEOUT_MS = 8000;
 const BACKOFF_MS = 15 * MINUTE_MS;
 const MEXC_BACKOFF_STATUSES = [403, 429, 451];
 const COINGECKO_BACKOFF_STATUSES = [403, 429];
-/** A market price that moves further than this within that time is taken for an error of the market. */
+/** A market price that moves further than this within that time counts as an error of the market. */
 const MAX_SHORT_MOVE_RATIO = 0.2;
 const SHORT_MOVE_WINDOW_MS = 2 * MINUTE_MS;
 const TICKER_CACHE_TTL_MS = 5 * MINUTE_MS;
 const TICKER_FAILURE_COOLDOWN_MS = MINUTE_MS;
 
-/** The coins of the swap forms. No page can have another one fetched. */
+/** The coins of the swap forms. Pages can't request the price of any other. */
 export const TICKER_TO_COINGECKO_ID: ReadonlyMap<string, string> = new Map([
   ["BTC", "bitcoin"],
   ["ETH", "ethereum"],
@@ -61,7 +61,7 @@ type GetJson = <Answer>(url: string, query: Record<string, string>) => Promise<A
 
 export const { fetchZanoPrice, fetchTickerPrices, fetchMarketPrice } = createPriceFeed();
 
-/** Nothing that a feed offers ever fails: without an answer there is no price, or an old one. */
+/** No function of a feed ever throws: without an answer there is no price, or an old one. */
 export function createPriceFeed({
   fetchImpl,
   now = Date.now,
@@ -77,7 +77,7 @@ export function createPriceFeed({
   return {
     fetchZanoPrice: createZanoPrice(getJson, askMexc, now),
     fetchTickerPrices: createTickerPrices(getJson, now),
-    /** A second opinion on a coin of the swap forms. Null without one. */
+    /** A second source for the price of a coin in the swap forms; null without an answer. */
     fetchMarketPrice: async (ticker: string): Promise<FetchedPrice | null> => {
       const at = now();
       const answer = TICKER_TO_COINGECKO_ID.has(ticker) ? await askMexc(ticker, at) : null;
@@ -162,7 +162,7 @@ function createZanoPrice(getJson: GetJson, askMexc: AskMexc, now: () => number) 
   };
 }
 
-/** Remembers until when a source that refused with one of these statuses isn't asked. */
+/** Remembers how long to leave a source alone after it refused with one of these statuses. */
 function createBackoff(statuses: number[]) {
   let until = 0;
   return {

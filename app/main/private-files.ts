@@ -1,3 +1,3 @@
 // Imported before everything else in the main process. The wallet programs, which write the wallet files,
-// take the setting over: without it, other accounts of the computer could read them.
+// inherit this setting: without it, other accounts on the computer could read those files.
 process.umask(0o077);

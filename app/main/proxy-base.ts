@@ -1,6 +1,6 @@
 import { getConfig } from "./config/config.js";
 
-/** Of every route of the operator's proxy, without a slash at the end; "" in a build that has none. */
+/** The base address of the operator's proxy, without a slash at the end; "" in a build that has none. */
 export function getProxyBase(): string {
   return getConfig().zavarPartnerProxyBase.trim().replace(/\/+$/, "");
 }

@@ -11,7 +11,7 @@ export function createQrImage(text: string): string {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(WIDTH_PX, 0);
   header.writeUInt32BE(WIDTH_PX, 4);
-  // One bit a pixel, colours from a palette.
+  // One bit per pixel, colours from a palette.
   header.set([1, 3], 8);
   const png = Buffer.concat([
     Buffer.from("\x89PNG\r\n\x1a\n", "latin1"),
@@ -32,7 +32,7 @@ function pngChunk(type: string, data: Buffer): Buffer {
   return chunk;
 }
 
-/** One bit a pixel; every row begins with its filter, 0 for none. */
+/** One bit per pixel; every row begins with its filter, 0 for none. */
 function drawPixels(modules: boolean[][]): Buffer {
   const moduleAt = (pixel: number) => Math.floor((pixel * modules.length) / WIDTH_PX);
   const rowBytes = 1 + WIDTH_PX / 8;

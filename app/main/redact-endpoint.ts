@@ -1,4 +1,4 @@
-// The addresses of endpoints can carry access tokens: whatever is shown, logged or thrown names only hosts.
+// Addresses of endpoints can contain access tokens, so whatever is shown, logged or thrown names only hosts.
 
 /** The host, with the port where the address names one. */
 export function redactEndpoint<T extends string | null | undefined>(url: T): T | string {

@@ -1,4 +1,4 @@
-// Whether a request that failed reached the other side. Whoever sends a payment must know.
+// Errors that tell whether a failed request reached the other side, which matters for payments.
 
 /** The other side answered with an error, so it didn't take the request. */
 export function answeredError(message: string): Error & { rpcAnswered: true } {

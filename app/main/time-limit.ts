@@ -1,4 +1,4 @@
-/** Settles as the work does, or fails when it takes longer; the work itself is not stopped. */
+/** Settles with the work, or rejects when it takes longer than the limit; the work itself isn't stopped. */
 export async function withTimeLimit<T>(work: Promise<T> | T, limitMs: number): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const limit = new Promise<never>((_, reject) => {
