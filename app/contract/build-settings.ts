@@ -1,5 +1,5 @@
-// What whoever builds the application fills in. The addresses here lie in the ranges reserved for
-// documentation: they are well formed and reach nobody.
+// The settings to fill in before the application is built. The addresses here are from the ranges reserved for
+// documentation: they are well formed and lead nowhere.
 
 /** Ids of the assets on the Zano network, each different from all others. */
 export const ZANO_ASSET_IDS = {
@@ -90,7 +90,7 @@ export const ETHEREUM_ENDPOINTS = {
 /** A public block explorer of the Ethereum main network. Without a slash at the end. */
 export const ETHEREUM_EXPLORER_URL = "https://ethereum-explorer.example";
 
-/** The site of the stablecoin, which its bridge answers on, too. Without a slash at the end. */
+/** The site of the stablecoin, which also answers the requests to its bridge. Without a slash at the end. */
 export const STABLECOIN_SITE_URL = "https://stablecoin.example";
 
 /** The bridge's web page, which has the logos of the coins it pays out. Without a slash at the end. */
@@ -118,10 +118,10 @@ export const ZANO_EXPLORER_URL = "https://zano-explorer.example";
 /** Where Zano's web payment links are published. */
 export const ZANO_PAY_HOST = "zano-pay.example";
 
-/** Where a user finds new versions who has to install them by hand. */
+/** Where users who have to install new versions by hand find them. */
 export const PRODUCT_SITE = "zuderud-eviduv.example";
 
-/** Base of every route of the operator's proxy, without a slash at the end. */
+/** The base address of the operator's proxy, without a slash at the end. */
 export const OPERATOR_PROXY_BASE = "https://proxy.example";
 
 /** The swap server's own wallet: the other side of every swap inside the Zano chain. */
@@ -133,7 +133,7 @@ export const WALLETCONNECT_PROJECT_ID = "00000000000000000000000000000000";
 /** Carries the encrypted messages between the application and that wallet. */
 export const WALLETCONNECT_RELAY_URL = "wss://relay.walletconnect.org";
 
-/** Older versions sent it with swap orders; it only keeps its place in the configuration. */
+/** Older versions sent it with swap orders; now it is only kept in the configuration. */
 export const LEGACY_AFFILIATE_ID = "00000000";
 
 /**
@@ -144,8 +144,8 @@ export const WALLET_RPC_ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfp
 export const COMPANION_STORE_URL = "https://extension-store.example/zano-companion";
 
 /**
- * A folder on any https server, without a slash at the end. As long as the placeholder stands, a build
- * looks for no updates.
+ * A folder on any https server, without a slash at the end. A build that still has the placeholder doesn't
+ * look for updates.
  */
 export const RELEASE_FEED_URL = "https://REPLACE_WITH_GH_OWNER.example/releases";
 

@@ -157,16 +157,16 @@ export interface RequestChannels {
     { ok: true; selectedChain: Chain }
   >;
   "app:listAllWallets": Request<void, WalletLists>;
-  /** To be awaited before another network's page object is asked for anything. */
+  /** Await it before calling another network's page object. */
   "app:loadNetwork": Request<{ chain: Chain }, void>;
 
   "config:get": Request<void, WindowConfiguration>;
   "config:set": Request<ConfigurationChange, WindowConfiguration>;
 
   "kept:read": Request<void, KeptItems>;
-  /** Answers once the text is on the disk. */
+  /** Resolves once the text is on the disk. */
   "kept:write": Request<{ key: KeptKey; text: string }, void>;
-  /** Keeps what the entry holds now in another file, and answers its path. */
+  /** Copies what the entry holds now to another file, and returns its path. */
   "kept:copy": Request<{ key: KeptKey }, string>;
 
   "wallet:verifyPassword": Request<
@@ -195,13 +195,13 @@ export interface RequestChannels {
   "groups:status": Request<void, GroupStatus>;
   "groups:create": Request<{ name: string; password: string }, GroupStatus | GroupRefusal>;
   "groups:unlock": Request<{ file: string; password: string }, GroupStatus | GroupRefusal>;
-  /** With what was typed for a wallet, which may be the master password of any group. */
+  /** Takes what was typed for a wallet, which may be the master password of any group. */
   "groups:unlockFor": Request<MemberWallet, GroupStatus | GroupRefusal>;
   "groups:lock": Request<void, { ok: true }>;
   "groups:addMember": Request<MemberWallet, (ActiveGroup & { verifyNote?: string }) | GroupRefusal>;
   /** Tells the unlocked group which password has just opened a wallet. */
   "groups:updateMember": Request<MemberWallet, { ok: true; updated: boolean } | GroupRefusal>;
-  /** With the own password of a wallet in the unlocked group, or with the master password. */
+  /** Takes the own password of a wallet in the unlocked group, or the master password. */
   "groups:checkOwnPassword": Request<MemberWallet, OwnPasswordCheck | GroupRefusal>;
   "groups:removeMember": Request<MemberTarget, GroupStatus | GroupRefusal>;
   "groups:rename": Request<{ name: string }, GroupStatus | GroupRefusal>;
@@ -209,7 +209,7 @@ export interface RequestChannels {
     { currentPassword: string; newPassword: string },
     GroupStatus | GroupRefusal
   >;
-  /** The unlocked group needs no password, and a damaged one has none. */
+  /** The password is only needed for a group that is locked and not damaged. */
   "groups:delete": Request<{ file: string; password?: string }, { ok: true } | GroupRefusal>;
 
   "contacts:list": Request<void, ContactList>;
@@ -245,7 +245,7 @@ export interface RequestChannels {
     { walletFile: string },
     { ok: true; pushed: number; remaining: number } | NotesFailure
   >;
-  /** Goes on from the cursor and the last record of the answer before. */
+  /** Continues from the cursor and the last record of the previous answer. */
   "notes:pull": Request<
     { walletFile: string; since: number; lastRecord: string },
     | {
@@ -257,7 +257,7 @@ export interface RequestChannels {
       }
     | NotesFailure
   >;
-  /** Without a wallet the keys of all of them are forgotten. */
+  /** Without a wallet, the keys of all wallets are forgotten. */
   "notes:lock": Request<{ walletFile?: string } | undefined, { ok: true }>;
 
   "camera:access": Request<void, { ok: true; status: string } | Failure>;
@@ -289,7 +289,7 @@ export interface RequestChannels {
   "simplewallet:chooseExe": Request<void, { path?: string }>;
   "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
   "simplewallet:stop": Request<void, { ok: true }>;
-  /** Kills the program of the last session that a start waits for. */
+  /** Kills the program left from the last session that a start is waiting for. */
   "simplewallet:endLeftRun": Request<void, { ok: true }>;
   "simplewallet:state": Request<void, SimplewalletState>;
   "wallet:prewarm": Request<{ walletFile?: string; simplewalletExePath?: string }, { ok: true }>;
@@ -320,7 +320,7 @@ export interface RequestChannels {
     { ok: true; secret: string; public: string }
   >;
   "wallet:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | Failure>;
-  /** Throws when the open wallet's node is away. */
+  /** Throws when the open wallet's node is unreachable. */
   "wallet:checkNode": Request<void, void>;
   "daemon:getinfo": Request<{ daemonAddress?: string } | undefined, NodeInfoAnswer>;
   "daemon:resolveAlias": Request<string, AliasAnswer>;
@@ -334,15 +334,15 @@ export interface RequestChannels {
   "companion:regenerateSecret": Request<void, CompanionState>;
   "companion:copySecret": Request<void, { ok: true } | Failure>;
 
-  /** To be asked before a wallet is asked to pay an order. */
+  /** Call it before a wallet is asked to pay an order. */
   "swap:payBegin": Request<SwapOrderName, SwapPayBeginAnswer>;
   "swap:payEnd": Request<SwapPayEnd, SwapPayEndAnswer>;
-  /** Null while the records can't be read: no order may be taken for unpaid then. */
+  /** Null while the records can't be read; then no order may be treated as unpaid. */
   "swap:payRecords": Request<void, SwapPayRecord[] | null>;
   /** Whether there is a proxy to ask. */
   "extswap:enabled": Request<void, boolean>;
   "extswap:currencies": Request<
-    { /** Asks anew before a day is over. */ force?: boolean } | undefined,
+    { /** Fetches them again, even within a day. */ force?: boolean } | undefined,
     ExchangeCurrencies
   >;
   "extswap:estimate": Request<ExolixEstimateRequest, SwapAnswer<object>>;
@@ -352,14 +352,14 @@ export interface RequestChannels {
   "swap2:providers": Request<void, SwapAnswer<{ providers: SwapProviderEntry[] }>>;
   "swap2:bridgeAssets": Request<void, SwapAnswer<{ assets: BridgeAsset[] }>>;
   "swap2:quotes": Request<QuotesRequest, SwapAnswer<QuotesAnswer>>;
-  /** Answers a `SwapOrderReply` as its provider sends it, like the status: `typedSwapReply` makes it safe to use. */
+  /** Returns an unchecked `SwapOrderReply`, as `swap2:status` does: `typedSwapReply` makes it safe to use. */
   "swap2:create": Request<ProviderOrderRequest, SwapAnswer<object>>;
   "swap2:status": Request<ProviderStatusRequest, SwapAnswer<object>>;
   "swap2:payPreflight": Request<PayPreflightRequest, SwapAnswer<PayVerdict>>;
-  /** For the most that a deposit's transactions can need. */
+  /** The most that a deposit's transactions can need. */
   "bridge:gasEstimate": Request<void, BridgeGasEstimate>;
 
-  /** By a coin's symbol. */
+  /** Takes a coin's symbol. */
   "zavar:coinIcon": Request<string | { key: string }, CoinIconAnswer>;
   "swap:possibleSwaps": Request<void, PossibleSwap[]>;
   "swap:possibleOtherSwaps": Request<void, PossibleOtherSwap[]>;
@@ -367,19 +367,19 @@ export interface RequestChannels {
   "swap:requestOffer": Request<SwapOfferRequest, SwapOffer>;
   /** For any other pair. */
   "swap:requestOtherOffer": Request<SwapOfferRequest, SwapOffer>;
-  /** Answers the transaction's id. What it throws is marked when the swap may have gone through. */
+  /** Returns the transaction's id. An error is marked when the swap may have gone through. */
   "swap:acceptOffer": Request<SwapAcceptance, unknown>;
   "swap:botAddress": Request<void, string>;
 
   "wc:status": Request<void, SwapAnswer<WcSessionSummary>>;
   "wc:connect": Request<void, SwapAnswer<WcPairing>>;
   "wc:disconnect": Request<void, SwapAnswer<void>>;
-  /** Answers once the deposit went through or its fate is open. An outside wallet signs it. */
+  /** Resolves once the deposit went through or its outcome is unknown. An outside wallet signs it. */
   "wc:bridgeDeposit": Request<BridgeDepositRequest, BridgeDepositAnswer>;
-  /** Without an id whichever deposit is under way. */
+  /** Without an id, cancels the current deposit. */
   "wc:bridgeCancel": Request<{ runId?: string } | undefined, { ok: true }>;
 
-  /** Answers from the configuration alone. */
+  /** Reads only the configuration. */
   "zavarDd:status": Request<
     { zanoAddress?: string } | undefined,
     { ok: true; data: DirectDepositStatus }
@@ -389,7 +389,7 @@ export interface RequestChannels {
     DirectDepositAnswer<DepositAccount>
   >;
   "zavarDd:disable": Request<void, DirectDepositAnswer>;
-  /** Answers the partner's own record of the account, with its latest conversions. */
+  /** Returns the partner's own record of the account, with its latest conversions. */
   "zavarDd:refresh": Request<{ zanoAddress: string }, DirectDepositAnswer<Record<string, unknown>>>;
   "zavarDd:expectDeposit": Request<{ zanoAddress: string }, DirectDepositAnswer>;
   "zavarDd:health": Request<void, { ok: true; data: { up: boolean } }>;
@@ -398,7 +398,7 @@ export interface RequestChannels {
   "btc:listWallets": Request<void, WalletEntry[]>;
   "btc:generate": Request<GenerateWallet, { ok: true; walletFile: string }>;
   "btc:restore": Request<RestoreWallet, { ok: true; walletFile: string }>;
-  /** Without a file the wallet that was open last. */
+  /** Without a file, opens the wallet that was open last. */
   "btc:open": Request<
     { walletFile?: string; password: string },
     { ok: true; walletFile: string; network: BitcoinNetwork; state: BitcoinState }
@@ -425,7 +425,7 @@ export interface RequestChannels {
   "btc:giveUpSend": Request<{ txid: string }, { ok: true }>;
   "btc:hideGivenUpSend": Request<{ txid: string }, { ok: true }>;
   "btc:dismissRecordsNotice": Request<void, { ok: true }>;
-  /** The open wallet's after a fresh confirmation of its password, or that of a file with its password. */
+  /** The open wallet's phrase needs a fresh confirmation of its password; that of a file, the file's password. */
   "btc:showSeed": Request<
     { walletFile: string; password: string } | undefined,
     { ok: true } & SeedForDisplay
@@ -439,7 +439,7 @@ export interface RequestChannels {
   "eth:listWallets": Request<void, WalletEntry[]>;
   "eth:generate": Request<GenerateWallet, { ok: true; walletFile: string; address: string }>;
   "eth:restore": Request<RestoreWallet, { ok: true; walletFile: string; address: string }>;
-  /** Without a file the wallet that was open last. */
+  /** Without a file, opens the wallet that was open last. */
   "eth:open": Request<
     { walletFile?: string; password: string },
     {
@@ -458,7 +458,7 @@ export interface RequestChannels {
     { index: number; label: string },
     { ok: true; index: number; label: string }
   >;
-  /** Reads them anew; null when the account changed meanwhile. */
+  /** Reads the balances again; null when the account changed meanwhile. */
   "eth:balances": Request<
     void,
     { ok: true; balance: (BalanceSnapshot & { accountIndex: number }) | null }
@@ -480,7 +480,7 @@ export interface RequestChannels {
     { ok: true } & EthSendResult
   >;
   "eth:noticeSeen": Request<{ id: string }, { ok: true }>;
-  /** The open wallet's after a fresh confirmation of its password, or that of a file with its password. */
+  /** The open wallet's phrase needs a fresh confirmation of its password; that of a file, the file's password. */
   "eth:showSeed": Request<
     { walletFile: string; password: string } | undefined,
     { ok: true } & SeedForDisplay
@@ -496,12 +496,12 @@ export interface RequestChannels {
     { address: string; symbol: string },
     { ok: true; dataUrl: string | null; monogram: Monogram }
   >;
-  /** Checks a deposit and keeps its fee, which the deposit then has to name. */
+  /** Checks a deposit and keeps its fee quote, whose id the deposit then has to give. */
   "eth:bridgePrepare": Request<
     BridgeDepositTarget,
     { ok: true; data: BridgeFeeView } | BridgeRefusal
   >;
-  /** As `wc:bridgeDeposit`, signed by the open wallet. */
+  /** Like `wc:bridgeDeposit`, but signed by the open wallet. */
   "eth:bridgeDeposit": Request<OwnBridgeDepositRequest, BridgeDepositAnswer>;
   "eth:bridgeCancel": Request<{ runId?: string } | undefined, { ok: true }>;
 
@@ -525,7 +525,7 @@ export interface RequestChannels {
     },
     OpenedMoneroWallet
   >;
-  /** Without a name or a file the wallet that was open last. */
+  /** Without a name or a file, opens the wallet that was open last. */
   "monero:openWallet": Request<
     { password: string; filename?: string; walletFile?: string },
     OpenedMoneroWallet & { timings: { openWalletMs: number; getAddressMs: number } }

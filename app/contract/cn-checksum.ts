@@ -1,10 +1,10 @@
-// Tells a whole address of a CryptoNote network from a mistyped one, in the forms as in the main process.
+// Recognises mistyped addresses of CryptoNote networks, in the pages' forms and in the main process.
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import { base58xmr } from "@scure/base";
 
 const CHECKSUM_BYTES = 4;
 
-/** The decoded bytes in front of the checksum, or null when the address is not whole. */
+/** The decoded bytes in front of the checksum, or null when the checksum is wrong. */
 export function decodeChecked(address: string): Uint8Array | null {
   try {
     const bytes = base58xmr.decode(address);

@@ -1,6 +1,6 @@
 /**
- * The addresses of a Direct Deposit account by coin, "" for a coin without one. The partner has answered them
- * as a record and as a list of entries.
+ * The addresses of a Direct Deposit account by coin, "" for a coin without one. The partner has sent them both as
+ * a record and as a list of entries.
  */
 export function readDepositAddresses(value: unknown): Record<string, string> {
   if (!Array.isArray(value)) {

@@ -31,6 +31,6 @@ export const CURATED_TOKENS: Readonly<Record<EthereumNetwork, readonly EthereumT
       stable: true,
     },
   ],
-  // Its tokens are worth nothing, and whoever tests with one adds it.
+  // Its tokens are worth nothing; testers add the ones that they use.
   sepolia: [],
 };

@@ -1,20 +1,20 @@
-// Nodes and price sources are strangers: a few packed megabytes from one unpack to gigabytes, and an
-// answer that comes in drips never ends. The main process and the pages both ask them.
+// Nodes and price sources can't be trusted: a few compressed megabytes from one may unpack to gigabytes, and an
+// answer that trickles in may never end. The main process and the pages both call them.
 
-/** Many times what any of them has to say. */
+/** Many times what any of them needs to send. */
 const MAX_ANSWER_BYTES = 1_000_000;
 
 export interface AnswerLimits {
   /** For the whole answer, to its last byte. */
   timeoutMs: number;
-  /** Of the unpacked body. */
+  /** The limit for the unpacked body. */
   maxBytes?: number;
-  /** Ends the call before its time. */
+  /** Ends the call early. */
   signal?: AbortSignal;
   fetchImpl?: typeof fetch;
 }
 
-/** Like `fetch`, but the answer is there as a whole, or the call fails. */
+/** Like `fetch`, but returns only when the whole answer has arrived, and throws otherwise. */
 export async function fetchWhole(
   address: string,
   { timeoutMs, maxBytes = MAX_ANSWER_BYTES, signal: end, fetchImpl = fetch }: AnswerLimits,
@@ -35,7 +35,7 @@ export async function fetchWhole(
   return new Response(body && (await body.arrayBuffer()), response);
 }
 
-/** Why no answer came, without the address that was asked: it may name a user. */
+/** The reason why no answer came, without the address of the request, which may identify a user. */
 export function describeFetchFailure(error: unknown): string {
   const { cause, message } = error as Error;
   return (cause as { code?: string } | undefined)?.code ?? message;

@@ -1,5 +1,5 @@
-// What the pages store and the user can't do without. The main process keeps each entry in a file, and
-// takes no other key from a page.
+// What the pages store and the user can't afford to lose. The main process keeps each entry in a file, and
+// accepts no other key from a page.
 export const KEPT_KEYS = [
   "zuderud_eviduv_tx_notes",
   "zuderud_eviduv_shared_notes",
@@ -27,5 +27,5 @@ export interface UnreadItem {
   unreadFile: string;
 }
 
-/** What is kept; a key that was never written is absent. */
+/** The stored entries; a key that was never written is absent. */
 export type KeptItems = Partial<Record<KeptKey, string | UnreadItem>>;

@@ -5,14 +5,14 @@ import type { Answer, Argument, PushChannel, PushChannels, RequestChannel } from
 /** Stands for the page's one argument, sent as it is. */
 const given = true;
 
-/** The channel alone for a request without an argument; names make a record of the page's arguments. */
+/** Just the channel for a request without an argument; names turn the page's arguments into a record. */
 export type RequestMethod =
   | readonly [channel: RequestChannel, ...fields: string[]]
   | readonly [channel: RequestChannel, argument: typeof given | Readonly<Record<string, string>>];
 
 export type Method =
   | RequestMethod
-  /** A subscription. The label names it in a crash report where its own name would not do. */
+  /** A subscription. The label names it in a crash report where the method's own name would be unclear. */
   | { readonly on: PushChannel; readonly label?: string }
   /** A request to a plug-in: its channel behind this prefix, then whatever the plug-in takes. */
   | { readonly plugin: string }

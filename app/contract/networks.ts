@@ -1,37 +1,37 @@
-// The networks that a wallet can live on, in the order in which they are offered. A new one begins with
-// a row here; its engine and its page have a folder each, named like the row.
+// The networks that a wallet can be on, in the order in which they are offered. To add one, begin with a row
+// here; its engine and its page each have a folder named like the row.
 
 interface NetworkTraits {
   name: string;
-  /** What amounts of its coin end in. */
+  /** Follows the amounts of its coin. */
   ticker: string;
-  /** Below the pages' folder. */
+  /** Relative to the pages' folder. */
   page: string;
-  /** Of its wallet files; empty where they have none. */
+  /** The ending of its wallet files; empty where they have none. */
   walletFileEnding: string;
   /** The folder of its wallets among the user's data. */
   walletsFolder: string;
-  /** A wallet in that folder that counts as there without having been opened here; none where every one counts. */
+  /** A wallet in that folder that counts even if it was never opened here; empty where every wallet file counts. */
   defaultWallet: string;
-  /** Who pays from it sees this under the application's name. */
+  /** Shown under the application's name. */
   tagline: string;
-  /** For someone who chooses among the networks. */
+  /** For choosing among the networks. */
   description: string;
   /** What its wallets hold. */
   assets: string;
-  /** The application's mark in the network's colours, and the coin's own. */
+  /** The application's logo in the network's colours, the coin's own mark, and that mark for a coloured background. */
   logo: string;
   coinMark: string;
   accent: string;
-  /** White can't be read on the accent, nor on a darker one that still looks like it. */
+  /** White text isn't readable on the accent, nor on any darker shade that still looks like it. */
   isAccentBright: boolean;
   /** The items of the page's sidebar. */
   navigation: readonly NavigationKey[];
-  /** Stands behind the figure in the sidebar. */
+  /** Follows the balance in the sidebar. */
   balanceUnit: string;
   /** A wallet program reads the chain by itself: there is a scan to follow, and funds get locked. */
   hasWalletProgram: boolean;
-  /** From so many confirmations on a payment counts as final. */
+  /** A payment with this many confirmations counts as final. */
   settledAfterConfirmations: number;
 }
 
@@ -125,12 +125,12 @@ export function isChain(value: unknown): value is Chain {
   return CHAINS.includes(value as Chain);
 }
 
-/** For what was saved or sent by anyone: whatever names no network means the first. */
+/** For saved or received values: anything that isn't a network counts as the first one. */
 export function toChain(value: unknown): Chain {
   return isChain(value) ? value : "zano";
 }
 
-/** Null for a page of no network. */
+/** Returns null for a page that belongs to no network. */
 export function chainOfPage(page: string): Chain | null {
   return CHAINS.find((chain) => NETWORKS[chain].page === page) ?? null;
 }
@@ -141,7 +141,7 @@ export function nameWithArticle(chain: Chain): string {
   return `${/^[AEIOU]/.test(name) ? "An" : "A"} ${name}`;
 }
 
-/** The chain of a wallet that can receive on a network of the swap catalogue, by its code in any case. */
+/** The chain whose wallet can receive on a network of the swap catalogue. The network's code may be in any case. */
 export function chainForNetwork(network: string): Chain | null {
   return CHAINS.find((chain) => NETWORKS[chain].ticker === network.toUpperCase()) ?? null;
 }

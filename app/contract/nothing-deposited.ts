@@ -2,7 +2,7 @@ import type { BridgeDepositFailure } from "./records/bridge-deposit.js";
 
 const CODES = new Set(["TX_NOT_SENT", "TX_REVERTED", "TX_REPLACED"]);
 
-/** Whether it is certain that the bridge gets nothing, though the wallet may have been asked for the deposit. */
+/** Whether it is certain that the bridge gets nothing, even if the wallet was asked for the deposit. */
 export function isNothingDeposited({
   uuid,
   code = "",

@@ -1,4 +1,4 @@
-// Runs in every page before the page's first script: the page's only road to the main process.
+// Runs in every page before the page's first script, and is the page's only connection to the main process.
 import { methods, type Method, type RequestMethod } from "./methods.js";
 
 type Listener = (payload: unknown) => void;
@@ -9,11 +9,11 @@ interface PageHost {
   subscribe(channel: string, listener: Listener): () => void;
 }
 
-/** How the message of a failed request begins; behind it stands the handler's own sentence. */
+/** Stands before the handler's own message in the error of a failed request. */
 const requestPrefix = /^Error invoking remote method '[^']+':\s*/;
 
 export function connect(host: PageHost): void {
-  /** Never fails and never waits: a page that can't report an error goes on without. */
+  /** Never throws and never waits: a page that can't report an error continues without. */
   function post(channel: string, createPayload: () => unknown): void {
     try {
       host.request(channel, createPayload()).catch(() => {});

@@ -1,4 +1,4 @@
-// Stands for a token without a picture, in the same colour wherever it is drawn.
+// Replaces the image of a token that has none, in the same colour wherever it is drawn.
 import type { Monogram } from "./records/ethereum.js";
 
 export function tokenMonogram(symbol: string, address: string): Monogram {

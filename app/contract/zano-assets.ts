@@ -1,4 +1,4 @@
-// The assets on the Zano network that the wallet knows by itself. All others are what a node says of them.
+// The assets on the Zano network that the wallet knows by itself. For all others it relies on what a node says.
 import { ZANO_ASSET_IDS } from "./build-settings.js";
 
 export interface AssetDescription {
@@ -10,14 +10,14 @@ export interface AssetDescription {
 /**
  * - `wallet`: in every picker, and counted in the portfolio, whether the wallet holds it or not
  * - `receive`: named beside the wallet's address
- * - `price`: worth what its own price source says
+ * - `price`: valued by its own price source
  */
 type AssetUse = "wallet" | "receive" | "price";
 
 export interface ZanoAsset extends Partial<AssetDescription> {
   id: string;
   ticker: string;
-  /** A file of the pages' shared `assets` folder: the wallet's own screens fetch no picture. */
+  /** A file in the pages' shared `assets` folder: the wallet's own screens fetch no images. */
   logo: string;
   offeredFor: readonly AssetUse[];
 }
@@ -25,7 +25,7 @@ export interface ZanoAsset extends Partial<AssetDescription> {
 export const ZANO_ASSET_ID = "d6329b5b1f7c0805b5c345f4957554002a2f557845f64d7645dae0e051a6498a";
 export const QUSD_ASSET_ID = ZANO_ASSET_IDS.qUSD;
 
-/** Known decimals hold even against what a node reports: the bridge scales ETH down to six. */
+/** Known decimals take precedence over what a node reports: the bridge scales ETH down to six. */
 export const ZANO_ASSETS: readonly ZanoAsset[] = [
   {
     id: ZANO_ASSET_ID,
@@ -73,7 +73,7 @@ export const ZANO_ASSETS: readonly ZanoAsset[] = [
   { id: ZANO_ASSET_IDS.BNBX, ticker: "BNBX", logo: "zavar/bnb.png", offeredFor: [] },
 ];
 
-/** Those of a purpose, with the wallet's own dollar first. */
+/** The assets for one use, with qUSD first. */
 export function getAssetsFor(use: AssetUse): ZanoAsset[] {
   const assets = ZANO_ASSETS.filter(({ offeredFor }) => offeredFor.includes(use));
   return assets.sort((a, b) => Number(b.id === QUSD_ASSET_ID) - Number(a.id === QUSD_ASSET_ID));

@@ -16,7 +16,7 @@ export interface AppPaths {
   moneroRuntimePath: string;
   bitcoinWalletsDir: string;
   ethereumWalletsDir: string;
-  /** Holds one folder a plug-in. */
+  /** Has one folder per plug-in. */
   pluginsDir: string;
   /** The chains whose page this build has; `app:openChain` refuses the others. */
   availableChains: Chain[];
@@ -27,7 +27,7 @@ export interface WalletEntry {
   walletFile: string;
 }
 
-/** A network whose wallets could not be read is missing: nobody knows whether it has any. */
+/** A network whose wallets couldn't be read is missing, since it isn't known whether it has any. */
 export type WalletLists = Partial<Record<Chain, WalletEntry[]>>;
 
 export interface FileDialogOptions {

@@ -1,4 +1,4 @@
-// What the Bitcoin page knows of its wallet. Amounts are satoshis as decimal text, fee rates are numbers in
+// What the Bitcoin page knows about its wallet. Amounts are satoshis as decimal text, fee rates are numbers in
 // satoshis per virtual byte, times are milliseconds since the epoch.
 import type { BitcoinSettings, ServerAddress } from "./configuration.js";
 
@@ -12,16 +12,16 @@ export interface BitcoinBalance {
 
 /** Replaced and pushed as a whole with every change. */
 export interface BitcoinState {
-  /** "scanning" is only the first look at a wallet's addresses; later ones leave "running" alone. */
+  /** "scanning" is only the first scan of a wallet's addresses; the status stays "running" during later ones. */
   status: "stopped" | "opening" | "connecting" | "scanning" | "running";
   walletFile: string | null;
   network: BitcoinNetwork | null;
-  /** Of the connection there is now. */
+  /** The server of the current connection. */
   server: ServerAddress | null;
   tipHeight: number | null;
   /** A refresh is under way. */
   scanning: boolean;
-  /** Where the first look has come to. */
+  /** How far the first scan has come. */
   progress: { purpose: number | null; account: number | null } | null;
   /** Null until the coins have been read. */
   balance: BitcoinBalance | null;
@@ -31,7 +31,7 @@ export interface BitcoinState {
   lastError: string | null;
 }
 
-/** What a server said instead of taking a payment, in the wallet's words. */
+/** A server's answer when it didn't accept a payment, in the wallet's words. */
 export interface AnswerView {
   /** Only for a refusal that the wallet recognises. */
   refused: boolean;
@@ -41,21 +41,21 @@ export interface AnswerView {
   advice: string;
 }
 
-/** "records": the wallet could not write down that the payment had ended. */
+/** "records": the wallet couldn't save that the payment had ended. */
 export type StoppedBecause = "records" | "clock" | "age";
 
-/** How a payment stands that the history doesn't show yet. */
+/** The state of a payment that the history doesn't show yet. */
 export interface PendingStanding {
   lastAnswer: AnswerView | null;
   /** The confirmed transaction that made the payment impossible. */
   conflictTxid: string | null;
-  /** The transaction that one of its coins was to come from, when that one was replaced. */
+  /** The transaction that one of its coins should have come from, if that transaction was replaced. */
   replacedTxid: string | null;
   /** What `conflictTxid` paid to the same address. */
   paidInsteadSat: string | null;
-  /** A server has taken it, perhaps before the user gave up on it. */
+  /** A server has accepted it, perhaps before the user gave up on it. */
   taken: boolean;
-  /** Until then the wallet sends it by itself. */
+  /** The wallet keeps sending it until then. */
   resendUntil: number;
   canGiveUp: boolean;
   /** Why the wallet's records say something else, as a phrase. */
@@ -63,7 +63,7 @@ export interface PendingStanding {
   stoppedBecause: StoppedBecause | null;
   /** Whether the server lists any coin that it spends; null before the coins have been read. */
   coinsListed: boolean | null;
-  /** The user took its row out of the history. */
+  /** The user removed its row from the history. */
   hidden: boolean;
 }
 
@@ -84,7 +84,7 @@ export type RecordsNotice =
   | {
       kind: "set-aside";
       fileName: string;
-      /** The files that the user has not been told of, oldest first. */
+      /** The files that the user hasn't been told about, oldest first. */
       keptAs: { name: string; at: number | null }[];
     };
 
@@ -93,7 +93,7 @@ export interface BitcoinHistoryRow {
   /** Not above 0 while no block holds the transaction. */
   height: number;
   confirmations: number;
-  /** Without a sign: the direction has it. */
+  /** Without a sign, which `direction` gives. */
   amountSat: string;
   direction: "in" | "out";
 }
@@ -108,7 +108,7 @@ export interface ReceiveAddress {
   /** From the root of the wallet's keys. */
   path: string;
   index: number;
-  /** The wallet hasn't seen yet which of its addresses were used. */
+  /** The wallet doesn't know yet which of its addresses were used. */
   mayBeUsed?: true;
 }
 
@@ -118,7 +118,7 @@ export type AddressCheck = { ok: true; type: AddressType } | { ok: false; reason
 export type FeeTier = "fast" | "normal" | "slow";
 export type FeeTiers = Record<FeeTier, number>;
 
-/** Why a fee is asked about separately. */
+/** Why the user has to confirm a fee separately. */
 export type FeeWarning =
   | { code: "fee-rate-high"; feeRateSatPerVb: number; limitSatPerVb: number }
   | {
@@ -134,10 +134,10 @@ export interface SendRequest {
   toAddress: string;
   /** Not needed for a sweep. */
   amountSat?: string;
-  /** Wins over the tier. */
+  /** Takes precedence over the tier. */
   feeRateSatPerVb?: number;
   tier?: FeeTier;
-  /** Everything confirmed that is worth its fee is sent, and the fee comes out of it. */
+  /** Sends everything confirmed that is worth its fee, and takes the fee out of it. */
   sweep?: boolean;
 }
 
@@ -160,7 +160,7 @@ export interface SendPlanPreview {
   waitingSat: string[];
 }
 
-/** Of a payment that was signed and handed out: it may have gone through whatever else stands here. */
+/** For a payment that was signed and sent out: it may have gone through, whatever the other fields say. */
 export interface SendResult {
   txid: string;
   feeSat: string;

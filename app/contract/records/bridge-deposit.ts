@@ -1,4 +1,4 @@
-// A deposit to the stablecoin's bridge: what a page asks for, how the deposit gets on, and what came of it.
+// A deposit to the stablecoin's bridge: what a page requests, how the deposit progresses, and how it ended.
 import type { FeeReasonView } from "./ethereum.js";
 
 export interface BridgeDepositTarget {
@@ -6,14 +6,14 @@ export interface BridgeDepositTarget {
   token: string;
   /** Decimal text. */
   amount: string;
-  /** Is paid by the bridge. */
+  /** The address that the bridge pays to. */
   zanoAddress: string;
 }
 
 export interface BridgeDepositRequest extends BridgeDepositTarget {
   /** The least that the user was promised for it, in decimal text. */
   payoutAmount: string;
-  /** Chosen by the page, which knows the steps of its run by it from the first one on. */
+  /** Chosen by the page, so that it can recognise the steps of its run from the first one on. */
   runId?: string;
   /** "ZANO" to be paid in ZANO; anything else is paid in qUSD. */
   destinationAsset?: string;
@@ -21,13 +21,13 @@ export interface BridgeDepositRequest extends BridgeDepositTarget {
 
 /** For the wallet that is open in the application. */
 export interface OwnBridgeDepositRequest extends BridgeDepositRequest {
-  /** Of the fee that the user was shown. */
+  /** Identifies the fee that the user was shown. */
   feeQuoteId: string;
   /** True only after the user agreed to an unusual fee. */
   feeAcknowledged?: boolean;
 }
 
-/** Of a transaction that the wallet broadcast itself, and that no endpoint has confirmed to have. */
+/** For a transaction that the wallet broadcast itself, and that no endpoint is known to have. */
 export interface UnconfirmedBroadcast {
   broadcastUnconfirmed?: true;
   /** Until when the wallet keeps sending it, in epoch milliseconds. */
@@ -48,7 +48,7 @@ export type BridgeDepositStep =
       hash: string;
       label: string;
     } & UnconfirmedBroadcast)
-  /** The uuid finds the deposit again, even when the answer of the wallet that signs it gets lost. */
+  /** The deposit can be found by the uuid, even when the reply of the signing wallet is lost. */
   | { step: "deposit"; uuid: string; label: string }
   | { step: "depositCost"; gas: number; costEth?: number }
   | ({ step: "depositSent"; hash: string; uuid: string; label: string } & UnconfirmedBroadcast);
@@ -69,7 +69,7 @@ export interface BridgeRefusal {
  */
 export interface BridgeDepositFailure extends BridgeRefusal {
   uuid?: string;
-  /** Missing when the wallet's answer got lost. */
+  /** Missing when the wallet's reply was lost. */
   depositTxHash?: string;
 }
 
@@ -77,10 +77,10 @@ export type BridgeDepositAnswer =
   | {
       ok: true;
       data: {
-        /** The bridge's payout is found by it. */
+        /** Identifies the bridge's payout. */
         uuid: string;
         depositTxHash: string;
-        /** The one that signed, in lower case. */
+        /** The account that signed, in lower case. */
         account: string;
         runId: string;
       };
@@ -91,19 +91,18 @@ export type BridgeDepositAnswer =
 export interface BridgeFeeView {
   feeQuoteId: string;
   token: string;
-  /** How many are signed at most. */
+  /** The most that have to be signed. */
   transactions: number;
   maxFeePerGas: string;
   maxPriorityFeePerGas: string;
-  /** Of one approval. */
+  /** For one approval. */
   approveMaxCostWei: string;
   depositMaxCostWei: string;
-  /** Of all of them: the figure to show. */
+  /** For all of them together: the figure to show. */
   maxCostWei: string;
   /** At the fee that a block charges now. */
   expectedCostWei: string;
   feeReasons: FeeReasonView[];
-  /** How long the figure stands. */
   validForMs: number;
 }
 

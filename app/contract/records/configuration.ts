@@ -44,11 +44,11 @@ export interface EthereumSettings {
   tokenSpamFilter: boolean;
 }
 
-/** A restore or rescan that has not been seen to finish; it outlives a restart. */
+/** A restore or rescan that hasn't been seen to finish; it is kept across restarts. */
 export interface PendingFullScan {
   chain: Chain;
   walletFile: string;
-  /** 0 for a rescan that the wallet needs and nobody has begun. */
+  /** 0 for a rescan that the wallet needs and that hasn't begun. */
   startedAt: number;
   /** Only for a restore from a seed. */
   startHeight?: number;
@@ -80,7 +80,7 @@ export interface NotesSyncEntry {
   updatedAt: number;
 }
 
-/** The one configuration record, as `config.json` holds it over the defaults. */
+/** The whole configuration: the defaults, overridden by `config.json`. */
 export interface Configuration {
   selectedChain: Chain;
   forceNetworkSelect: boolean;
@@ -106,7 +106,7 @@ export interface Configuration {
   qusdBridgeGasUnits: number;
   lastWalletPath: string;
   simplewalletExePath: string;
-  /** By the identities of the wallets. A change to null removes an entry. */
+  /** Keyed by the wallets' identities. Setting an entry to null removes it. */
   pendingFullScan: Record<string, PendingFullScan | null>;
   monero: MoneroSettings;
   bitcoin: BitcoinSettings;
@@ -139,7 +139,7 @@ export type WindowConfiguration = Omit<Configuration, "companionSecret" | "ether
   ethereum: Omit<EthereumSettings, "rpcEndpoints" | "premiumEndpoints">;
 };
 
-/** A change names only what changes; sections are merged one level deep, lists are replaced whole. */
+/** Contains only what changes; sections are merged one level deep, lists are replaced as a whole. */
 export type ConfigurationChange = {
   [K in keyof Configuration]?: K extends Chain ? Partial<Configuration[K]> : Configuration[K];
 };

@@ -16,12 +16,12 @@ export interface ContactRecord {
   changedByOthersAt?: number;
 }
 
-/** By name, and those without one last. */
+/** Sorted by name, with those without a name last. */
 export interface ContactList {
   contacts: ContactRecord[];
-  /** Some are missing, because their file is damaged. It stays as it is until a contact changes. */
+  /** Some are missing, because their file is damaged. The file isn't touched until a contact changes. */
   isDamaged: boolean;
-  /** Where the damaged file is kept that a change has replaced since the application's start, or "". */
+  /** The copy of a damaged file that a change has replaced since the application's start, or "". */
   damagedCopy: string;
 }
 

@@ -4,9 +4,9 @@ import type { DirectDepositAccount } from "./configuration.js";
 export type DirectDepositAnswer<Data = void> = { ok: true; data: Data } | DirectDepositFailure;
 
 export interface DirectDepositFailure extends Failure {
-  /** Of the service's HTTP answer; 0 when none came, null when it failed for another reason. */
+  /** The HTTP status of the service's answer; 0 when none came, null when it failed for another reason. */
   status: number | null;
-  /** What the service answered, where that was JSON. */
+  /** The service's answer, if it was JSON. */
   payload?: unknown;
 }
 
@@ -15,7 +15,7 @@ export interface DirectDepositStatus {
   enabled: boolean;
   /** The application knows where the service is. */
   proxyConfigured: boolean;
-  /** Of the wallet that was asked for; stays when the feature is switched off. */
+  /** The account of the requested wallet; it stays when the feature is switched off. */
   account: DepositAccount | null;
 }
 

@@ -1,4 +1,4 @@
-// What the Ethereum page knows of its wallet. Amounts are whole numbers of the smallest unit as decimal text,
+// What the Ethereum page knows about its wallet. Amounts are whole numbers of the smallest unit as decimal text,
 // addresses are in checksum casing, times are milliseconds since the epoch unless a field says otherwise.
 import type { EthereumSettings } from "./configuration.js";
 
@@ -9,11 +9,11 @@ export interface EthereumToken {
   symbol: string;
   name: string;
   decimals: number;
-  /** A picture that comes with the pages. */
+  /** An image that comes with the pages. */
   icon?: string;
   /** The token's id at the price source. */
   coingeckoId?: string;
-  /** Worth a dollar while no price is known. */
+  /** Counts as worth a dollar while no price is known. */
   stable?: true;
   /** Added by the user. */
   custom?: true;
@@ -42,7 +42,7 @@ export interface AccountView extends AccountEntry {
   balanceWei: string | null;
 }
 
-/** Replaced and pushed as a whole with every change. All but the status is of the active account. */
+/** Replaced and pushed as a whole with every change. Everything but the status is about the active account. */
 export interface EthereumState {
   status: "stopped" | "opening" | "connecting" | "running";
   walletFile: string | null;
@@ -51,14 +51,14 @@ export interface EthereumState {
   address: string | null;
   accountIndex: number | null;
   accounts: AccountView[];
-  /** The accounts that the phrase was used with are being looked for. */
+  /** The wallet is looking for the accounts that its phrase was used with. */
   discoveringAccounts: boolean;
   /** The host alone: an address can carry an access token. */
   endpoint: string | null;
   blockNumber: number | null;
   refreshing: boolean;
   balance: BalanceSnapshot | null;
-  /** Null before the history was asked for. */
+  /** Null until the history has been requested. */
   historyUnavailable: boolean | null;
   txNotices: TxNotice[];
   /** For the user. */
@@ -68,9 +68,9 @@ export interface EthereumState {
 export type TransactionKind = "eth" | "token" | "call";
 export type NoticeKind = "unsent" | "stopped" | "replaced" | "found" | "confirmed" | "failed";
 
-/** News about a transaction whose sending the wallet had ended. */
+/** News about a transaction that the wallet had stopped sending. */
 export interface TxNotice {
-  /** No two pieces of news share one: each is told once. */
+  /** Unique to each notice, so that the user is told only once. */
   id: string;
   kind: NoticeKind;
   hash: string;
@@ -83,7 +83,7 @@ export interface TxNotice {
   decimals: number;
   /** Why a node refused it. */
   reason?: string;
-  /** What took its place: "stopped" for a transaction that the wallet itself had given up. */
+  /** What replaced it: "stopped" for a transaction that the wallet itself had stopped sending. */
   by?: "stopped" | "other";
   /** What the user had been told before. */
   after?: "unsent" | "stopped" | "replaced" | "found" | "confirmed" | "failed";
@@ -107,14 +107,14 @@ export interface EthereumHistoryRow {
   blockNumber: number;
   confirmations: number;
   status: "confirmed" | "failed" | "pending" | "replaced" | "unsent" | "stopped";
-  /** Only where the account paid it. */
+  /** Only when the account paid it. */
   feeWei?: string | null;
 }
 
 export interface EthereumHistory {
   /** Newest first. */
   rows: EthereumHistoryRow[];
-  /** The account that they belong to. */
+  /** The account that the rows belong to. */
   accountIndex: number;
   /** The history service didn't answer in full. */
   unavailable: boolean;
@@ -122,7 +122,7 @@ export interface EthereumHistory {
   degraded?: true;
   rateLimited?: true;
   reason?: string;
-  /** The last good answer stands in. */
+  /** The rows are from the last good answer. */
   fromCache?: true;
 }
 
@@ -145,7 +145,7 @@ export interface FeeLadderView extends Record<GasTier, GasFees> {
   gasLimitEthTransfer: string;
 }
 
-/** Why a fee is asked about separately. */
+/** Why the user has to confirm a fee separately. */
 export type FeeReasonView =
   | { code: "fee-total-high"; feeWei: string; limitWei: string }
   | { code: "fee-per-gas-high"; maxFeePerGas: string; limitWei: string }
@@ -158,7 +158,7 @@ export interface EthSendRequest {
   /** Left out for ether. */
   tokenAddress?: string;
   tier?: GasTier;
-  /** Both together win over the tier. */
+  /** Both together take precedence over the tier. */
   maxFeePerGas?: string;
   maxPriorityFeePerGas?: string;
   sweep?: boolean;
@@ -183,12 +183,12 @@ export interface EthSendPreview {
   feeReasons: FeeReasonView[];
 }
 
-/** Of a payment that was signed: whoever made it must not call it failed. */
+/** For a payment that was signed, which must not be reported as failed. */
 export interface EthSendResult {
   hash: string;
   maxCostWei: string;
   nonce: number;
-  /** No endpoint has shown it yet. */
+  /** No endpoint is known to have it yet. */
   broadcastUnconfirmed?: true;
   resendUntil?: number;
   refusal?: string;
@@ -201,7 +201,7 @@ export interface TokenMetadata {
   decimals: number;
 }
 
-/** Stands for a token without a picture. */
+/** Shown for a token without an image. */
 export interface Monogram {
   letter: string;
   hue: number;

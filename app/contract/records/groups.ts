@@ -31,19 +31,19 @@ export interface GroupRefusal {
   message?: string;
 }
 
-/** A group as its file names it, which needs no password. */
+/** What a group's file tells without its password. */
 export interface GroupListEntry {
   file: string;
-  /** With a fault, the file's own name. */
+  /** The file's own name when there is a fault. */
   name: string;
-  /** Unknown with a fault. */
+  /** Unknown when there is a fault. */
   updatedAt?: number;
   active: boolean;
   fault?: GroupFault;
 }
 
 /**
- * Why no password opens a group. "unreadable": the disk or the system refuses the file, which may be whole.
+ * Why no password opens a group. "unreadable": the disk or the system refuses the file, which may be intact.
  * "newer": a newer version of the application has written it.
  */
 export type GroupFault = "damaged" | "unreadable" | "newer";
@@ -61,7 +61,7 @@ export interface MemberWallet extends MemberTarget {
 /** Whether the user could open a wallet without its group. */
 export interface OwnPasswordCheck {
   ok: true;
-  /** Null where it can't be told now. */
+  /** Null when it can't be checked now. */
   opens: boolean | null;
   /** Given in return for the master password. `opens` is then about this password. */
   ownPassword?: string;

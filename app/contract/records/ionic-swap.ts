@@ -1,13 +1,13 @@
-// What the stablecoin's swap server says and is asked, named as it names things. Its answers come as it sent
-// them: a page checks what it reads.
+// Requests to the stablecoin's swap server and its answers, with the names that the server uses. The answers are
+// passed on unchecked: a page checks what it reads.
 
-/** An integer beyond the exact range of numbers is its digits. */
+/** An integer beyond the exact range of numbers is a string of its digits. */
 export type ServerNumber = number | string;
 
 /** An asset that can be swapped for qUSD and back. */
 export interface PossibleSwap {
   assetName: string;
-  /** In qUSD for one of the asset: for a user who buys it, and for one who sells it. */
+  /** The price of one unit, in qUSD: for a user who buys the asset, and for one who sells it. */
   spotPriceSell: ServerNumber;
   spotPriceBuy: ServerNumber;
   /** The most in one swap, in qUSD: for a user who buys the asset, and for one who sells it. */
@@ -19,7 +19,7 @@ export interface PossibleSwap {
 export interface PossibleOtherSwap {
   assetName: string;
   assetNameCounter: string;
-  /** In the counter asset for one of the asset: for a user who sells it, and for one who buys it. */
+  /** The price of one unit, in the counter asset: for a user who sells the asset, and for one who buys it. */
   spotPriceSell: ServerNumber;
   spotPriceBuy: ServerNumber;
   /** The most in one swap: in the asset for a user who buys it, in the counter asset for one who sells it. */
@@ -27,7 +27,7 @@ export interface PossibleOtherSwap {
   maxSwapAmountSell: ServerNumber;
 }
 
-/** Assets go by their tickers. One of the amounts is needed. */
+/** Assets are named by their tickers. One of the amounts is required. */
 export interface SwapOfferRequest {
   userSendAsset: string;
   userReceiveAsset: string;

@@ -7,13 +7,13 @@ export interface MoneroState extends WalletProgramState {
   rpcUrl?: string | null;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string | null;
-  /** The node has not answered for a while, so nobody knows whether the wallet is up to date. */
+  /** The node hasn't answered for a while, so it isn't known whether the wallet is up to date. */
   nodeUnreachable?: boolean;
   /** The open wallet lacks its spend key, and can't pay. */
   isViewOnly?: boolean;
 }
 
-/** What the wallet program is started with, where it isn't to be the configuration's. */
+/** Replaces the configuration's values for one start of the wallet program. */
 export interface MoneroStartOptions {
   daemonAddress?: string;
   rpcBindIp?: string;
@@ -21,13 +21,13 @@ export interface MoneroStartOptions {
 
 export type MoneroStartAnswer =
   | { ok: true; state: MoneroState; rpcUrl: string; reusedExisting: boolean }
-  /** A stop was asked for while the start waited. */
+  /** A stop was requested while the start waited. */
   | { ok: false; stopped: true; state: MoneroState };
 
 export interface MoneroRpcFailure extends Failure {
-  /** Nothing came in time: the wallet is busy rather than broken. */
+  /** No reply came in time: the wallet is busy rather than broken. */
   timedOut?: boolean;
-  /** Of a payment that may have gone out. */
+  /** Identifies a payment that may have gone out. */
   txid?: string;
 }
 

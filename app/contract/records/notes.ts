@@ -1,6 +1,6 @@
 import type { Failure } from "./application.js";
 
-/** What is known of a wallet's shared notes without its password. */
+/** What is known about a wallet's shared notes without its password. */
 export interface NotesStatus {
   ok: true;
   enabled: boolean;
@@ -9,7 +9,7 @@ export interface NotesStatus {
   deviceId: string;
   /** The notes can be read and written now. */
   keysReady: boolean;
-  /** Names the wallet in the page's stores. */
+  /** Identifies the wallet in the page's storage. */
   walletKey: string;
   contactsSync: boolean;
   /** The user was never asked whether to share the contact book as well. */
@@ -29,24 +29,24 @@ export interface OwnNote {
 export interface SharedNote extends OwnNote {
   author: string;
   deviceId: string;
-  /** The server's count of changes when it came in. */
+  /** The server's count of changes when it arrived. */
   seq: number;
 }
 
 export type NotesFailureCode =
-  /** Asked again too soon. */
+  /** Requested again too soon. */
   | "throttled"
-  /** The server can't be reached, or has no time. */
+  /** The server can't be reached, or is too busy. */
   | "network"
   | "rate_limited"
   | "server_error"
   | "backoff"
-  /** The server answers and refuses. */
+  /** The server answers, but refuses. */
   | "unavailable"
   | "bucket_full"
   | "bad_token"
   | "bad_request"
-  /** The server has begun anew, or went back to an earlier state. */
+  /** The server was reset, or went back to an earlier state. */
   | "records_lost";
 
 /**

@@ -1,6 +1,6 @@
-// What the networks have in common whose wallets are BIP39 phrases in files of the application's own.
+// Shared by the networks whose wallets are BIP39 phrases in files that the application writes itself.
 
-/** A new wallet is named, or lies in a file of the user's choice. */
+/** A new wallet gets either a name or a file of the user's choice. */
 type NewWallet = { password: string; passphrase?: string } & (
   { name: string; walletFile?: undefined } | { name?: undefined; walletFile: string }
 );

@@ -1,12 +1,12 @@
 // The records that keep a swap order from being paid twice.
 
-/** An order by its swap service and the id that it has there. */
+/** Identifies an order by its swap service and the id that it has there. */
 export interface SwapOrderName {
   provider: string;
   orderId: string;
 }
 
-/** "started" stays when nobody saw how the payment ended. */
+/** "started" remains when the application didn't see how the payment ended. */
 export type SwapPaymentState = "started" | "sent" | "unknown";
 
 export interface SwapPayRecord extends SwapOrderName {
@@ -21,17 +21,17 @@ export interface SwapPayRecord extends SwapOrderName {
 export type SwapPayOutcome = "sent" | "unknown" | "refused";
 
 export interface SwapPayEnd extends SwapOrderName {
-  /** From the yes that the payment was started with. */
+  /** From the answer that allowed the payment to start. */
   token: string;
   outcome: SwapPayOutcome;
   /** With "sent" only. */
   txId?: string;
 }
 
-/** With a yes the payment is on the disk as started, and only then may a wallet be asked for it. */
+/** When `ok` is true, the payment is saved as started, and only then may a wallet be asked for it. */
 export type SwapPayBeginAnswer =
   | { ok: true; token: string }
-  /** The wallet was asked before. */
+  /** A wallet was already asked to pay this order. */
   | { ok: false; reason: "recorded"; record: SwapPayRecord }
   | { ok: false; reason: "invalid" | "unreadable" | "storage" };
 

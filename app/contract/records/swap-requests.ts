@@ -1,4 +1,4 @@
-// What the pages ask of the swap providers, and what they get.
+// The pages' requests to the swap providers, and the answers.
 import type {
   PayoutAsset,
   SwapFailure,
@@ -8,7 +8,7 @@ import type {
   SwapSide,
 } from "./swap.js";
 
-/** Failures come as answers, because an error on its way to a page keeps nothing but its message. */
+/** Failures are returned, not thrown, because an error loses its payload on the way to a page. */
 export type SwapAnswer<Data> = { ok: true; data: Data } | SwapFailure;
 
 export interface SwapProviderEntry {
@@ -21,14 +21,14 @@ export interface SwapProviderEntry {
 export type BridgeAsset = PayoutAsset & { icon: string };
 
 export interface QuotesRequest extends SwapPair {
-  /** Decimal text. To send, or to receive. */
+  /** Decimal text. The amount to send, or to receive. */
   amount: string;
   side?: SwapSide;
-  /** Left out, each provider keeps its own. */
+  /** Without it, each provider uses its own. */
   rateType?: SwapRateType;
   /** How the page can sign a deposit on Ethereum. Without it, the swaps that need one aren't offered. */
   bridgeSigning?: "walletconnect" | "native";
-  /** Asks for `FirstQuotes`, too. */
+  /** Requests `FirstQuotes`, too. */
   requestId?: string;
 }
 
@@ -36,14 +36,14 @@ export interface QuotesAnswer {
   quotes: SwapQuoteRow[];
 }
 
-/** Of a request whose answer is still waited for. */
+/** The quotes so far for a request that is still waiting for its answer. */
 export interface FirstQuotes extends QuotesAnswer {
   requestId: string;
 }
 
 export interface ProviderOrderRequest extends SwapPair {
   provider: string;
-  /** Decimal text. To send, or to receive. */
+  /** Decimal text. The amount to send, or to receive. */
   amount: string;
   side?: SwapSide;
   withdrawalAddress: string;
@@ -57,7 +57,7 @@ export interface ProviderOrderRequest extends SwapPair {
 export interface ProviderStatusRequest {
   provider: string;
   id: string;
-  /** Of the deposit that this wallet sent. Some providers must be told. */
+  /** The transaction of the deposit that this wallet sent. Some providers must be told. */
   depositHash?: string;
 }
 
@@ -69,7 +69,7 @@ export interface PayPreflightRequest extends SwapPair {
 /** One exchange's own rate, without the other providers. */
 export interface ExolixEstimateRequest extends Pick<SwapPair, "coinFrom" | "networkFrom"> {
   amount: string;
-  /** ZANO where nothing else is named. */
+  /** ZANO by default. */
   coinTo?: string;
   networkTo?: string;
   rateType?: SwapRateType;

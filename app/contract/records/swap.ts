@@ -1,4 +1,4 @@
-// What every page sees of a swap provider, whatever stands behind it.
+// What the pages see of every swap provider, whatever service is behind it.
 
 /** Upper-case codes; qUSD is "QUSD" on "ZANO". */
 export interface SwapPair {
@@ -20,21 +20,21 @@ export interface SwapQuote {
   amountTo: number;
   rate: number;
   rateType: SwapRateType;
-  /** Of the amount to send. */
+  /** The limits for the amount to send. */
   min: number;
   max: number;
   etaMinutes: number | null;
-  /** All that the provider takes, in percent of the amount. */
+  /** Everything that the provider charges, in percent of the amount. */
   feePct?: number;
-  /** Of the user's own deposit, in ETH. */
+  /** For the user's own deposit, in ETH. */
   gasEstimateEth?: number;
   /** The swap is made by a signed deposit on this network, not by an order with an address to pay to. */
   requiresExternalWallet?: "ethereum";
   /** The provider makes no order without an address on the sending network. */
   requiresRefundAddress?: boolean;
-  /** When it isn't what the pair names. */
+  /** Given when it isn't the one that the pair names. */
   payoutAsset?: string;
-  /** Flat, from the payout, with the asset it is in. */
+  /** A flat fee from the payout, and the asset that it is in. */
   bridgeFee?: number;
   bridgeFeeAsset?: string;
 }
@@ -62,7 +62,7 @@ export type SwapStatus =
   | "expired"
   | "failed";
 
-/** An order as its provider tells it, when it is made and whenever its state is asked for. */
+/** An order as its provider describes it, when it is made and whenever its status is requested. */
 export interface SwapOrderReply {
   provider: string;
   id: string;
@@ -80,12 +80,12 @@ export interface SwapOrderReply {
   explorerUrl: string;
   bridgeFee?: number;
   bridgeFeeAsset?: string;
-  /** How the order ended, for the user; to be told to support with the reference. */
+  /** How the order ended, for the user, and the reference to give to support. */
   failureMessage?: string;
   supportRef?: string;
   /** For a QR code, with the amount. */
   depositUri?: string;
-  /** For senders that can't pay the first one. */
+  /** For senders that can't pay to the first one. */
   depositAltAddress?: string;
   depositNotice?: string;
   /** When the provider stops waiting for the deposit: a date, or a time in seconds or milliseconds. */
@@ -94,28 +94,28 @@ export interface SwapOrderReply {
   raw: object | null;
 }
 
-/** A failure whose caller tells cases apart by more than its message. */
+/** A failure for callers that need more than its message to tell cases apart. */
 export interface SwapFailure {
   ok: false;
   error: string;
-  /** Of the HTTP answer; 0 when there was none. */
+  /** The HTTP status of the answer; 0 when there was none. */
   status?: number | null;
   code?: string | null;
   payload?: unknown;
 }
 
-/** The last word on a payout before its deposit is paid. */
+/** The final check of a payout before its deposit is paid. */
 export interface PayVerdict {
   ok: boolean;
-  /** Of the amount to send. */
+  /** The limits for the amount to send. */
   min?: number;
   max?: number;
   message?: string;
-  /** The same order may be good in a moment. */
+  /** The same order may be accepted in a moment. */
   retryable?: boolean;
   /** The provider couldn't price the payout, so asking again may help. */
   unpriced?: boolean;
-  /** What is expected to land, and the flat fee that is taken from it. */
+  /** The expected payout, and the flat fee that is taken from it. */
   estimatedOutput?: number;
   bridgeFee?: number;
 }
@@ -128,7 +128,7 @@ export interface PayoutAsset {
   ticker: string;
   name: string;
   decimals: number;
-  /** Of the token's contract. */
+  /** The address of the token's contract. */
   address: string;
   networkLabel: string;
 }

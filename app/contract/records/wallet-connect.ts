@@ -1,10 +1,10 @@
-/** The outside Ethereum wallet that is paired with the application, as far as anyone may know. */
+/** What pages may know about the outside Ethereum wallet that is paired with the application. */
 export interface WcSessionSummary {
   connected: boolean;
   /** As the wallet wrote it, in lower case or checksummed; "" without one. */
   account: string;
   chainId: 1;
-  /** Whether the wallet lets us ask for transactions on Ethereum's main network. */
+  /** Whether the wallet accepts requests for transactions on Ethereum's main network. */
   onMainnet: boolean;
   /** The wallet's name, "" when it gave none. */
   peer?: string;

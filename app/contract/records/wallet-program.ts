@@ -3,20 +3,20 @@
 export type ProcessStatus = "stopped" | "starting" | "running" | "stopping";
 
 /**
- * What a managed wallet program is doing. Every field but `status` is absent until its first writer runs.
+ * What a managed wallet program is doing. Every field but `status` is absent until it is first set.
  */
 export interface WalletProgramState {
   status: ProcessStatus;
   /** Message of the last failure to launch the program. */
   lastError?: string | null;
-  /** Null when the program ended by a signal. */
+  /** Null when a signal ended the program. */
   lastExitCode?: number | null;
   walletHeight?: number | null;
   daemonHeight?: number | null;
   isSyncing?: boolean;
   isScanning?: boolean;
   scanPct?: number | null;
-  /** The scan verdict may gate the wallet's screens. */
+  /** The scan verdict is certain enough to disable the wallet's screens. */
   scanConfident?: boolean;
   /** A restore or a manual rescan rather than a routine catch-up. */
   scanIsFullScan?: boolean;

@@ -11,7 +11,7 @@ export interface SyncPreviewTx {
 
 /** A wallet program of the last session that still works on the wallet. */
 export interface LeftRun {
-  /** How far it has read the chain; null while nothing tells. */
+  /** How far it has read the chain; null while that isn't known. */
   height: number | null;
   /** The node's height. */
   target: number | null;
@@ -23,7 +23,7 @@ export interface SimplewalletState extends WalletProgramState {
   passwordVerified?: boolean;
   /** The wallet's address, known once the program has read the wallet file. */
   walletAddress?: string;
-  /** 0 is an answer (an empty local chain); null is none since the launch. */
+  /** 0 is an answer (an empty local chain); null means none since the launch. */
   walletHeight?: number | null;
   transfersCount?: number | null;
   /** Highest scan height read from the program's output or log. */
@@ -37,7 +37,7 @@ export interface SimplewalletState extends WalletProgramState {
   walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string;
-  /** What a start waits for, unless that only saves. */
+  /** The run that a start waits for, unless it is only saving. */
   leftRun?: LeftRun | null;
   rpcUrl?: string;
   reusedExisting?: boolean;
