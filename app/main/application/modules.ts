@@ -1,5 +1,6 @@
 // The modules of the main process. Each is loaded separately, so that one that fails disables only its own
 // feature. A module that failed is missing here, and so are its operations.
+import { type Chain, CHAINS } from "../../contract/networks.js";
 import type * as Config from "../config/config.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
 import type * as Groups from "../groups/groups.js";
@@ -41,11 +42,7 @@ export async function loadModules(): Promise<void> {
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
   );
-  // A network's requests import its engine, which registers itself.
-  provideNetwork("zano", () => import("../zano/requests/index.js"));
-  provideNetwork("monero", () => import("../monero/requests/index.js"));
-  provideNetwork("bitcoin", () => import("../bitcoin/requests/index.js"));
-  provideNetwork("ethereum", () => import("../ethereum/requests/index.js"));
+  for (const chain of CHAINS) provideNetwork(chain, NETWORK_REQUESTS[chain]);
   // Plug-ins work with the Zano wallet whichever page is open.
   modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));
   modules.companionProxy = await safeRequire(

@@ -4,13 +4,13 @@
 /** Silence since the last answer before the wallet counts as unresponsive. */
 const UNRESPONSIVE_MS = 60_000;
 /** The same silence, before a restart is advised. */
-export const RECOVERY_MS = 120_000;
+const RECOVERY_MS = 120_000;
 /** A height frozen for this long while the wallet is behind is a stall. */
-export const STALL_MS = 90_000;
+const STALL_MS = 90_000;
 /** How long one piece of evidence that the wallet is working vetoes the verdicts. */
-export const ACTIVITY_GRACE_MS = 120_000;
+const ACTIVITY_GRACE_MS = 120_000;
 /** How long it may be impossible to ask anything before the wallet counts as wedged. */
-export const BLACKOUT_MS = 180_000;
+const BLACKOUT_MS = 180_000;
 
 const SYNC_HEALTH_DEFAULTS = {
   unresponsiveMs: UNRESPONSIVE_MS,

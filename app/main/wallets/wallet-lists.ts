@@ -46,7 +46,8 @@ function hasExtension(file: string, extension: string): boolean {
 }
 
 /** The wallets in the folder and the one used last, wherever it is. */
-function listFiles(folder: string, extension: string, lastWalletPath: string): WalletEntry[] {
+function listFiles(chain: Chain, lastWalletPath: string): WalletEntry[] {
+  const folder = getWalletsDir(chain);
   const files = readFileNames(folder)
     .filter((name) => hasExtension(name, NETWORKS[chain].walletFileEnding))
     .map((name) => path.join(folder, name));

@@ -18,6 +18,14 @@ export function walletIdentity(
   return `${chain}:${normalizeWalletPath(walletFile, platform)}`;
 }
 
+/** The file's name without the ending of its network's wallet files. */
+export function walletNameOf({ chain, walletFile }: MemberTarget): string {
+  const { walletFileEnding } = NETWORKS[chain];
+  const name = path.basename(walletFile);
+  const hasEnding = name.toLowerCase().endsWith(walletFileEnding);
+  return hasEnding ? name.slice(0, name.length - walletFileEnding.length) : name;
+}
+
 /** A Monero wallet can be restored from its keys file alone, even if its first save was interrupted. */
 const FILE_ENDINGS = ["", ".keys", ".keys.new"];
 

@@ -8,7 +8,7 @@ export const RESUME_NAP_THRESHOLD_MS = 60_000;
 export const RESUME_PROBE_DELAY_MS = 12_000;
 export const RESUME_PROBE_GAP_MS = 15_000;
 /** A node this many blocks ahead has moved on without the wallet. */
-export const RESUME_BEHIND_GAP = 3;
+const RESUME_BEHIND_GAP = 3;
 
 export interface ResumeSample {
   /** 0 is an answer (an empty local chain); null means no answer. */
