@@ -1,4 +1,4 @@
-// What the tests of the wallet's figures, history and address put into a page together.
+// The modules behind the wallet's figures, history and address, in one bundle for the tests' page.
 export {
   initWalletDisplay,
   onBtcState,

@@ -1,4 +1,4 @@
-// What the page shows of its wallet, from what the engine reports.
+// How the page shows its wallet from the engine's reports.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -49,7 +49,7 @@ const ON_ITS_WAY: PendingHistoryRow = {
   hidden: false,
 };
 
-/** The page with its wallet unlocked, as an attempt to unlock it ends. */
+/** The page with its wallet unlocked, in the state that a successful unlock leaves. */
 async function open(record: Partial<BitcoinState>, setting: BitcoinPageSetting = {}) {
   const page = await openBitcoinModules("account-modules.ts", "account", {
     ...setting,
@@ -84,7 +84,7 @@ const textsOf = (page: Page, selector: string) =>
 const callsOf = (page: Page, method: string) =>
   page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
 
-test("the pill says how the connection stands", async () => {
+test("the pill shows the state of the connection", async () => {
   const page = await open({});
   const cases: [Partial<BitcoinState>, tone: string, text: string, title: string][] = [
     [{ status: "connecting" }, "warn", "Connecting…", ""],
@@ -102,7 +102,7 @@ test("the pill says how the connection stands", async () => {
       "The server was too slow.",
     ],
     [{ ...RUNNING, lastError: null }, "ok", "Connected", "Block 812,345"],
-    // The wallet follows the network all the time.
+    // A wallet that is connected scans all the time, so the pill doesn't mention it.
     [{ scanning: true }, "ok", "Connected", "Block 812,345"],
     [
       { scanning: false, lastError: "A refresh failed." },
@@ -135,7 +135,7 @@ test("the pill says how the connection stands", async () => {
   assert.deepEqual(await textsOf(page, "#settingsConnectionInfo"), ["— · block 812,345"]);
 });
 
-test("amounts are shown once they are known, and only those of the wallet that the page names", async () => {
+test("shows amounts only once they are known, and only for the page's own wallet", async () => {
   const page = await open({ status: "scanning" });
   const sidebar = () => textsOf(page, "#sidebarBalanceAmount, #sidebarBalanceSub");
   const cards = () => textsOf(page, "#balances .amount");
@@ -146,7 +146,7 @@ test("amounts are shown once they are known, and only those of the wallet that t
   assert.deepEqual(await sidebar(), ["0.4218", "Confirmed: 0.3718 BTC"]);
   assert.deepEqual(await cards(), ["0.4218 BTC", "0.3718 BTC", "0.05 BTC"]);
 
-  // The user is asked for another wallet's password, while this one is still open in the engine.
+  // The page asks for another wallet's password while this one is still open in the engine.
   await page.evaluate((walletFile) => (account.state.currentWalletFile = walletFile), OTHER_WALLET);
   await push(page, { balance: { confirmedSat: "7", totalSat: "7", pendingSat: "0" } });
   await page.evaluate(() => account.renderWallet());
@@ -155,7 +155,7 @@ test("amounts are shown once they are known, and only those of the wallet that t
   assert.equal(await textOf(page, "#sidebarWalletName"), "other");
   assert.equal(await page.evaluate(() => account.isBalanceKnown()), false);
 
-  // The user keeps the first one.
+  // The user stays with the first wallet.
   await page.evaluate((walletFile) => {
     account.state.currentWalletFile = walletFile;
     return account.renderWallet();
@@ -167,7 +167,7 @@ test("amounts are shown once they are known, and only those of the wallet that t
   assert.deepEqual(await cards(), ["—", "—"]);
 });
 
-test("the badge never rounds to all or nothing", async () => {
+test("the pending badge never rounds to 0% or 100%", async () => {
   const page = await open(RUNNING);
   const cases = [
     [1, 3, "33%"],
@@ -188,7 +188,7 @@ test("the badge never rounds to all or nothing", async () => {
   }
 });
 
-test("history and address are read anew only when they can have changed", async () => {
+test("reads history and address again only when they may have changed", async () => {
   const answers: Record<string, unknown> = { history: { ok: true, items: [RECEIVED] } };
   const page = await open(RUNNING, { answers });
   assert.match(await textOf(page, "#historyList"), /Received BTC\s+3\/6 conf\s+\+0.05 BTC/);
@@ -209,7 +209,7 @@ test("history and address are read anew only when they can have changed", async 
   assert.equal(await countReads(), ++reads);
   assert.equal((await callsOf(page, "receiveAddress")).length, reads);
 
-  // All that changes during one reading is read once more, together.
+  // Changes that arrive during a read lead to one more read, not to one each.
   await page.evaluate(() => {
     engine.held = ["history"];
     for (const tipHeight of [1, 2, 3]) engine.push({ tipHeight });
@@ -219,7 +219,7 @@ test("history and address are read anew only when they can have changed", async 
   await settle();
   assert.equal(await countReads(), reads + 2);
 
-  // What can't be read stays as it was.
+  // A failed read leaves the rows as they were.
   await page.evaluate(() => {
     engine.answers.history = { error: "The wallet is busy" };
     return account.renderWallet();
@@ -227,7 +227,7 @@ test("history and address are read anew only when they can have changed", async 
   assert.match(await textOf(page, "#historyList"), /Received BTC/);
 });
 
-test("a history without rows is called empty only when the wallet has been read", async () => {
+test("calls a history empty only after the wallet has been read", async () => {
   const page = await open({}, { answers: { history: { ok: true, items: [] } } });
   const shown = () => textsOf(page, "#historyList li, #sidebarBalanceSub");
   assert.deepEqual(await shown(), [
@@ -244,7 +244,7 @@ test("a history without rows is called empty only when the wallet has been read"
   await page.waitForSelector("#historyList ::-p-text(No transactions yet.)");
 });
 
-test("a long history comes in pages, and the user's page stays", async () => {
+test("a long history has pages, and a refresh keeps the user's page", async () => {
   const items = Array.from({ length: 101 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
   const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
   const countRows = () => page.$$eval("#historyList > li", (rows) => rows.length);
@@ -264,7 +264,7 @@ test("a long history comes in pages, and the user's page stays", async () => {
   assert.equal(await page.$eval("#historyPager", (pager) => (pager as HTMLElement).hidden), true);
 });
 
-test("another page of the history shows from its start, and the keyboard stays in the pager", async () => {
+test("turning a history page scrolls to its top and keeps the focus in the pager", async () => {
   const items = Array.from({ length: 120 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
   const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
   await page.$eval("#accountView", (view) => view.classList.remove("hidden"));
@@ -285,7 +285,7 @@ test("another page of the history shows from its start, and the keyboard stays i
   }
 });
 
-test("an answer about one wallet is not shown in the next", async () => {
+test("drops a late answer about the previous wallet", async () => {
   const page = await open(RUNNING);
   const code = () => page.$eval("#receiveQr .qrImg", (image) => image.getAttribute("src"));
   const address = "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu";
@@ -309,7 +309,7 @@ test("an answer about one wallet is not shown in the next", async () => {
   assert.deepEqual([shown, await code()], ["", null]);
 });
 
-test("an address that may have been used can be paid at, and is called that until a fresh one is known", async () => {
+test("warns that an address may have been used until a fresh one is known", async () => {
   const [used, fresh] = [
     "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu",
     "bc1qnjg0jd8228aq7egyzacy8cys3knf9xvrerkf9g",
@@ -339,7 +339,7 @@ test("an address that may have been used can be paid at, and is called that unti
   assert.match((await describe()).hint, /^Share this Bitcoin address/);
 });
 
-test("a transaction is looked up on its own network", async () => {
+test("opens a transaction in its own network's explorer", async () => {
   const cases = [
     ["mainnet", /example\/tx\/aa$/],
     ["signet", /example\/signet\/tx\/aa$/],
@@ -354,7 +354,7 @@ test("a transaction is looked up on its own network", async () => {
   }
 });
 
-test("what became of a row's button belongs to the payment, however often its row is drawn", async () => {
+test("a row's button keeps its state and error when the row is redrawn", async () => {
   const history = (change: Partial<PendingHistoryRow> = {}) => ({
     ok: true,
     items: [{ ...ON_ITS_WAY, ...change }, RECEIVED],
@@ -371,7 +371,7 @@ test("what became of a row's button belongs to the payment, however often its ro
   const answerQuestion = (answer: string) =>
     page.click(`#giveUpConfirmDialog button[value="${answer}"]`);
 
-  // Enter keeps the payment, and the keyboard stays where it was.
+  // Enter keeps the payment, and the focus returns to the button.
   await page.click(button);
   await page.keyboard.press("Enter");
   const focused = await page.evaluate(() => document.activeElement?.textContent);
@@ -394,7 +394,7 @@ test("what became of a row's button belongs to the payment, however often its ro
   assert.deepEqual(await refusal(), ["The wallet is still sending this payment."]);
   assert.equal(await isDisabled(), false);
 
-  // The reason was about the payment as it stood.
+  // The error was about the payment's earlier state.
   await redraw(history({ sendStatus: "given-up" }));
   assert.deepEqual(await refusal(), []);
 
@@ -410,7 +410,7 @@ test("what became of a row's button belongs to the payment, however often its ro
   assert.deepEqual(await callsOf(page, "hideGivenUpSend"), [["hideGivenUpSend", "bb"]]);
 });
 
-test("a payment stays when the wallet is locked during the question", async () => {
+test("a lock while the question is open doesn't give the payment up", async () => {
   const answers = { history: { ok: true, items: [ON_ITS_WAY] }, giveUpSend: { ok: true } };
   const page = await open(RUNNING, { answers });
   await page.click("#historyList .rowNotice button");
@@ -422,7 +422,7 @@ test("a payment stays when the wallet is locked during the question", async () =
   assert.deepEqual(await callsOf(page, "giveUpSend"), []);
 });
 
-test("a lost record of payments is told until the user has read it", async () => {
+test("reports a lost record of payments until the user has read it", async () => {
   const keptAs = [
     { name: "/wallets/savings.pending.1", at: null },
     { name: "savings.pending.2", at: 86_400_000 },
@@ -450,12 +450,12 @@ test("a lost record of payments is told until the user has read it", async () =>
   assert.match(await textOf(page, host), /No payment can be made from this wallet until/);
   assert.deepEqual(await textsOf(page, `${host} :is(button, .error)`), []);
 
-  // There is nothing to tell without a file.
+  // Without a file there is nothing to report.
   await push(page, { recordsNotice: { kind: "set-aside", fileName, keptAs: [] } });
   assert.equal(await textOf(page, host), "");
 });
 
-test("everybody can read and reach what the wallet shows", async () => {
+test("the wallet's views are accessible", async () => {
   const failed = { ...ON_ITS_WAY, txid: "cc", sendStatus: "failed", conflictTxid: "dd" };
   const recordsNotice = { kind: "out-of-reach", fileName: "savings.pending" } as const;
   const page = await open(

@@ -56,7 +56,6 @@ const writes = (page: Page) =>
   );
 const closed = (page: Page) => page.waitForSelector("#contactDialog:not([open])");
 
-/** Answers what the dialog says against it, once it says something. */
 async function save(page: Page, name: string, address: string): Promise<void> {
   for (const [id, text] of [
     ["contactNameInput", name],
@@ -73,7 +72,7 @@ async function readProblem(page: Page): Promise<string> {
   return line!.evaluate(({ textContent }) => textContent);
 }
 
-test("a contact is kept with its address in lower case, and fills the form", async () => {
+test("saves a contact with its address in lower case, and fills the form from it", async () => {
   const page = await open("");
   assert.equal(await page.$("#sendContactPicker:not([hidden])"), null);
   await page.click("#btnAddContact");
@@ -83,7 +82,7 @@ test("a contact is kept with its address in lower case, and fills the form", asy
   const { id, createdAt, updatedAt, ...kept } = book!.contacts[0]!;
   assert.match(String(id), /^c_[0-9a-f]{16}$/);
   assert.equal(createdAt, updatedAt);
-  // The field takes 80 characters, the blank among them.
+  // The field takes 80 characters, including the space that is trimmed.
   assert.deepEqual(kept, { name: "x".repeat(79), address: ALICE });
 
   await page.click(".contactPickerTrigger");
@@ -94,7 +93,7 @@ test("a contact is kept with its address in lower case, and fills the form", asy
   assert.equal(await page.evaluate(() => document.activeElement!.id), "sendAmount");
 });
 
-test("a typed name leads to the contact, with its spaces", async () => {
+test("finds a contact by its typed name, including its spaces", async () => {
   const page = await open(bookOf(contact("Anna Adams", ALICE), contact("Anna Berg", BOB)));
   await page.click(".contactPickerTrigger");
   await page.keyboard.type("anna b");
@@ -104,7 +103,7 @@ test("a typed name leads to the contact, with its spaces", async () => {
   assert.equal(await page.$eval("#sendAmount", (field) => (field as HTMLInputElement).value), "");
 });
 
-test("what is no address, or is known already, is not kept", async () => {
+test("refuses invalid and duplicate addresses", async () => {
   const page = await open(bookOf(contact("Alice", ALICE), contact("", BOB)));
   assert.deepEqual(await rows(page), [
     ["A", "Alice", "bc1qar0s…zzwf5mdq"],
@@ -129,7 +128,7 @@ test("what is no address, or is known already, is not kept", async () => {
   assert.deepEqual(await writes(page), []);
 });
 
-test("a contact that can't be saved or deleted doesn't look as if it were", async () => {
+test("a contact that can't be saved or deleted stays as it was in the list", async () => {
   const page = await open(bookOf(contact("Alice", ALICE)), { keptWrite: { error: "ENOSPC" } });
   await page.click("#btnAddContact");
   await save(page, "Bob", BOB);
@@ -151,7 +150,7 @@ test("a contact that can't be saved or deleted doesn't look as if it were", asyn
   assert.equal((await rows(page))[0]![1], "Alicia");
 });
 
-test("a damaged book is told of, and copied before another takes its place", async () => {
+test("reports a damaged contact book, and copies it before overwriting it", async () => {
   for (const book of [
     "{",
     "[]",
@@ -169,7 +168,7 @@ test("a damaged book is told of, and copied before another takes its place", asy
   }
 });
 
-test("a new recipient is offered for the book, until the user wants no more of it", async () => {
+test("offers to save a new recipient until the user declines for good", async () => {
   const page = await open(bookOf(contact("Alice", ALICE)));
   const offer = (address: string) =>
     page.evaluate((given) => void book.promptSaveRecipient(given), address);

@@ -206,7 +206,7 @@ const CASES: [name: string, change: Partial<PendingHistoryRow>, words: Words][] 
   ],
 ];
 
-test("a payment on its way is called what it is", () => {
+test("describes each state of a pending payment", () => {
   for (const [name, change, [label, status, when, action, notice]] of CASES) {
     const words = pendingSendRowText({ ...PAYMENT, ...change }, clock)!;
     const { label: shown, status: state, when: time, action: offer, notice: said } = words;
@@ -215,7 +215,7 @@ test("a payment on its way is called what it is", () => {
       [label, status, when, action, notice],
       name,
     );
-    // What won't be paid leaves the balance alone.
+    // A payment that won't go through doesn't count against the balance.
     const isOver = change.sendStatus === "failed" || change.sendStatus === "given-up";
     assert.equal(words.isCounted, !isOver, name);
   }
@@ -270,7 +270,7 @@ test("the outcome of a send claims no more than is known", () => {
   }
 });
 
-test("giving up is explained by what is known of the payment", () => {
+test("the question before giving up depends on what is known about the payment", () => {
   const ask = (change: Partial<PendingHistoryRow>) =>
     giveUpConfirmText({ ...PAYMENT, ...change }).lines;
   assert.equal(ask({}).length, 3);
@@ -281,6 +281,6 @@ test("giving up is explained by what is known of the payment", () => {
   const unlisted = ask({ coinsListed: false });
   assert.ok(unlisted[0]!.includes(UNLISTED));
   assert.ok(unlisted[2]!.endsWith(ANOTHER_ADDRESS));
-  // Before the coins have been read, nothing is known against them.
+  // Until the coins have been read, the text is the usual one.
   assert.deepEqual(ask({ coinsListed: null }), ask({}));
 });

@@ -1,4 +1,4 @@
-// What the tests of the Send view load into their page as one bundle, so that it shares one state.
+// The modules of the Send view in one bundle, so that they share one state in the tests' page.
 export { initWalletDisplay } from "../../../app/renderer/bitcoin/account/render-wallet.js";
 export { initContacts } from "../../../app/renderer/bitcoin/send/contacts.js";
 export { initSend } from "../../../app/renderer/bitcoin/send/send-screen.js";

@@ -40,13 +40,13 @@ const result: SendResult = {
 };
 
 interface Setting {
-  /** How old the stored price of 100,000 dollars is; null for one without its time. */
+  /** The age of the stored price of 100,000 dollars; null for a price without a time. */
   priceAgeMinutes?: number | null;
   spendConfirm?: boolean;
   answers?: Record<string, unknown>;
 }
 
-/** The Send view of an unlocked wallet with half a bitcoin. No new price can be had. */
+/** The Send view of an unlocked wallet with half a bitcoin. New prices can't be fetched. */
 async function openSend(setting: Setting = {}): Promise<Page> {
   const { priceAgeMinutes = 1, spendConfirm = false, answers } = setting;
   const at = priceAgeMinutes === null ? undefined : Date.now() - priceAgeMinutes * MINUTE_MS;
@@ -101,7 +101,7 @@ async function preview(page: Page, amount = "0.0125"): Promise<void> {
   await page.waitForSelector("#sendConfirmDialog[open]");
 }
 
-test("the confirmation shows the engine's plan, which alone is sent", async () => {
+test("sends exactly the engine's plan that the confirmation showed", async () => {
   const page = await openSend();
   await page.type("#sendNote", " Rent ");
   await preview(page);
@@ -137,7 +137,7 @@ test("the confirmation shows the engine's plan, which alone is sent", async () =
   );
 });
 
-test("an amount is read in the unit that the pill names, to the last satoshi", async () => {
+test("reads an amount in the pill's unit, to the last satoshi", async () => {
   const page = await openSend();
   await page.click("#btnSendAmountMode");
   await fill(page, "sendAmount", "0.07");
@@ -184,7 +184,7 @@ test("a payment link fills the form and the contact dialog", async () => {
   assert.equal(await text(page, "sendAmount"), "0.00125");
 });
 
-test("dollars are taken only at a recent price, and one of the last day is for hints", async () => {
+test("accepts dollars only at a recent price, and shows hints at one up to a day old", async () => {
   for (const [priceAgeMinutes, worth] of [
     [16, "≈ $50,000.00"],
     [24 * 60, ""],
@@ -211,7 +211,7 @@ test("dollars are taken only at a recent price, and one of the last day is for h
   assert.deepEqual(await calls(page, "prepareSend"), []);
 });
 
-test("typed dollars neither become coins at a price that leaps, nor the same number of coins", async () => {
+test("an implausible price never converts typed dollars, and the number isn't reused as bitcoin", async () => {
   const page = await openSend({ priceAgeMinutes: 4 });
   await page.click("#btnSendAmountMode");
   await fill(page, "sendAddress", FRIEND);
@@ -239,7 +239,7 @@ test("typed dollars neither become coins at a price that leaps, nor the same num
   assert.equal(await text(page, "confirmUsdValue"), "");
 });
 
-test("what can't be paid is explained, and its field gets the focus", async () => {
+test("explains why a payment can't be made, and focuses the field at fault", async () => {
   const page = await openSend();
   const refuse = async (message: RegExp, field: string) => {
     await page.click("#btnSend");
@@ -322,7 +322,7 @@ test("Max follows the fee rate and the balance, and says what stays in the walle
   assert.equal(rates.at(-1)!.feeRateSatPerVb, 0.3);
 });
 
-test("the confirmation warns of a payment to the same address that waits for a block", async () => {
+test("warns of an earlier payment to the same address that is still unconfirmed", async () => {
   const page = await openSend({
     answers: { prepareSend: { ok: true, ...plan, waitingSat: ["1250000"] } },
   });
@@ -337,7 +337,7 @@ test("the confirmation warns of a payment to the same address that waits for a b
   assert.ok(await page.$("#confirmRepeatWarning[hidden]"));
 });
 
-test("the fee cards keep their height without a price, and typing a rate chooses it", async () => {
+test("the fee cards keep their height without a price, and typing a rate selects it", async () => {
   const page = await openSend();
   const cards = () =>
     page.$$eval(".feeTierBtn", (all) =>
@@ -366,7 +366,7 @@ test("the fee cards keep their height without a price, and typing a rate chooses
   assert.equal(await height(), withPrice);
 });
 
-test("the fee of the selected card is paid, and the next session starts with the usual one", async () => {
+test("pays the fee of the selected card, and the next session starts with the usual one", async () => {
   const page = await openSend();
   const pay = async () => {
     const selected = await page.$eval(":checked", (radio) => (radio as HTMLInputElement).value);
@@ -381,7 +381,7 @@ test("the fee of the selected card is paid, and the next session starts with the
   assert.deepEqual(await pay(), ["normal", "normal"]);
 });
 
-test("a plan that comes after the session or the view has changed is dropped", async () => {
+test("drops a plan that arrives after the session or the view has changed", async () => {
   for (const change of ["lock", "view"]) {
     const page = await openSend();
     await page.evaluate(() => (engine.held = ["prepareSend"]));
@@ -389,7 +389,7 @@ test("a plan that comes after the session or the view has changed is dropped", a
     await page.type("#sendAmount", "0.1");
     await page.click("#btnSend");
     await page.waitForFunction(() => engine.calls.some(([name]) => name === "prepareSend"));
-    // Nothing may be typed into the form of a payment that is being planned.
+    // The form is locked while its payment is being planned.
     await page.keyboard.type("9");
     assert.equal(await text(page, "sendAmount"), "0.1");
     await page.evaluate((what) => {
@@ -406,7 +406,7 @@ test("a plan that comes after the session or the view has changed is dropped", a
   }
 });
 
-test("an unusual fee is asked about, and only its confirmation lets the payment go", async () => {
+test("asks about an unusual fee, and sends only after an explicit yes", async () => {
   const warned = {
     ...plan,
     feeWarnings: [
@@ -429,7 +429,7 @@ test("an unusual fee is asked about, and only its confirmation lets the payment 
   };
   for (const key of ["Enter", "Escape"] as const) {
     await confirm();
-    // The wait for an answer must not hold the auto-lock back.
+    // The open question must not hold back the auto-lock.
     assert.equal(await page.evaluate(() => btc.state.sendInProgress), false);
     await page.keyboard.press(key);
     await page.waitForSelector("#feeConfirmDialog:not([open])");
@@ -473,7 +473,7 @@ test("the page counts as busy only while the engine sends", async () => {
   await page.waitForFunction(() => !btc.state.sendInProgress);
 });
 
-test("what was refused says so, and nothing looks sent", async () => {
+test("shows why a send was refused, and doesn't show it as sent", async () => {
   const page = await openSend({ answers: { send: { error: "This send preview has expired" } } });
   await preview(page);
   await page.click("#btnConfirmSend");
@@ -483,7 +483,7 @@ test("what was refused says so, and nothing looks sent", async () => {
   assert.equal(await text(page, "sendAmount"), "0.0125");
 });
 
-test("whoever locked the wallet before the payment went out reads so after the next unlock", async () => {
+test("says after the next unlock that a lock kept the payment from being sent", async () => {
   const page = await openSend({ answers: { send: { error: "The wallet was closed" } } });
   await page.evaluate(() => (engine.held = ["send"]));
   await preview(page);
@@ -504,7 +504,7 @@ test("whoever locked the wallet before the payment went out reads so after the n
   assert.equal(await text(page, "sendLog"), "");
 });
 
-test("the words for an unconfirmed payment stay until it stands otherwise", async () => {
+test("the message about an unconfirmed payment stays until its status changes", async () => {
   const unconfirmed = { ...result, broadcastUnconfirmed: true };
   const page = await openSend({ answers: { send: { ok: true, ...unconfirmed } } });
   const report = (status: string) =>
@@ -527,7 +527,7 @@ test("the words for an unconfirmed payment stay until it stands otherwise", asyn
   assert.equal(await text(page, "sendLog"), "");
 });
 
-test("fee rates that could not be had come with the connection", async () => {
+test("loads missing fee rates once the server is connected", async () => {
   const page = await openSend({ answers: { estimateFee: { error: "Not connected" } } });
   const rate = () => page.$eval('[data-tier-rate="normal"]', (line) => line.textContent);
   assert.equal(await rate(), "— sat/vB");

@@ -1,4 +1,4 @@
-// Into a wallet, out of it and from one to another, as the user does it, with answers that come late.
+// Opening, locking and switching wallets through the page's controls, with answers that arrive late.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -13,7 +13,7 @@ const wallets = [WALLET, OTHER].map((walletFile) => ({
   walletFile,
 }));
 
-/** The page as it is after a start: the last wallet waits for its password. */
+/** The page after a start: it asks for the last wallet's password. */
 const open = (lastWalletPath = WALLET, answers = {}) =>
   openBitcoinPage({
     config: { bitcoin: { lastWalletPath, electrumServers: [], autoSelectNode: true } },
@@ -62,7 +62,7 @@ async function openFirst(): Promise<Page> {
 
 const pickOther = (page: Page) => pickWallet(page, OTHER);
 
-test("an unlocking that is cancelled opens nothing, and closes what has opened all the same", async () => {
+test("cancelling an unlock opens nothing, and closes the wallet if it opens late", async () => {
   const page = await open();
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await hold(page, "openWallet");
@@ -79,7 +79,7 @@ test("an unlocking that is cancelled opens nothing, and closes what has opened a
   assert.equal((await calls(page, "openWallet")).length, 1, "Enter begins one attempt only");
 });
 
-test("an attempt that was cancelled doesn't touch the next one", async () => {
+test("a cancelled attempt doesn't affect the next one", async () => {
   const page = await open();
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await hold(page, "openWallet");
@@ -96,7 +96,7 @@ test("an attempt that was cancelled doesn't touch the next one", async () => {
   assert.equal((await calls(page, "closeWallet")).length, 1);
 });
 
-test("the open wallet stays the page's own until the other one's password has been typed", async () => {
+test("the open wallet stays the page's own until the other one's password is submitted", async () => {
   const page = await openFirst();
   for (const [button, view] of [
     ["#btnCancelUnlock", "accountView"],
@@ -123,7 +123,7 @@ test("the open wallet stays the page's own until the other one's password has be
   assert.equal(await look(page), "welcomeView");
 });
 
-test("a lock empties the page, and ends every password that the main process knows", async () => {
+test("a lock clears the page and makes the main process forget all passwords", async () => {
   const page = await openFirst();
   await page.evaluate(() => {
     document.querySelector<HTMLDialogElement>("#seedWarningDialog")!.showModal();
@@ -136,12 +136,12 @@ test("a lock empties the page, and ends every password that the main process kno
   await page.waitForSelector("#unlockOverlay.hidden");
 });
 
-/** What the main process keeps for every wallet. */
+/** The main process's answer for any wallet while it keeps passwords. */
 const KEPT = { ok: true, password: PASSWORD, exact: false };
 const setAnswers = (page: Page, answers: object) =>
   page.evaluate((given) => void Object.assign(engine.answers, given), answers);
 
-test("a kept password opens the last wallet, and each one that is picked", async () => {
+test("a kept password opens the last wallet and any wallet that the user picks", async () => {
   const page = await open(WALLET, { sessionTake: KEPT });
   await page.waitForSelector("#navLock:not([hidden])");
   assert.equal(await look(page), "accountView (savings is open)");
@@ -161,7 +161,7 @@ test("a kept password opens the last wallet, and each one that is picked", async
   );
 });
 
-test("a kept password is forgotten for a wallet only when that has refused it", async () => {
+test("drops a kept password only after the wallet has refused it", async () => {
   const page = await open(WALLET, { sessionTake: KEPT, openWallet: { error: "The disk is full" } });
   await page.waitForSelector("#unlockLog.error");
   assert.equal(await look(page), "savings? The disk is full");
@@ -173,7 +173,7 @@ test("a kept password is forgotten for a wallet only when that has refused it", 
   assert.deepEqual(await calls(page, "sessionCache"), []);
 });
 
-test("a kept password comes too late for who types, cancels or locks", async () => {
+test("ignores a kept password once the user types, cancels or locks", async () => {
   const page = await open("");
   const pick = async () => {
     await page.click(`#welcomeWalletList [title="${OTHER}"]`);
@@ -207,7 +207,7 @@ test("a kept password comes too late for who types, cancels or locks", async () 
   assert.deepEqual(await calls(page, "sessionCache"), []);
 });
 
-test("the master password of a group opens its wallets with their own", async () => {
+test("a group's master password opens its wallets with their own passwords", async () => {
   const group = { ok: true, active: true, file: "/groups/family", name: "Family", members: [] };
   const page = await openBitcoinPage({
     config: { bitcoin: { lastWalletPath: WALLET } },
@@ -228,7 +228,7 @@ test("the master password of a group opens its wallets with their own", async ()
     ["openWallet", { walletFile: WALLET, password: PASSWORD }],
   ]);
 
-  // The master password would be none of the wallet's, now that the group is unlocked.
+  // The group is unlocked now, so the master password would only be tried as the wallet's own.
   assert.equal(await readPassword(page), "");
   await setAnswers(page, {
     groupsStatus: group,
@@ -250,7 +250,7 @@ async function fillCreateForm(page: Page): Promise<void> {
   await page.click('[data-words="24"]');
 }
 
-test("a new wallet is made once, opened, and shows its phrase until it is saved", async () => {
+test("creates a new wallet once, opens it, and shows its phrase until it is saved", async () => {
   const page = await open("");
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await fillCreateForm(page);
@@ -284,7 +284,7 @@ test("a new wallet is made once, opened, and shows its phrase until it is saved"
   );
 });
 
-test("a name that is taken leaves the open wallet open", async () => {
+test("a name that is already taken leaves the open wallet open", async () => {
   const page = await openFirst();
   await fillCreateForm(page);
   const error = "A Bitcoin wallet with that name already exists";
@@ -299,26 +299,26 @@ test("a name that is taken leaves the open wallet open", async () => {
   assert.equal(await look(page), "accountView (savings is open)");
 });
 
-test("a lock while the new phrase is on its way keeps it off the screen", async () => {
+test("a lock while the new phrase is being fetched keeps it off the screen", async () => {
   const page = await open("");
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await fillCreateForm(page);
   await hold(page, "showSeed");
   await page.click("#btnCreateConfirm");
   await waitForCall(page, "showSeed");
-  // As the auto-lock does it: no control of the form can.
+  // As the auto-lock does; the form itself can't lock the page.
   await page.evaluate(() => document.getElementById("navLock")!.click());
   await answer(page, "showSeed");
   await page.waitForSelector("#btnCreateConfirm:enabled");
   assert.equal(await page.$("dialog[open], #seedBackupWords"), null);
 });
 
-test("a lock while a new wallet's file is written leaves the page locked", async () => {
+test("a lock while a new wallet's file is being written leaves the page locked", async () => {
   const page = await openFirst();
   await fillCreateForm(page);
   await hold(page, "generateWallet");
   await page.click("#btnCreateConfirm");
-  // As the auto-lock does it: no control of the form can.
+  // As the auto-lock does; the form itself can't lock the page.
   await page.evaluate(() => document.getElementById("navLock")!.click());
   await answer(page, "generateWallet");
   await page.waitForSelector("#btnCreateConfirm:enabled");
@@ -326,7 +326,7 @@ test("a lock while a new wallet's file is written leaves the page locked", async
   assert.equal((await calls(page, "openWallet")).length, 1);
 });
 
-test("a phrase is restored as it is meant, and leaves the form with its view", async () => {
+test("cleans up a typed phrase before restoring it, and clears it when the form closes", async () => {
   const page = await open("");
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await openWalletForm(page, "restore");

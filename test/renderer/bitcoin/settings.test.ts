@@ -39,7 +39,7 @@ async function save(page: Page, typed: string): Promise<unknown> {
   return page.evaluate(() => engine.calls.find(([method]) => method === "configSet")?.[1]);
 }
 
-test("Settings show the server that is set", async () => {
+test("Settings show the configured server", async () => {
   const cases: [settings: object, shown: string][] = [
     [{ autoSelectNode: true }, "Automatic (recommended) [] held"],
     [{ electrumServers: [KNOWN] }, "Operator two (electrum-2.example:50002) []"],
@@ -49,7 +49,7 @@ test("Settings show the server that is set", async () => {
     assert.equal(await look(await openSettings(settings)), shown);
 });
 
-test("a server is saved as it is typed, and what is none is refused", async () => {
+test("saves a typed server, and refuses an invalid one", async () => {
   const page = await openSettings({});
   for (const typed of [
     "host",
@@ -85,7 +85,7 @@ test("a server is saved as it is typed, and what is none is refused", async () =
   assert.deepEqual(await save(page, ""), { bitcoin: { electrumServers: [KNOWN] } });
 });
 
-test("the automatic choice forgets the server that was set, and a failure takes it back", async () => {
+test("the automatic choice clears the configured server, and is undone if it can't be saved", async () => {
   const page = await openSettings({ electrumServers: [KNOWN] });
   const toggle = () => page.$eval("#autoNodeToggle", (control) => (control as HTMLElement).click());
   await page.evaluate(() => void (engine.answers.configSet = { error: "The disk is full" }));
@@ -100,7 +100,7 @@ test("the automatic choice forgets the server that was set, and a failure takes 
   assert.equal(await look(page), "Automatic (recommended) [] held");
 });
 
-test("every view can be used by everyone", async () => {
+test("every view is accessible", async () => {
   const page = await openSettings({});
   const views = await page.$$eval(".view", (all) => all.map(({ id }) => id));
   for (const view of views) {

@@ -36,7 +36,7 @@ for (const [what, [setting, view]] of Object.entries(starts)) {
   });
 }
 
-test("the form's Cancel leads back to the page that asked for it", async () => {
+test("the form's Cancel returns to the page that asked for it", async () => {
   const page = await openBitcoinPage({ storage: intent("bitcoin:create") });
   await page.waitForSelector("#addWalletView:not(.hidden)");
   await page.click("#btnCancelAddWallet");

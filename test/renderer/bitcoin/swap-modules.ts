@@ -1,4 +1,4 @@
-// What the tests of swaps load into their page as one bundle, so that it shares one state.
+// The modules behind swaps in one bundle, so that they share one state in the tests' page.
 export { initWalletDisplay } from "../../../app/renderer/bitcoin/account/render-wallet.js";
 export { setSessionPassword, state } from "../../../app/renderer/bitcoin/state.js";
 export { depositPayer } from "../../../app/renderer/bitcoin/swap/deposit-payer.js";

@@ -1,4 +1,4 @@
-// What the Swap view is told of a Bitcoin wallet, and how that wallet pays a deposit.
+// What the Swap view learns about a Bitcoin wallet, and how that wallet pays a deposit.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -28,7 +28,7 @@ const plan: SendPlanPreview = {
   waitingSat: [],
 };
 
-/** A wallet with one bitcoin, and half a one on its way. */
+/** A wallet with one confirmed bitcoin, and half a bitcoin pending. */
 async function openSwaps(answers: Record<string, unknown> = {}): Promise<Page> {
   const page = await openBitcoinModules("swap-modules.ts", "btc", {
     config: { spendConfirm: false },
@@ -57,7 +57,7 @@ async function openSwaps(answers: Record<string, unknown> = {}): Promise<Page> {
   return page;
 }
 
-/** As soon as the fee is known, or isn't any more. */
+/** Waits until the fee is known, or unknown again. */
 async function getHolding(page: Page, feePending: boolean) {
   await page.waitForFunction(
     (isPending) =>
@@ -74,13 +74,13 @@ async function getHolding(page: Page, feePending: boolean) {
 const calls = (page: Page, method: string) =>
   page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
 
-test("the confirmed coins can be swapped, without twice the fee of sending them all", async () => {
+test("offers the confirmed coins for swaps, less twice the fee of sending them all", async () => {
   const page = await openSwaps();
   assert.deepEqual(await getHolding(page, true), ["1 BTC", "100000000", false]);
   await page.evaluate(() => btc.swapWallet.refresh());
   assert.deepEqual(await getHolding(page, false), ["1 BTC", "99998000", true]);
 
-  // An estimate says nothing of other coins.
+  // An estimate is stale once the coins have changed.
   await page.evaluate(() => {
     engine.held = ["estimateSweep"];
     engine.push({ balance: { confirmedSat: "1500", totalSat: "1500", pendingSat: "0" } });
@@ -107,7 +107,7 @@ test("the confirmed coins can be swapped, without twice the fee of sending them 
   assert.deepEqual(others, [null, null]);
 });
 
-test("whoever shows the wallet's address hears of every change", async () => {
+test("reports every change of the wallet's address", async () => {
   const page = await openSwaps();
   await page.waitForFunction(() => btc.swapWallet.getAddress() !== "");
   const seen = await page.evaluate(async () => {
@@ -126,7 +126,7 @@ test("whoever shows the wallet's address hears of every change", async () => {
   assert.equal(failed, "");
 });
 
-test("a deposit is paid by the plan that was confirmed, with its unusual fee", async () => {
+test("pays a deposit with the confirmed plan and its unusual fee", async () => {
   const feeWarnings: FeeWarning[] = [{ code: "fee-amount-high", feeSat: "1410", limitSat: "1000" }];
   const page = await openSwaps({ prepareSend: { ok: true, ...plan, feeWarnings } });
   const paid = page.evaluate(async (asked) => {
@@ -152,7 +152,7 @@ test("a deposit is paid by the plan that was confirmed, with its unusual fee", a
   ]);
 });
 
-test("while another payment goes out, none is asked about", async () => {
+test("refuses a deposit while another payment is being sent", async () => {
   const page = await openSwaps();
   await page.evaluate(() => engine.held.push("prepareSend"));
   const refused = page.evaluate((asked) => {

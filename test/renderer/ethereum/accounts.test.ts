@@ -1,4 +1,4 @@
-// The accounts of one phrase: what the page shows belongs to the active one, however late an answer comes.
+// The accounts of one phrase: the page shows only the active one's data, however late an answer arrives.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -28,7 +28,7 @@ const RECEIVED: EthereumHistoryRow = {
   status: "confirmed",
 };
 
-/** What the engine reports of a choice of account. */
+/** The engine's report after an account was selected. */
 function activeAccount({ index, address }: AccountView): Partial<EthereumState> {
   const accounts = ACCOUNTS.map((account) => ({ ...account, active: account.index === index }));
   return { accountIndex: index, address, accounts, balance: null };
@@ -60,7 +60,7 @@ const textOf = (page: Page, selector: string) =>
   page.$eval(selector, (element) => (element as HTMLElement).innerText.replace(/\s+/g, " "));
 const clickAccount = (page: Page, index: number) =>
   page.$$eval("#accountsListEth .row", (rows, at) => (rows[at] as HTMLElement).click(), index);
-/** Rows as they are read, the active one with a mark. */
+/** The rows' texts; the active one is marked with ">". */
 const listAccounts = (page: Page) =>
   page.$$eval("#accountsListEth > li", (rows) =>
     rows.map((row) => {
@@ -69,7 +69,7 @@ const listAccounts = (page: Page) =>
     }),
   );
 
-test("the accounts are listed with what is known of them", async () => {
+test("lists the accounts with their names and balances", async () => {
   const page = await openUnlockedPage({ accounts: ACCOUNTS });
   await page.click("#navAccounts");
   assert.deepEqual(await listAccounts(page), [
@@ -94,7 +94,7 @@ test("the accounts are listed with what is known of them", async () => {
   assert.ok(await page.$("#navAccounts[hidden]"));
 });
 
-test("a choice of account is made once, and all that the page shows follows it", async () => {
+test("selects an account once, and then shows only its data", async () => {
   const page = await openUnlockedPage({ accounts: ACCOUNTS });
   await page.click("#navAccounts");
   await clickAccount(page, 0);
@@ -112,7 +112,7 @@ test("a choice of account is made once, and all that the page shows follows it",
   assert.match((await listAccounts(page))[1]!, /^> #1 Savings/);
   assert.equal(await page.$eval("#receiveAddress", readValue), "");
 
-  // What was asked for the first account comes now, and says nothing of this one.
+  // The late answers for the first account must not show up in this one.
   await waitForCalls(page, "receiveAddress", 3);
   await answer(page, "receiveAddress", addressOf(FIRST));
   await answer(page, "history", { ok: true, rows: [RECEIVED], accountIndex: 0 });
@@ -125,7 +125,7 @@ test("a choice of account is made once, and all that the page shows follows it",
   assert.equal(await page.$eval("#receiveAddress", readValue), SECOND.address);
 });
 
-test("what the engine refuses is told where it was asked for", async () => {
+test("shows the engine's refusal next to the control that caused it", async () => {
   const page = await openUnlockedPage({ accounts: ACCOUNTS });
   await page.click("#navAccounts");
   const busy = "Can't switch accounts while a bridge deposit is in progress.";
@@ -159,7 +159,7 @@ test("what the engine refuses is told where it was asked for", async () => {
   );
 });
 
-test("news of another wallet changes nothing", async () => {
+test("ignores reports about another wallet", async () => {
   const page = await openUnlockedPage({ accounts: ACCOUNTS });
   await page.click("#navAccounts");
   const before = await listAccounts(page);

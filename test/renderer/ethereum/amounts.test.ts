@@ -6,7 +6,7 @@ import { withDecimalPoint } from "../../../app/renderer/lib/amounts/currency.js"
 import { tokenName } from "../../../app/renderer/ethereum/token-name.js";
 import { tokenMonogram } from "../../../app/contract/token-monogram.js";
 
-test("a holding is shown for a glance, but neither little nor much of it is misread", () => {
+test("shortens a holding for display, and keeps tiny and huge amounts readable", () => {
   const cases: [amount: bigint, decimals: number, text: string, exact: string][] = [
     [0n, 18, "0", "0"],
     [1n, 18, "0", "0"],
@@ -22,7 +22,7 @@ test("a holding is shown for a glance, but neither little nor much of it is misr
   }
 });
 
-test("no payment costs more than the most that is shown", () => {
+test("rounds the maximum fee up, never down", () => {
   const cases = [
     [0n, "0"],
     [1n, "0.00000001"],
@@ -32,7 +32,7 @@ test("no payment costs more than the most that is shown", () => {
   for (const [wei, text] of cases) assert.equal(formatMaxEth(wei), text);
 });
 
-test("a payment link asks for exactly what was typed, and never for a thousandth of it", () => {
+test("a payment link asks for exactly the typed amount, and leaves out one like 1,000", () => {
   const cases = [
     ["2", "2000000000000000000"],
     ["1,5", "1500000000000000000"],
@@ -55,7 +55,7 @@ test("a payment link asks for exactly what was typed, and never for a thousandth
   );
 });
 
-test("a token that could be taken for a known one goes with its contract", () => {
+test("shows the contract of a token whose symbol resembles a known one", () => {
   const address = "0x1234567890123456789012345678901234567890";
   const short = "0x1234…7890";
   const cases = [
@@ -75,7 +75,7 @@ test("a token that could be taken for a known one goes with its contract", () =>
   assert.equal(tokenName({ symbol: "USDC", address: usdc }), "USDC");
 });
 
-test("a token without a picture has the same letter and colour everywhere", () => {
+test("a token without a picture gets the same letter and colour everywhere", () => {
   assert.deepEqual(tokenMonogram(" link", "ABC"), { letter: "L", hue: 234 });
   assert.deepEqual(tokenMonogram("", "abc"), { letter: "?", hue: 234 });
 });

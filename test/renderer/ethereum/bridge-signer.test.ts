@@ -49,7 +49,7 @@ async function openPage(change: Partial<BridgeFeeView> = {}): Promise<Page> {
   return page;
 }
 
-/** Begins a deposit, and answers what the fee question says. */
+/** Starts a deposit, and returns the lines of the fee question. */
 async function ask(page: Page): Promise<(string | null)[]> {
   await page.evaluate((target) => {
     globalThis.prepared = bridge.ownBridgeSigner.prepare(target, "24.95 qUSD");
@@ -67,7 +67,7 @@ const makeDeposit = (page: Page) =>
     return engine.calls.at(-1);
   }, REQUEST);
 
-test("what a deposit can cost is agreed to before anything is signed", async () => {
+test("the user agrees to a deposit's maximum cost before anything is signed", async () => {
   const page = await openPage();
   assert.deepEqual(await ask(page), [
     "Confirm swap deposit",
@@ -83,7 +83,7 @@ test("what a deposit can cost is agreed to before anything is signed", async () 
   assert.deepEqual(await makeDeposit(page), ["bridgeDeposit", request]);
 });
 
-test("an unusual fee isn't agreed to by a mere Enter", async () => {
+test("Enter alone doesn't accept an unusual fee", async () => {
   const page = await openPage({
     feeReasons: [{ code: "fee-total-high", feeWei: "1", limitWei: "50000000000000000" }],
   });
@@ -100,7 +100,7 @@ test("an unusual fee isn't agreed to by a mere Enter", async () => {
   assert.deepEqual(request, { ...REQUEST, feeQuoteId: "fee-1", feeAcknowledged: true });
 });
 
-test("a deposit begun for one wallet isn't asked about in the next", async () => {
+test("a deposit started in one wallet isn't confirmed in the next", async () => {
   const page = await openPage();
   const answer = await page.evaluate((target) => {
     engine.held = ["bridgePrepare"];
@@ -113,7 +113,7 @@ test("a deposit begun for one wallet isn't asked about in the next", async () =>
   assert.equal(await page.$("#feeConfirmDialog[open]"), null);
 });
 
-test("a deposit that the Zano page hands over fills in the form, if this page offers its pair", async () => {
+test("a deposit from the Zano page fills in the form if this page offers its pair", async () => {
   const page = await openPage();
   const intent = {
     kind: "bridgeDeposit",

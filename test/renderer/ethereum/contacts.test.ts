@@ -8,7 +8,7 @@ declare const ether: typeof modules;
 const KEY = "zuderud_eviduv_ethereum_contacts";
 const ALICE = "0x70997970C51812dc3A010C7d01b50e0d17dc79C8";
 
-test("a contact is kept with its checksum, and never an ENS name", async () => {
+test("saves a contact's address with its checksum, and refuses an ENS name", async () => {
   const page = await openEthereumModules("send-modules.ts", "ether", {
     answers: { validateAddress: { ok: true, address: ALICE, hadChecksum: false } },
   });

@@ -34,7 +34,7 @@ const TOKEN: Partial<EthereumHistoryRow> = {
   contractAddress: USDT.address.toLowerCase(),
 };
 
-test("a row never calls a debit what wasn't paid, nor a payment what was a call", () => {
+test("a row shows a debit only for what was paid, and doesn't call a contract call a payment", () => {
   const cases: [
     change: Partial<EthereumHistoryRow>,
     title: string,
@@ -79,7 +79,7 @@ test("a row never calls a debit what wasn't paid, nor a payment what was a call"
       "−0.00041 ETH",
     ],
     [{ amountAtomic: "0" }, "Sent ETH", "Confirmed", "−0 ETH"],
-    // Whoever sent it wrote the name.
+    // An unknown token's symbol is whatever its sender chose.
     [
       { ...TOKEN, direction: "in", contractAddress: "0x1234567890123456789012345678901234567890" },
       "Received USDT 0x1234…7890",
@@ -93,7 +93,7 @@ test("a row never calls a debit what wasn't paid, nor a payment what was a call"
   }
 });
 
-test("details name the other side, and the fee only where this account paid it", () => {
+test("the details name the other side, and the fee only if this account paid it", () => {
   const cases: [change: Partial<EthereumHistoryRow>, ...expected: string[]][] = [
     [{}, "To", "0xyou", "0.00041 ETH"],
     [{ direction: "in" }, "From", "0xme", ""],

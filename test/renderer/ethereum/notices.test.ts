@@ -89,7 +89,7 @@ test("each notice says what happened, and whether to send again", () => {
   }
 });
 
-test("a notice counts as seen once the user has put it away, and is offered again until then", async () => {
+test("marks a notice as seen once the user has dismissed it, and shows it again until then", async () => {
   const events: string[] = [];
   const answers: ((isDismissed: boolean) => void)[] = [];
   const queue = createTxNotices({
@@ -112,7 +112,7 @@ test("a notice counts as seen once the user has put it away, and is offered agai
   assert.equal(queue.update(list).length, 3);
   assert.equal(queue.update(list).length, 0);
   await answer(true);
-  // A lock: the one on screen closes by itself, and those that wait go.
+  // A lock closes the notice on screen and drops the waiting ones.
   queue.drop();
   await answer(false);
   assert.deepEqual(events.splice(0), ["show a", "seen a", "show b"]);

@@ -1,4 +1,4 @@
-// What the tests of the Send view load into their page as one bundle, so that it shares one state.
+// The modules of the Send view in one bundle, so that they share one state in the tests' page.
 export { initBalances } from "../../../app/renderer/ethereum/balances/balances.js";
 export { initHistory } from "../../../app/renderer/ethereum/history/rows.js";
 export { initSend } from "../../../app/renderer/ethereum/send/send-screen.js";

@@ -8,7 +8,7 @@ import { minutesUntil } from "../../../app/renderer/lib/amounts/time-text.js";
 const NOW = 1_800_000_000_000;
 const SENT = { hash: "0xaa", maxCostWei: "1", nonce: 0 };
 
-test("only a payment that an endpoint has shown is called sent, and none is called failed", () => {
+test("calls a payment sent only once an endpoint has it, and never calls one failed", () => {
   const cases = [
     [{}, "Transaction sent", /^Sent\. Tx: 0xaa$/, false],
     [
@@ -41,7 +41,7 @@ test("only a payment that an endpoint has shown is called sent, and none is call
   assert.deepEqual(spans, ["1 minute", "1 minute", "2 minutes"]);
 });
 
-test("fees in gwei", () => {
+test("formats and reads fees in gwei", () => {
   const shown = ["25400000000", "2460000000", "123000000", "4100000", "0"].map(formatGwei);
   assert.deepEqual(shown, ["25", "2.5", "0.12", "0.0041", "—"]);
   const exact = ["40002000000000", "2500000000", "2050000000", "12700000000", "4000000"];

@@ -55,7 +55,7 @@ const tokenPlan: EthSendPreview = {
 };
 const result: EthSendResult = { hash: HASH, maxCostWei: plan.maxCostWei, nonce: 3 };
 
-/** The Send view of an unlocked wallet with 1.5 ether and some USDC. No new price can be had. */
+/** The Send view of an unlocked wallet with 1.5 ether and some USDC. New prices can't be fetched. */
 async function openSend(answers: Record<string, unknown> = {}): Promise<Page> {
   const price = JSON.stringify({ usd: 2000, at: Date.now() - 60_000 });
   const page = await openEthereumModules("send-modules.ts", "ether", {
@@ -134,7 +134,7 @@ const waitForLog = (page: Page, words: RegExp) =>
     words.source,
   );
 
-test("ether: the confirmation shows the engine's plan, which alone is sent", async () => {
+test("ether: sends exactly the engine's plan that the confirmation showed", async () => {
   const page = await openSend();
   assert.deepEqual(
     await page.$$eval("[data-tier-rate], [data-tier-usd]", (lines) =>
@@ -178,7 +178,7 @@ test("ether: the confirmation shows the engine's plan, which alone is sent", asy
   assert.deepEqual(await texts(page, emptied), ["", "", "", ""]);
 });
 
-test("the confirmation warns of a payment of the same asset to the same address that is pending", async () => {
+test("warns of a pending payment of the same asset to the same address", async () => {
   const row = {
     hash: HASH,
     kind: "eth",
@@ -212,14 +212,14 @@ test("the confirmation warns of a payment of the same asset to the same address 
   assert.equal(await warningAfter(...others), "");
 });
 
-test("a token is sent in its own units, and its fee in ether", async () => {
+test("sends a token in its own units, with the fee in ether", async () => {
   const page = await openSend({ prepareSend: { ok: true, ...tokenPlan } });
   await chooseToken(page);
   assert.deepEqual(
     await texts(page, ["btnSend", "summaryTicker", "sendBalanceMax", "sendGasBalance"]),
     ["Send USDC", "USDC", "2,450.5 USDC", "1.5 ETH"],
   );
-  // Without a price of the token there are no dollars to type.
+  // Dollars can't be typed without the token's price.
   assert.equal(await page.$eval("#btnSendAmountMode", (pill) => pill.matches(":disabled")), true);
   await preview(page, "100");
   assert.deepEqual(await texts(page, ["confirmAmount", "confirmUsdValue", "confirmTotal"]), [
@@ -237,7 +237,7 @@ test("a token is sent in its own units, and its fee in ether", async () => {
   });
 });
 
-test("a pasted code asks for its own asset, and for nothing that the wallet can't send", async () => {
+test("a pasted code selects its own asset, and is refused if the wallet can't send that", async () => {
   const page = await openSend();
   const transfer = (contract: string, amount: string) =>
     `ethereum:${contract}/transfer?address=${FRIEND}&uint256=${amount}`;
@@ -251,7 +251,7 @@ test("a pasted code asks for its own asset, and for nothing that the wallet can'
   assert.deepEqual(await texts(page, form), [FRIEND, "25.000001", "USDC", "Send USDC"]);
   await paste(page, "sendAddress", `ethereum:${FRIEND}@1?value=1000000000000000001`);
   assert.deepEqual(await texts(page, form), [FRIEND, "1.000000000000000001", "ETH", "Send ETH"]);
-  // The amount belonged to the code before.
+  // The amount belonged to the previous code.
   await paste(page, "sendAddress", `ethereum:${FRIEND}`);
   assert.deepEqual(await texts(page, form), [FRIEND, "", "ETH", "Send ETH"]);
 
@@ -275,7 +275,7 @@ test("a pasted code asks for its own asset, and for nothing that the wallet can'
   assert.ok(await page.$("#sendAddressError[hidden]"));
 });
 
-test("a token that the wallet no longer follows gives way to ether", async () => {
+test("falls back to ether when the wallet no longer lists the chosen token", async () => {
   const page = await openSend();
   await chooseToken(page);
   await fill(page, "sendAmount", "100");
@@ -311,7 +311,7 @@ test("Max sends everything until the user types an amount or chooses another ass
   assert.doesNotMatch(String(await text(page, "summaryUsdEq")), /fee/);
 });
 
-test("dollars are converted, and an amount like 1,000 is asked about", async () => {
+test("converts typed dollars, and refuses an ambiguous amount like 1,000", async () => {
   const page = await openSend();
   await fill(page, "sendAddress", FRIEND);
   await fill(page, "sendAmount", "1,000");
@@ -330,7 +330,7 @@ test("dollars are converted, and an amount like 1,000 is asked about", async () 
   assert.equal(request!.amountAtomic, "50000000000000000");
 });
 
-test("dollars and Max never become an amount of another asset, typed coins do", async () => {
+test("another asset keeps a typed coin amount, but not dollars or Max", async () => {
   const page = await openSend();
   const chooseEther = async () => {
     await page.click("#sendAssetSelect .assetDropdownTrigger");
@@ -338,7 +338,7 @@ test("dollars and Max never become an amount of another asset, typed coins do", 
   };
   await page.click("#btnSendAmountMode");
   await fill(page, "sendAmount", "100");
-  // It has no price.
+  // The token has no price.
   await chooseToken(page);
   assert.deepEqual(await texts(page, ["sendAmount", "sendAmountTicker"]), ["", "USDC"]);
   await page.click("#btnSendMax");
@@ -349,7 +349,7 @@ test("dollars and Max never become an amount of another asset, typed coins do", 
   assert.equal(await text(page, "sendAmount"), "0.5");
 });
 
-test("a custom fee caps the tip", async () => {
+test("a custom max fee also caps the tip", async () => {
   const page = await openSend();
   const send = async (gwei: string) => {
     await fill(page, "feeCustomRate", gwei);
@@ -369,7 +369,7 @@ test("a custom fee caps the tip", async () => {
   await waitForLog(page, /^Enter a custom max fee in gwei \(e\.g\. 2\.5\)\.$/);
 });
 
-test("an ENS name is looked up while it is typed, and again for the payment", async () => {
+test("resolves an ENS name while it is typed, and again for the payment", async () => {
   const page = await openSend({
     validateAddress: { ok: false, reason: "A name", ens: true },
     resolveEns: { ok: true, name: "payee.eth", address: FRIEND },
@@ -388,7 +388,7 @@ test("an ENS name is looked up while it is typed, and again for the payment", as
   assert.equal(await text(page, "confirmEnsLine"), "Resolved from ENS name payee.eth just now.");
   await page.click("#btnConfirmCancel");
 
-  // An answer that comes after the name has gone says nothing.
+  // A late answer for a name that has been cleared is ignored.
   await page.evaluate(() => (engine.held = ["resolveEns"]));
   await page.type("#sendAddress", " ");
   await page.waitForFunction(
@@ -402,7 +402,7 @@ test("an ENS name is looked up while it is typed, and again for the payment", as
   assert.deepEqual(await texts(page, ["sendAddress", "sendEnsHint"]), ["", ""]);
 });
 
-test("a change of account empties the form, and its plan comes too late", async () => {
+test("a change of account clears the form and drops the plan under way", async () => {
   const page = await openSend();
   await chooseToken(page);
   await page.evaluate(() => (engine.held = ["prepareSend"]));
@@ -425,7 +425,7 @@ test("a change of account empties the form, and its plan comes too late", async 
   ]);
 });
 
-test("an unusual fee is asked about, and only a clear yes lets the payment go", async () => {
+test("asks about an unusual fee, and sends only after an explicit yes", async () => {
   const feeReasons = [
     { code: "fee-total-high", feeWei: "1", limitWei: "50000000000000000" },
     { code: "fee-per-gas-high", maxFeePerGas: "2500000000", limitWei: "2000000000" },
@@ -441,7 +441,7 @@ test("an unusual fee is asked about, and only a clear yes lets the payment go", 
     await page.waitForSelector("#feeConfirmDialog:not([open])");
   }
   assert.deepEqual(await calls(page, "send"), []);
-  // What was typed is still there.
+  // The form keeps what was typed.
   assert.equal(await text(page, "sendAmount"), "0.001");
 
   await preview(page);
@@ -466,7 +466,7 @@ test("an unusual fee is asked about, and only a clear yes lets the payment go", 
   assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1", feeAcknowledged: true }]);
 });
 
-test("the warning of an unconfirmed payment stays until the history shows what became of it", async () => {
+test("the warning about an unconfirmed payment stays until the history shows its outcome", async () => {
   const unconfirmed = { ...result, broadcastUnconfirmed: true, resendUntil: Date.now() + 60_000 };
   const page = await openSend({ send: { ok: true, ...unconfirmed } });
   await preview(page);
@@ -487,7 +487,7 @@ test("the warning of an unconfirmed payment stays until the history shows what b
   await page.waitForFunction(() => !document.getElementById("sendLog")!.textContent);
 });
 
-test("what was refused says so, and what was typed stays", async () => {
+test("shows why a send was refused, and keeps what was typed", async () => {
   const page = await openSend({ send: { error: "This preview has expired" } });
   await preview(page);
   await page.click("#btnConfirmSend");

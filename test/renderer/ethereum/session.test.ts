@@ -1,4 +1,4 @@
-// What the page makes of the engine's reports, and its Settings.
+// How the page reacts to the engine's reports, and its Settings.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -13,7 +13,7 @@ const push = (page: Page, change: Partial<EthereumState>) =>
 const countHistoryCalls = (page: Page) =>
   page.evaluate(() => engine.calls.filter(([method]) => method === "history").length);
 
-test("the pill says how the connection stands", async () => {
+test("the pill shows the state of the connection", async () => {
   const page = await openUnlockedPage();
   const lastError = "No endpoint answered";
   const cases: [Partial<EthereumState>, tone: string, text: string, title: string][] = [
@@ -48,7 +48,7 @@ test("the pill says how the connection stands", async () => {
   );
 });
 
-test("new blocks bring the history anew, but the scarce service is asked every 30 seconds only", async () => {
+test("new blocks refresh the history, but at most every 30 seconds", async () => {
   const page = await openUnlockedPage({ blockNumber: 100 });
   await page.waitForFunction(() => engine.calls.some(([method]) => method === "history"));
   const before = await countHistoryCalls(page);
@@ -73,7 +73,7 @@ test("new blocks bring the history anew, but the scarce service is asked every 3
   );
 });
 
-test("the spam filter changes the history at once, and stays as it was when it can't be saved", async () => {
+test("the spam filter applies to the history at once, and is undone if it can't be saved", async () => {
   const page = await openUnlockedPage();
   await page.click("#navSettings");
   await page.waitForSelector("#spamFilterToggle:checked");
@@ -89,7 +89,7 @@ test("the spam filter changes the history at once, and stays as it was when it c
   assert.equal(await page.$("#spamFilterToggle:checked"), null);
 });
 
-test("every view can be used by everyone", async () => {
+test("every view is accessible", async () => {
   const page = await openUnlockedPage({ accounts: ACCOUNTS, balance: BALANCE });
   for (const view of await page.$$eval(".view", (all) => all.map(({ id }) => id))) {
     await page.evaluate((shown) => {

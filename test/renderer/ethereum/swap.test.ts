@@ -26,7 +26,7 @@ const GWEI = 10n ** 9n;
 const ETHER = 10n ** 18n;
 
 const usdt: TokenBalance = { ...CURATED_TOKENS.mainnet[0]!, balanceAtomic: "250000000" };
-/** Anyone can call his token so. */
+/** Any contract can claim this symbol. */
 const falseUsdc: TokenBalance = {
   ...CURATED_TOKENS.mainnet[1]!,
   address: DEPOSIT,
@@ -112,7 +112,7 @@ const judge = (page: Page, order: SwapOrder) =>
     order,
   );
 
-/** Answers what came of it: the id, "backed out" or why not. */
+/** Returns the transaction's id, "backed out", or the error's message. */
 const pay = (page: Page, order: SwapOrder) =>
   page.evaluate(async (asked) => {
     const { getWallet, prepare, send } = ether.depositPayer;
@@ -135,7 +135,7 @@ const answerConfirmation = async (page: Page, answer: "pay" | "cancel") => {
   return text;
 };
 
-test("an account can swap what is left beside the fee, in the tokens that the wallet knows", async () => {
+test("offers ether less the fee, and only the tokens that the wallet knows", async () => {
   const page = await openSwaps();
   const held = { holdsNone: false, hasOtherAccounts: true };
   const ethHeld = { ticker: "ETH", decimals: 18, balanceText: "1 ETH", ...held };
@@ -171,7 +171,7 @@ test("an account can swap what is left beside the fee, in the tokens that the wa
   assert.equal(await getHolding(page, "ETH"), null, "an unknown balance was taken for none");
 });
 
-test("a payout goes to the account that is active", async () => {
+test("a payout goes to the active account", async () => {
   const page = await openSwaps();
   const seen = await page.evaluate(() => {
     const addresses: string[] = [];
@@ -184,7 +184,7 @@ test("a payout goes to the account that is active", async () => {
   assert.deepEqual(seen, [ACCOUNTS[1]!.address, ""]);
 });
 
-test("a deposit is paid as its confirmation says", async () => {
+test("pays a deposit as its confirmation says", async () => {
   const cases: [order: SwapOrder, plan: EthSendPreview, tokenAddress: string, said: RegExp][] = [
     [makeOrder("ETH", "0.5"), plan, "", /0\.5 ETH.*Max network fee0\.00042 ETH.*0\.50042 ETH/],
     [makeOrder("USDT", "100.5"), usdtPlan, usdt.address, /100\.5 USDT \+ 0\.00042 ETH/],
@@ -206,7 +206,7 @@ test("a deposit is paid as its confirmation says", async () => {
   }
 });
 
-test("nothing is sent without every yes, nor for another payment than the order's", async () => {
+test("sends nothing without every confirmation, nor with a plan that differs from the order", async () => {
   const order = makeOrder("ETH", "0.5");
   const feeReasons = [{ code: "fee-total-high", feeWei: "9", limitWei: "5" }];
   const page = await openSwaps({ answers: { prepareSend: { ok: true, ...plan, feeReasons } } });
@@ -234,7 +234,7 @@ test("nothing is sent without every yes, nor for another payment than the order'
   assert.deepEqual(await calls(page, "send"), []);
 });
 
-test("no order is paid on a test network, or from an account that isn't known yet", async () => {
+test("offers no payment on a test network, or before the account's balance is known", async () => {
   const [inEther, inUsdt] = [makeOrder("ETH", "0.5"), makeOrder("USDT", "100.5")];
   const page = await openSwaps({ record: { network: "sepolia" } });
   assert.deepEqual([await judge(page, inEther), await getHolding(page, "ETH")], ["asset", null]);
@@ -243,7 +243,7 @@ test("no order is paid on a test network, or from an account that isn't known ye
   assert.equal(await judge(page, inUsdt), "asset-pending");
 });
 
-test("a swap that another page hands over takes the place of one that has ended", async () => {
+test("a swap from another page replaces a finished one on the card, but not an open one", async () => {
   const intent = {
     kind: "bridgeDeposit",
     chain: "ethereum",

@@ -22,7 +22,7 @@ afterEach(() => {
   storage.clear();
 });
 
-/** Answers the queries that were asked, each with what it is about. */
+/** Stubs the price service, and returns the list of requests that it receives. */
 function answerWith(answer: Record<string, unknown>): string[] {
   const asked: string[] = [];
   globalThis.fetch = async (address) => {
@@ -33,7 +33,7 @@ function answerWith(answer: Record<string, unknown>): string[] {
   return asked;
 }
 
-test("tokens with a name share a request, and none is asked for more often than needed", async (t) => {
+test("tokens with a known name share a request, and recent prices aren't requested again", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
   const asked = answerWith({
     tether: { usd: 1.001 },
@@ -51,7 +51,7 @@ test("tokens with a name share a request, and none is asked for more often than 
   ]);
   assert.deepEqual(tokens.map(prices.getRecentPriceUsd), [1.001, 14, 0.999, null]);
 
-  // The one without a price is tried again first.
+  // Only the token without a price is due again so soon.
   t.mock.timers.tick(3 * MINUTE_MS);
   await prices.load(tokens);
   assert.equal(asked.splice(0).length, 1);
@@ -61,7 +61,7 @@ test("tokens with a name share a request, and none is asked for more often than 
   assert.deepEqual([next.getPriceUsd(LINK), next.getRecentPriceUsd(LINK)], [14, null]);
 });
 
-test("a token's second price is compared with its first, also after one without any", async (t) => {
+test("compares a token's second price with its first, even after an answer without a price", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: Date.UTC(2026, 0, 1) });
   const prices = createTokenPrices(KEY);
   const shown = [];
@@ -80,7 +80,7 @@ test("a token's second price is compared with its first, also after one without 
   ]);
 });
 
-test("what can't be had takes no price away, and one that is no longer quoted goes", async (t) => {
+test("a failed request keeps a price, and an answer without the token removes it", async (t) => {
   t.mock.method(console, "warn", () => {});
   const link = { usd: 14, fetchedAt: Date.now() - 30 * MINUTE_MS };
   storage.set(KEY, JSON.stringify({ "0xAA": 1, "0xbb": "x", "0xcc": link }));

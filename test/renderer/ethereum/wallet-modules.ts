@@ -1,4 +1,4 @@
-// What the tests of the wallet's balances, history, address and notices put into a page together.
+// The modules behind the wallet's balances, history, address and notices, in one bundle for the tests' page.
 export {
   isBalanceKnown,
   onBalanceChange,

@@ -1,4 +1,4 @@
-// What the page shows of the active account, from what the engine reports.
+// How the page shows the active account from the engine's reports.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -115,7 +115,7 @@ const cellsOf = (page: Page) =>
 const callsOf = (page: Page, method: string) =>
   page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
 
-test("balances are shown once they are known, by their value, and what can't be read is no zero", async () => {
+test("sorts known balances by value, and doesn't show an unreadable one as zero", async () => {
   const page = await open({});
   assert.deepEqual(await sidebarOf(page), ["—", "Checking balance…"]);
   assert.deepEqual(await cellsOf(page), ["ETH|—|"]);
@@ -128,7 +128,7 @@ test("balances are shown once they are known, by their value, and what can't be 
     "USDT|0|",
     "BRK|—|",
   ]);
-  // A dollar a coin is no market price.
+  // The stablecoin's dollar is assumed, not a market price, so the total has no "≈".
   assert.deepEqual(await sidebarOf(page), ["$50.00", "1.2045 ETH"]);
   assert.match(
     await page.$eval("#sidebarBalanceAmount", (amount) => (amount as HTMLElement).title),
@@ -143,7 +143,7 @@ test("balances are shown once they are known, by their value, and what can't be 
   assert.equal((await cellsOf(page)).length, 2);
 });
 
-test("prices make values, and the total only about right", async () => {
+test("shows values from prices, and marks the total as approximate", async () => {
   const fetchedAt = Date.now();
   const storage = {
     zuderud_eviduv_ethereum_price: JSON.stringify({ usd: 3120, fetchedAt }),
@@ -159,7 +159,7 @@ test("prices make values, and the total only about right", async () => {
   assert.deepEqual(await sidebarOf(page), ["≈ $4,342.84", "1.2045 ETH"]);
 });
 
-test("nothing of one account is shown as another's", async () => {
+test("never shows one account's data in another", async () => {
   const page = await open({ balance: BALANCE }, { answers: { history: historyOf(SENT) } });
   const rows = () => textsOf(page, "#historyList .rowTitle");
   const label = () => textsOf(page, "#sidebarAccountIndexLabel");
@@ -192,7 +192,7 @@ test("nothing of one account is shown as another's", async () => {
   assert.deepEqual(await cellsOf(page), ["ETH|—|"]);
 });
 
-test("payments on their way are counted where the balance is", async () => {
+test("counts pending payments beside the balance", async () => {
   const call = { ...SENT, hash: "0xbb", kind: "call" } as const;
   const incoming = { ...SENT, hash: "0xcc", direction: "in" } as const;
   const answers = { history: historyOf(SENT, call, incoming) };
@@ -211,7 +211,7 @@ test("payments on their way are counted where the balance is", async () => {
   assert.deepEqual(await textsOf(page, "#accountsPendingRow:not([hidden])"), []);
 });
 
-test("a history that can't be had is not an empty one", async () => {
+test("a history that can't be loaded isn't called empty", async () => {
   const page = await open({}, { answers: { history: { error: "busy" } } });
   const shown = () => textsOf(page, "#historyNotice:not([hidden]), #historyList .emptyState");
   assert.match((await shown())[0]!, /^Transaction history is temporarily unavailable/);
@@ -244,7 +244,7 @@ test("a history that can't be had is not an empty one", async () => {
   assert.deepEqual(await sidebarOf(page), ["—", "Balance not known yet"]);
 });
 
-test("a token is hidden or removed, and stays when that fails", async () => {
+test("hides or removes a token, and keeps it listed if that fails", async () => {
   const page = await open({ balance: BALANCE }, { answers: { removeToken: { ok: true } } });
   const click = (label: string) => page.click(`[aria-label="${label}"]`);
   await click("Hide USDC");
@@ -256,7 +256,7 @@ test("a token is hidden or removed, and stays when that fails", async () => {
   assert.deepEqual(await callsOf(page, "hideToken"), [["hideToken", USDC.address]]);
 });
 
-test("a token is added once the user has seen what its contract says", async () => {
+test("adds a token after showing what its contract says", async () => {
   const meta = { ...LINK, custom: undefined, balanceAtomic: undefined };
   const page = await open(
     { balance: { ...BALANCE, tokens: [USDT] } },
@@ -289,7 +289,7 @@ test("a token is added once the user has seen what its contract says", async () 
   await page.waitForSelector("#addTokenDialog:not([open])");
   assert.deepEqual((await cellsOf(page)).at(-1), "LINK|—|");
 
-  // The next one begins empty, and a token is listed only once.
+  // The dialog opens empty again, and a listed token can't be added twice.
   await page.click("#btnAddToken");
   assert.equal(
     await page.$eval("#addTokenAddress", (field) => (field as HTMLInputElement).value),
@@ -301,7 +301,7 @@ test("a token is added once the user has seen what its contract says", async () 
   assert.equal(await page.$(confirm), null);
 });
 
-test("a notice waits for the user, and never shows over a locked wallet", async () => {
+test("a notice waits until no other dialog is open, and never shows over a locked wallet", async () => {
   const notice: TxNotice = {
     id: "0xaa:unsent",
     kind: "unsent",
@@ -315,7 +315,7 @@ test("a notice waits for the user, and never shows over a locked wallet", async 
   const txNotices = [notice, { ...notice, id: "0xbb:unsent" }];
   const page = await open({});
   const isShown = () => page.$("#txNoticeDialog[open]").then(Boolean);
-  /** The engine goes on reporting, each time with all that wasn't seen. */
+  /** The engine keeps reporting, each time with all the unseen notices. */
   const untilShown = () =>
     page.waitForFunction(() => {
       engine.push({});
@@ -328,7 +328,7 @@ test("a notice waits for the user, and never shows over a locked wallet", async 
       count,
     );
 
-  // Another question is open.
+  // Another dialog is open.
   await page.click("#btnAddToken");
   await push(page, { txNotices });
   assert.equal(await isShown(), false);

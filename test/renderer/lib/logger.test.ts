@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { createLogger } from "../../../app/renderer/lib/logger.js";
 
-test("a line goes to the console's channel of its level, behind the logger's tag", (t) => {
+test("drops lines below the page's log level, and sends the others to their console method", (t) => {
   const lines: string[] = [];
   const log = createLogger("swap");
   for (const level of ["debug", "info", "warn", "error"] as const) {

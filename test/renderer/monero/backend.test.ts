@@ -1,4 +1,4 @@
-// The page's care of the wallet program, with hours that pass at once.
+// How the page looks after the wallet program, tested with a mocked clock.
 import "../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, mock, test, type TestContext } from "node:test";
@@ -28,12 +28,12 @@ const DONE = { ok: true, data: { result: {} } };
 const config = { monero: { daemonAddress: "", autoSelectNode: false, lastWalletPath: WALLET } };
 let program: MoneroState;
 let canStart: boolean;
-/** The nodes that answer. */
+/** The addresses of the nodes that respond. */
 let reachable: string[];
-/** What was asked of the main process, with the seconds since the test began. */
+/** The requests to the main process, each with the seconds since the test began. */
 let asked: string[];
 let beganAt = 10 ** 12;
-/** One for each call; the last one stays. Without any, the wallet goes on reading. */
+/** The results of successive refreshes; the last one repeats. Without any, a refresh never ends. */
 let refreshes: object[];
 
 const note = (what: string) => asked.push(`${what} ${Math.round((Date.now() - beganAt) / 1000)}`);
@@ -95,7 +95,7 @@ interval.mock.restore();
 initRestart();
 
 beforeEach((t) => {
-  // Hours after the last test: its attempts are forgotten.
+  // Hours after the previous test, so that its attempts no longer count.
   beganAt += 10 ** 7;
   (t as TestContext).mock.timers.enable({ apis: ["setTimeout", "Date"], now: beganAt });
   for (const method of ["warn", "info"] as const)
@@ -110,7 +110,7 @@ beforeEach((t) => {
   report({ status: "running" });
 });
 
-test("a lost program is started until it runs, and opens the wallet that was open", async (t) => {
+test("restarts a lost program until it runs, and reopens its wallet", async (t) => {
   canStart = false;
   reachable = [KNOWN_NODES[2]!.address];
   report(LOST);
@@ -123,7 +123,7 @@ test("a lost program is started until it runs, and opens the wallet that was ope
   assert.equal(count("refresh"), 1);
 });
 
-test("a program that was told to end, or whose wallet was locked, stays away", async (t) => {
+test("doesn't restart a program that was stopped on purpose or whose wallet was locked", async (t) => {
   report({ status: "stopping" });
   report(LOST);
   await pass(t, 100);
@@ -134,13 +134,13 @@ test("a program that was told to end, or whose wallet was locked, stays away", a
   assert.deepEqual(asked, []);
 });
 
-test("a program that is stuck is restarted twice a session, but never while the wallet reads", async (t) => {
+test("restarts a stuck program twice a session, but never while the wallet is refreshing", async (t) => {
   refreshes = [];
   kickPostUnlockRefresh();
   report(WEDGED);
   await pass(t, 100);
   assert.deepEqual([count("stop"), isRefreshInFlight()], [0, true]);
-  // The user's own Retry is obeyed all the same.
+  // The user's own Retry restarts it even then.
   refreshes = [DONE];
   await retrySyncNow();
   await pass(t, 1);
@@ -148,7 +148,7 @@ test("a program that is stuck is restarted twice a session, but never while the 
 
   for (let episode = 0; episode < 3; episode++) {
     report(WEDGED);
-    // The advice comes once, the verdict stays.
+    // Only the first report advises a restart; later ones still say that the program is stuck.
     await pass(t, 1);
     report({ ...WEDGED, recoveryAdvised: false });
     await pass(t, 400);
@@ -157,7 +157,7 @@ test("a program that is stuck is restarted twice a session, but never while the 
   assert.equal(count("stop"), 3);
 });
 
-test("a node that is gone for long gives way to one that answers", async (t) => {
+test("replaces a node that stays unreachable with one that responds", async (t) => {
   const away: MoneroState = { status: "running", nodeUnreachable: true };
   const watch = async (seconds: number) => {
     for (let passed = 0; passed < seconds; passed += 9) {
@@ -175,7 +175,7 @@ test("a node that is gone for long gives way to one that answers", async (t) => 
   assert.ok(count("start") >= 1);
 });
 
-test("a refresh that fails once is no problem, and a node that comes back is noticed", async (t) => {
+test("ignores a single failed refresh, and notices when the node is back", async (t) => {
   refreshes = [NODE_AWAY, DONE];
   kickPostUnlockRefresh();
   await pass(t, 2);
@@ -193,7 +193,7 @@ test("a refresh that fails once is no problem, and a node that comes back is not
   assert.equal(asked.length, calls);
 });
 
-test("a refresh that outlives its session says nothing of the next one", async (t) => {
+test("a refresh that outlives its session doesn't affect the next one", async (t) => {
   let answer = (_: object) => {};
   refreshes = [new Promise<object>((resolve) => (answer = resolve))];
   kickPostUnlockRefresh();
@@ -207,7 +207,7 @@ test("a refresh that outlives its session says nothing of the next one", async (
   assert.equal(isRefreshInFlight(), true);
 });
 
-test("nothing is made ready for an unlock while a wallet is open", async (t) => {
+test("starts the program ahead of an unlock only while no wallet is open", async (t) => {
   prewarmMoneroBackend();
   await pass(t, 1);
   assert.deepEqual(asked, []);
@@ -217,7 +217,7 @@ test("nothing is made ready for an unlock while a wallet is open", async (t) => 
   assert.equal(count("start"), 1);
 });
 
-test("an open wallet is asked for news, but for what would only wait", async (t) => {
+test("polls an open wallet, unless the program is busy or stopped", async (t) => {
   const isAsked = async () => {
     asked = [];
     pollWallet();

@@ -1,4 +1,4 @@
-// The choice of the node: in Settings, and in the unlock prompt when the node that is set doesn't answer.
+// Choosing the node: in Settings, and in the unlock prompt when the configured node doesn't respond.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -21,7 +21,7 @@ const waitForText = (page: Page, id: string, text: string) =>
     text,
   );
 
-/** The settings of the page's network that were saved, since the last look. */
+/** Returns the Monero settings saved since the last call. */
 const takeSaved = (page: Page) =>
   page.evaluate(() => {
     const saved = engine.calls.filter(([method]) => method === "configSet");
@@ -29,7 +29,7 @@ const takeSaved = (page: Page) =>
     return saved.map(([, change]) => (change as { monero: unknown }).monero);
   });
 
-test("a node that doesn't answer is replaced where the wallet is unlocked", async () => {
+test("an unresponsive node can be replaced in the unlock prompt", async () => {
   const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
   const page = await open(settings, { getinfo: { ok: false } });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
@@ -48,7 +48,7 @@ test("a node that doesn't answer is replaced where the wallet is unlocked", asyn
   );
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
-  // Opened again, all are asked anew, and the mark of the fastest waits for the last of them.
+  // Reopening the list tests every node again, and marks the fastest once the last has responded.
   await page.evaluate((alive) => {
     engine.answers.getinfo = alive;
     engine.held = ["getinfo"];
@@ -74,7 +74,7 @@ test("a node that doesn't answer is replaced where the wallet is unlocked", asyn
   await page.waitForSelector("#unlockOverlay.hidden");
 });
 
-test("a password that is kept waits for a node that answers", async () => {
+test("a kept password waits for a node that responds", async () => {
   const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
   const kept = { ok: true, password: PASSWORD, exact: true };
   const page = await open(settings, { getinfo: { ok: false }, sessionTake: kept });
@@ -90,7 +90,7 @@ test("a password that is kept waits for a node that answers", async () => {
   await page.waitForSelector("#unlockOverlay.hidden");
 });
 
-test("an address of the user's own is taken in the prompt without unlocking anything", async () => {
+test("the unlock prompt accepts a custom node without unlocking the wallet", async () => {
   const page = await open({ lastWalletPath: WALLET, daemonAddress: publicNode });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.click("#btnUnlockChangeNode");
@@ -117,7 +117,7 @@ test("an address of the user's own is taken in the prompt without unlocking anyt
   assert.equal(await page.evaluate(() => document.activeElement?.id), "unlockPassword");
 });
 
-test("Settings say when a choice takes effect, and hold it while the wallet chooses", async () => {
+test("Settings say when a new node applies, and lock the choice while the wallet selects one", async () => {
   const page = await open({ lastWalletPath: "", daemonAddress: SILENT, autoSelectNode: false });
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await page.click("#btnWelcomeSettings");

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { openUnlockedPage, PASSWORD, WALLET } from "../../support/monero-page.js";
 
-test("a rescan that was refused is explained, and one that began is followed", async () => {
+test("explains a refused rescan, and follows one that has started", async () => {
   const page = await openUnlockedPage({
     answers: { verifyPassword: { ok: true }, rescan: { ok: false, error: "The node is away." } },
   });

@@ -5,11 +5,11 @@ import { readRestoreHeight } from "../../../app/renderer/monero/session/restore-
 
 const repeat = (word: string, count = 25, between = " ") => Array(count).fill(word).join(between);
 
-test("a seed phrase counts 25 words in every language of the wallet program", () => {
+test("accepts 25 words in every language of the wallet program", () => {
   const seeds: [typed: string, word: string][] = [
     [repeat("Ablaufen", 25, ",\n"), "ablaufen"],
     [repeat("„überall“."), "überall"],
-    // Copied from a system that takes letters apart, as macOS does.
+    // Copied from a system that decomposes accented letters, as macOS does.
     [repeat("señal".normalize("NFD")), "señal".normalize("NFC")],
     [repeat("ЯБЛОКО"), "яблоко"],
     [repeat("がっこう".normalize("NFD"), 25, "\u3000"), "がっこう"],
@@ -24,7 +24,7 @@ test("a seed phrase counts 25 words in every language of the wallet program", ()
   }
 });
 
-test("a restore height is the number of a block, never a date", () => {
+test("a restore height is a block number, never a date", () => {
   for (const [typed, height] of [
     ["", 0],
     [" 3200000 ", 3_200_000],

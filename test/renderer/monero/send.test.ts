@@ -1,4 +1,4 @@
-// What the Send view asks of the wallet, and what it says of the outcome.
+// What the Send view asks of the wallet, and how it reports the outcome.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -13,15 +13,15 @@ const MINUTE_MS = 60_000;
 const LOST = { error: "[SEND_OUTCOME_UNKNOWN] no answer", txid: TXID };
 
 interface Setting {
-  /** How old the stored price of 200 dollars is. */
+  /** The age of the stored price of 200 dollars. */
   priceAgeMinutes?: number;
-  /** Of the open account, in the smallest unit. */
+  /** The open account's balances, in atomic units. */
   unlocked?: number | string;
   locked?: number;
   answers?: Record<string, unknown>;
 }
 
-/** The Send view of an unlocked wallet with 2 XMR, of which half can be spent. */
+/** The Send view of an unlocked wallet with 2 XMR, half of it spendable. */
 async function openSend({
   priceAgeMinutes = 1,
   unlocked = 10 ** 12,
@@ -90,7 +90,7 @@ async function waitForLog(page: Page, words: RegExp): Promise<void> {
   );
 }
 
-test("what the confirmation shows is paid to the last digit", async () => {
+test("pays exactly the amount that the confirmation shows", async () => {
   const page = await openSend({ unlocked: "20000000000000000" });
   await page.type("#sendNote", " Rent ");
   await preview(page, "12345.678901234567");
@@ -124,11 +124,11 @@ test("what the confirmation shows is paid to the last digit", async () => {
   );
   const fields = ["sendAddress", "sendAmount", "sendNote"];
   assert.deepEqual(await Promise.all(fields.map((id) => text(page, id))), [ADDRESS, "", ""]);
-  // Once the outcome has been seen, a new recipient can be kept.
+  // A new recipient can be saved once the user has seen the outcome.
   await page.waitForSelector("#saveRecipientDialog[open]");
 });
 
-test("a payment whose reply was lost is looked for by its id, and never made again", async () => {
+test("looks up a payment by its id when the reply was lost, and never sends it again", async () => {
   const page = await openSend({ answers: { transfer: LOST } });
   await preview(page);
   await page.click("#btnConfirmSend");
@@ -150,13 +150,13 @@ test("a payment whose reply was lost is looked for by its id, and never made aga
   assert.equal(await text(page, "confirmRepeatWarning"), "");
 });
 
-test("a payment that can't be found is warned of before the next one", async () => {
+test("warns before the next payment if the last one can't be found", async () => {
   const page = await openSend({ answers: { transfer: LOST } });
   await preview(page);
   await page.evaluate(() => {
     const now = Date.now();
     const start = performance.now();
-    // The look-up's five minutes pass in a few seconds.
+    // Lets the five minutes of the look-up pass in a few seconds.
     Date.now = () => now + (performance.now() - start) * 100;
   });
   await page.click("#btnConfirmSend");
@@ -184,7 +184,7 @@ test("a lock before the password is confirmed sends nothing", async () => {
   assert.deepEqual(await Promise.all(fields.map((id) => text(page, id))), ["", "", "", ""]);
 });
 
-test("what can't be paid is explained, and its field gets the focus", async () => {
+test("explains why a payment can't be made, and focuses the field at fault", async () => {
   const page = await openSend();
   const mistyped = `${ADDRESS.slice(0, -1)}B`;
   for (const [address, amount, words, field] of [
@@ -219,7 +219,7 @@ test("what can't be paid is explained, and its field gets the focus", async () =
   assert.equal(await page.$("#sendConfirmDialog[open]"), null);
 });
 
-test("an account without a spendable coin pays nothing, and says until when", async () => {
+test("refuses to pay from an account without unlocked coins, and says when they unlock", async () => {
   const received = { txid: TXID, amount: 10 ** 12, height: 90, confirmations: 1 };
   const cases: [setting: Setting, words: RegExp][] = [
     [{ answers: { get_transfers: { in: [received] } } }, /still locked .* send it in ~18 min\.$/],
@@ -241,7 +241,7 @@ test("an account without a spendable coin pays nothing, and says until when", as
   }
 });
 
-test("Max leaves what the fee may cost, and dollars need a recent price", async () => {
+test("Max leaves room for the fee, and dollars need a recent price", async () => {
   const page = await openSend({ unlocked: 1_500_000_000 });
   const shown = ["sendBalanceMax", "sendBalancePending"];
   assert.deepEqual(await Promise.all(shown.map((id) => text(page, id))), ["0.0005 XMR", "1 XMR"]);
@@ -258,7 +258,7 @@ test("Max leaves what the fee may cost, and dollars need a recent price", async 
   assert.ok(await late.$("#btnSendAmountMode:disabled"));
 });
 
-test("only a whole Monero address becomes a contact, and fills the form", async () => {
+test("saves a contact only with a valid Monero address, and fills the form from it", async () => {
   const page = await openSend();
   await page.click("#btnAddContact");
   await page.type("#contactNameInput", "Alice");

@@ -1,4 +1,4 @@
-// Into a Monero wallet and out of it, where a wallet program and its node make the user wait.
+// Opening and locking a Monero wallet, where the wallet program and its node can keep the user waiting.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -75,13 +75,13 @@ const WAYS: [name: string, enter: (page: Page) => Promise<void>, waits: string[]
   ],
 ];
 
-test("nothing unlocks the page after a lock, whatever it waited for, and no secret stays", async () => {
+test("a lock at any point of an unlock keeps the page locked and leaves no secret on it", async () => {
   for (const [name, enter, waits] of WAYS) {
     for (const wait of waits) {
       const where = `${name}, ${wait}`;
       const page = await openFirst();
       await page.evaluate((method) => {
-        // Nothing is known of the node any more.
+        // By then, the last check of the node no longer counts.
         const later = Date.now() + 60_000;
         Date.now = () => later;
         engine.calls.length = 0;
@@ -119,7 +119,7 @@ test("nothing unlocks the page after a lock, whatever it waited for, and no secr
   }
 });
 
-test("a silent node is named before the password is used, and the next Ok goes on with it", async () => {
+test("names an unresponsive node before using the password, and goes on with it at the next Ok", async () => {
   const page = await openFirst();
   await page.evaluate(() => {
     const later = Date.now() + 60_000;
@@ -133,7 +133,7 @@ test("a silent node is named before the password is used, and the next Ok goes o
     `${NODE} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
   );
   assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
-  // Others are asked for the list to pick from.
+  // The node list in the prompt tests the other nodes too.
   const countProbes = () =>
     page.evaluate(
       (node) =>
@@ -149,7 +149,7 @@ test("a silent node is named before the password is used, and the next Ok goes o
   assert.deepEqual(await callOf(page, "openWallet"), { walletFile: OTHER, password: PASSWORD });
 });
 
-test("a name that is taken and a seed that can't be right leave the open wallet open", async () => {
+test("a taken name or an invalid seed leaves the open wallet open", async () => {
   const page = await openFirst();
   await fillForm(page, "create", "other");
   await page.waitForSelector("#createLog.error");
@@ -161,7 +161,7 @@ test("a name that is taken and a seed that can't be right leave the open wallet 
   assert.notEqual(await page.$("#accountView:not(.hidden)"), null);
 });
 
-test("a new wallet shows its seed at once, which is gone when it has been saved", async () => {
+test("a new wallet shows its seed at once, and removes it once it is saved", async () => {
   const page = await openMoneroPage({ answers: { listWallets } });
   await fillForm(page, "create", "new");
   await page.waitForSelector("#seedBackupView:not(.hidden)");
@@ -176,7 +176,7 @@ test("a new wallet shows its seed at once, which is gone when it has been saved"
   assert.equal(await text(page, "seedBackup"), "");
 });
 
-test("a wallet is restored from its height on", async () => {
+test("restores a wallet from its restore height", async () => {
   const page = await openMoneroPage({ answers: { listWallets } });
   await page.$eval("#restoreHeight", (field) => {
     (field as HTMLInputElement).value = "3200000";
@@ -191,7 +191,7 @@ test("a wallet is restored from its height on", async () => {
   });
 });
 
-test("every view can be used by everyone", async () => {
+test("every view is accessible", async () => {
   const page = await openFirst();
   for (const view of await page.$$eval(".view", (all) => all.map(({ id }) => id))) {
     await page.evaluate((shown) => {

@@ -1,4 +1,4 @@
-// What the tests of swaps load into their page as one bundle, so that it shares one state.
+// The modules behind swaps in one bundle, so that they share one state in the tests' page.
 export { initAccounts } from "../../../app/renderer/monero/accounts/account-list.js";
 export { setActiveAccount } from "../../../app/renderer/monero/accounts/accounts.js";
 export { setSessionPassword, state } from "../../../app/renderer/monero/state.js";

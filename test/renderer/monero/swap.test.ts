@@ -1,4 +1,4 @@
-// What the Swap view is told of a Monero wallet, and how that wallet pays a deposit.
+// What the Swap view learns about a Monero wallet, and how that wallet pays a deposit.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -49,7 +49,7 @@ async function openSwaps(answers: Record<string, unknown> = {}): Promise<Page> {
   return page;
 }
 
-/** Answers what came of it: the id, "backed out" or why not. */
+/** Returns the transaction's id, "backed out", or the error's message. */
 const pay = (page: Page) =>
   page.evaluate(async (asked) => {
     const { getWallet, prepare, send } = xmr.depositPayer;
@@ -61,7 +61,7 @@ const pay = (page: Page) =>
     }
   }, order);
 
-/** Answers what the confirmation says. */
+/** Answers the confirmation, and returns its text. */
 async function confirm(page: Page, answer: "pay" | "cancel" = "pay"): Promise<string> {
   const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
   const text = await dialog.evaluate((element) => element.textContent);
@@ -72,7 +72,7 @@ async function confirm(page: Page, answer: "pay" | "cancel" = "pay"): Promise<st
 const countTransfers = (page: Page) =>
   page.evaluate(() => engine.calls.filter(([method]) => method === "transfer").length);
 
-test("the unlocked coins of the active account can be swapped, and pay their fee", async () => {
+test("offers the active account's unlocked coins for swaps, less their fee", async () => {
   const page = await openSwaps({
     get_accounts: accounts([2n * XMR, (3n * XMR) / 2n], [XMR, 0n], [0n, 0n]),
   });
@@ -104,7 +104,7 @@ test("the unlocked coins of the active account can be swapped, and pay their fee
   ]);
 });
 
-test("a deposit is never paid without a question, and only from the open wallet", async () => {
+test("pays a deposit only after a confirmation, and only from the wallet that was open then", async () => {
   const page = await openSwaps();
   let paid = pay(page);
   const question = await confirm(page, "cancel");
@@ -146,14 +146,14 @@ test("a deposit is never paid without a question, and only from the open wallet"
   assert.deepEqual(confirmations, [null, 4, 0]);
 });
 
-test("a deposit whose reply was lost is looked for by its id, and warned of before it is repeated", async () => {
+test("looks up a deposit whose reply was lost, and warns before it is repeated", async () => {
   const page = await openSwaps({ transfer: LOST });
   let paid = pay(page);
   await confirm(page);
   await page.waitForFunction(
     () => document.getElementById("sendStatusTitle")!.textContent === "Still working…",
   );
-  // A lock ends the search, and the outcome stays unknown.
+  // A lock ends the look-up, and the outcome stays unknown.
   await page.evaluate((password) => xmr.setSessionPassword(password), PASSWORD);
   assert.match(await paid, /SEND_OUTCOME_UNKNOWN/);
 
@@ -170,7 +170,7 @@ test("a deposit whose reply was lost is looked for by its id, and warned of befo
   assert.equal(await countTransfers(page), 2);
 });
 
-test("what the account can't pay is refused before any question", async () => {
+test("refuses what the account can't pay before asking for confirmation", async () => {
   const page = await openSwaps({ get_accounts: accounts([XMR, XMR / 4n]) });
   assert.equal(await pay(page), "Not enough unlocked XMR. Available: 0.25 XMR.");
   await page.evaluate(() => {

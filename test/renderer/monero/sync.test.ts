@@ -1,4 +1,4 @@
-// What the page says of the wallet program's reports.
+// How the page shows the wallet program's reports.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -11,7 +11,7 @@ const SCAN = { isScanning: true, daemonHeight: 3000, scanConfident: true };
 const push = (page: Page, change: Partial<MoneroState>) =>
   page.evaluate((given) => engine.push(given), change);
 
-/** The pill, the line below it, and how full the bar is: "" while it sweeps, null while there is none. */
+/** The pill, the line below it, and the bar's width: "" while it is indeterminate, null while it is hidden. */
 const statusOf = (page: Page) =>
   page.evaluate(() => {
     const text = (id: string) => document.getElementById(id)!.textContent.trim();
@@ -24,7 +24,7 @@ const statusOf = (page: Page) =>
     ];
   });
 
-test("the sidebar says no more than the program's reports prove", async () => {
+test("the sidebar claims no more than the program's reports prove", async () => {
   const page = await openUnlockedPage();
   const fresh = { walletHeight: null, daemonHeight: null, isScanning: false };
   for (const [change, shown] of [
@@ -50,7 +50,7 @@ test("the sidebar says no more than the program's reports prove", async () => {
   }
 });
 
-test("a history without rows is called empty only when the wallet has been read", async () => {
+test("calls a history empty only after the wallet has been read", async () => {
   const page = await openUnlockedPage();
   const history = () => page.$eval("#historyList", (list) => list.textContent);
   for (const [change, text] of [
@@ -63,7 +63,7 @@ test("a history without rows is called empty only when the wallet has been read"
   }
 });
 
-test("the end of a scan shows the wallet anew, and settles what a restore owed", async () => {
+test("the end of a scan refreshes the wallet, and clears the full scan that a restore left pending", async () => {
   const pendingFullScan = { own: { chain: "monero", walletFile: WALLET, startedAt: 1 } };
   const page = await openUnlockedPage({
     config: { pendingFullScan, whatsNewSeenVersion: "2.14.20" },

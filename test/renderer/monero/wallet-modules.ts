@@ -1,4 +1,4 @@
-// What the tests of a Monero wallet's accounts, balance, history and address put into a page together.
+// The modules behind a Monero wallet's accounts, balance, history and address, in one bundle for the tests' page.
 export { initAccounts } from "../../../app/renderer/monero/accounts/account-list.js";
 export { renderBalanceFigures } from "../../../app/renderer/monero/accounts/accounts.js";
 export { initHistory } from "../../../app/renderer/monero/history/rows.js";

@@ -6,7 +6,7 @@ import type { MoneroTransfer } from "../../../app/renderer/monero/state.js";
 
 const XMR = 10 ** 12;
 
-test("little is never shown as nothing, and what is paid is never rounded", () => {
+test("never shows a small amount as zero, and keeps every digit of an exact one", () => {
   const cases: [amount: bigint | string, shown: string, exact: string][] = [
     [0n, "0", "0"],
     [1n, "<0.0001", "0.000000000001"],
@@ -21,7 +21,7 @@ test("little is never shown as nothing, and what is paid is never rounded", () =
   }
 });
 
-test("a row says what was really paid, and how far that has settled", () => {
+test("a row shows what was really paid, and its confirmations", () => {
   const mined = { bucket: "in", type: "block", amount: 35 * XMR } as const;
   const toSelf = [{ address: "4Ab", amount: "12000000000000001" }];
   const toOther = [{ address: "8Cd", amount: XMR }];
@@ -45,7 +45,7 @@ test("a row says what was really paid, and how far that has settled", () => {
       "12000 XMR",
       "Confirmed",
     ],
-    // The program forgets the recipients in a rescan.
+    // The program loses the recipients in a rescan.
     [{ bucket: "out", amount: 0, confirmations: 20 }, "Sent XMR to yourself", "", "Confirmed"],
   ];
   for (const [transfer, ...words] of cases) {
@@ -53,7 +53,7 @@ test("a row says what was really paid, and how far that has settled", () => {
     assert.deepEqual([title, amount, status], words);
   }
 
-  // Whoever receives a payment is told of its fee, too, but hasn't paid it.
+  // The program reports the fee to the recipient too, who didn't pay it.
   const fee = 30_000_000;
   assert.equal(describeRow({ bucket: "out", amount: XMR, fee }, "4Ab").fee, "0.00003 XMR");
   assert.equal(describeRow({ bucket: "in", amount: XMR, fee }, "4Ab").fee, "");

@@ -1,4 +1,4 @@
-// What the page shows of the active account, from what the wallet program answers, however late that comes.
+// How the page shows the active account from the wallet program's answers, however late they arrive.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -89,7 +89,7 @@ const update = (page: Page) => page.evaluate(() => moneroPage.updateWallet());
 const clickAccount = (page: Page, index: number) =>
   page.$$eval("#accountsList .row", (rows, at) => (rows[at] as HTMLElement).click(), index);
 
-test("a wallet is shown as the program tells of it, and what it doesn't tell is no zero", async () => {
+test("shows the accounts as the program reports them, and an unknown balance not as zero", async () => {
   const page = await open({ get_accounts: AWAY, get_transfers: AWAY }, { storage: PRICE });
   assert.deepEqual(await sidebarOf(page), ["Wallet", "savings", "—", "Waiting for sync…"]);
   assert.deepEqual(await textsOf(page, "#balances .amount"), ["—", "—"]);
@@ -123,7 +123,7 @@ test("a wallet is shown as the program tells of it, and what it doesn't tell is 
   ]);
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
-  // Read from its first block, it holds nothing as yet, or a part.
+  // During a full scan the reported balance is nothing yet, or only a part.
   await page.evaluate(() => {
     moneroPage.state.program = { status: "running", isScanning: true, scanIsFullScan: true };
     moneroPage.renderBalanceFigures();
@@ -140,7 +140,7 @@ test("a wallet is shown as the program tells of it, and what it doesn't tell is 
   assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["140201.9797 XMR", "2 XMR"]);
 });
 
-test("an answer for another account or session is dropped", async () => {
+test("drops an answer for another account or session", async () => {
   const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
   await hold(page, "get_accounts", "get_transfers");
   void page.evaluate(() => void moneroPage.renderWallet());
@@ -158,7 +158,7 @@ test("an answer for another account or session is dropped", async () => {
   assert.equal(await valueOf(page, "#receiveAddress"), "");
   assert.deepEqual(await textsOf(page, "#accountsList .row, #historyList .historyRow"), []);
 
-  // The account is remembered for this wallet, and none for another.
+  // The active account is remembered per wallet.
   const active = await page.evaluate((walletFile) => {
     const open = (file: string) => {
       moneroPage.state.currentWalletFile = file;
@@ -170,7 +170,7 @@ test("an answer for another account or session is dropped", async () => {
   assert.deepEqual(active, [0, 1]);
 });
 
-test("a new account is there at once, whatever can be read after it", async () => {
+test("a new account shows at once, even if the next read is outdated or fails", async () => {
   const page = await open({ get_accounts: ACCOUNTS, get_transfers: {}, create_account: AWAY });
   const create = async () => {
     await page.click("#btnCreateAccount");
@@ -182,7 +182,7 @@ test("a new account is there at once, whatever can be read after it", async () =
   assert.deepEqual(await textsOf(page, "#accountLabelError"), ["no connection to daemon"]);
   await page.keyboard.press("Escape");
 
-  // Asked for before there was the account.
+  // This read started before the account existed.
   await hold(page, "get_accounts");
   void page.evaluate(() => void moneroPage.updateWallet());
   await page.evaluate(() => {
@@ -199,7 +199,7 @@ test("a new account is there at once, whatever can be read after it", async () =
   assert.equal(await valueOf(page, "#receiveAddress"), "8New");
 });
 
-test("the history is kept while the node is away, and only its end is read again", async () => {
+test("keeps the history while the node is away, and reads only its end again", async () => {
   const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
   const listHashes = () =>
     page.evaluate(() => moneroPage.state.history.map(({ txid }) => txid).join(" "));

@@ -15,7 +15,7 @@ for (const theme of ["dark", "light"]) {
 
 test("the showcase finds every picture", async () => {
   const page = await openPage("showcase/showcase.html");
-  // Some wait until they are scrolled to.
+  // Lazy images load only once they are scrolled into view.
   await page.$$eval("img", (images) => images.forEach((image) => (image.loading = "eager")));
   await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
   const missing = await page.$$eval("img[src]", (images) =>
@@ -41,7 +41,7 @@ test("the frame fits the smallest window", async () => {
   }
 });
 
-test("lines stay short in a wide window, and a narrow one has a single column", async () => {
+test("keeps lines short in a wide window, and uses a single column in a narrow one", async () => {
   const measure = async (width: number) => {
     const page = await openPage("showcase/showcase.html", { width });
     return page.$eval("#sendView .columns", (columns) => ({
@@ -56,7 +56,7 @@ test("lines stay short in a wide window, and a narrow one has a single column", 
   assert.equal((await measure(900)).columns, 1);
 });
 
-test("the keyboard doesn't leave the unlock prompt", async () => {
+test("Tab doesn't leave the unlock prompt", async () => {
   const page = await openPage("showcase/showcase.html");
   await page.click("#navLock");
   const reached = new Set<string>();
@@ -70,7 +70,7 @@ test("the keyboard doesn't leave the unlock prompt", async () => {
   assert.ok(reached.has("unlockPassword"));
 });
 
-test("a dropdown works by keyboard, and one is open at a time", async () => {
+test("a dropdown works with the keyboard, and only one is open at a time", async () => {
   const page = await openPage("showcase/showcase.html");
   const state = () =>
     page.$eval("#autoLockSelect", (wrapper) => ({

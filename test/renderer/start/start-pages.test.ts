@@ -16,7 +16,7 @@ function selector(
   return openPage("start/select-network.html", { ...setting, answers: { ...read, ...answers } });
 }
 
-/** What a user sees of the selector, or hears. */
+/** What the selector shows, including the labels for screen readers. */
 const look = (page: Page) =>
   page.evaluate(() => ({
     chain: document.documentElement.dataset.chain,
@@ -35,13 +35,13 @@ const look = (page: Page) =>
 const focused = (page: Page) =>
   page.evaluate(() => (document.activeElement as HTMLElement).dataset.chain);
 
-/** Without the reads that every selector starts with. */
+/** The requests, except for the reads that every selector starts with. */
 const navigations = (page: Page) =>
   page.evaluate(() =>
     requests.filter(([method]) => !/^(configGet|getPaths|onConfigChange)$/.test(String(method))),
   );
 
-test("the selector shows where the user came from", async () => {
+test("the selector marks the current network, and leads back to where the user came from", async () => {
   const fresh = { chain: "zano", back: "Back to Get Started", current: [], tags: [] };
   const wallet = { back: "Back to wallet" };
   const cases: [Parameters<typeof selector>, Omit<Awaited<ReturnType<typeof look>>, "marks">][] = [
@@ -126,7 +126,7 @@ test("Escape leads back to the wallet, or to the get-started page", async () => 
   }
 });
 
-test("Enter continues from the get-started page, wherever the focus is, and only once", async () => {
+test("Enter continues from the get-started page wherever the focus is, and only once", async () => {
   for (const move of ["Shift", "Tab"] as const) {
     const page = await openPage("start/get-started.html", { answers: { showNetworkSelector: {} } });
     await page.keyboard.press(move);

@@ -1,10 +1,10 @@
-// In high contrast the system takes backgrounds away, and with them what only a background tells.
+// High-contrast mode removes backgrounds, and with them any state that only a background shows.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { openPage } from "../../support/renderer.js";
 
 interface StateCase {
-  /** Where the control is, if not on the Bitcoin page. */
+  /** The control's page, unless it is the Bitcoin page. */
   file?: string;
   selector: string;
   change: (control: Element) => void;
@@ -46,9 +46,9 @@ for (const [name, { file = "bitcoin/index.html", selector, change }] of Object.e
       ];
       await devTools.send("Emulation.setEmulatedMedia", { features });
       const control = (await page.$(selector))!;
-      // Alone on the page, whatever view it belongs to.
+      // Alone on the page, so that it shows whatever view it belongs to.
       await control.evaluate((element) => document.body.replaceChildren(element));
-      // Another colour of a small icon is easily missed.
+      // Users easily miss a small icon's change of colour, so it doesn't count.
       await control.$$eval(".icon", (icons) => icons.forEach((icon) => icon.remove()));
       const before = await control.screenshot();
       await control.evaluate(change);

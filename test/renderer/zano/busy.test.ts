@@ -4,7 +4,7 @@ import { openPage } from "../../support/renderer.js";
 import { NO_WALLETS, showLauncher } from "../../support/wallet-chooser.js";
 
 declare global {
-  /** Ends the system's file dialog. */
+  /** Closes the system's file dialog with an answer. */
   var choose: (answer: { filePaths: string[] }) => void;
 }
 
@@ -18,7 +18,7 @@ const CONFIG = {
   autoLockMinutes: 5,
 };
 
-/** Unlocked, with the system's file dialog open. The auto-lock looks at the clock all the time. */
+/** An unlocked page with the system's file dialog open. The auto-lock checks the clock constantly. */
 async function openFileDialog() {
   const page = await openPage("zano/index.html", {
     answers: {
@@ -60,7 +60,7 @@ async function openFileDialog() {
   return page;
 }
 
-test("a busy page takes no payment and goes to no other wallet", async () => {
+test("a busy page allows no payment and no change of wallet", async () => {
   const page = await openFileDialog();
   const usable = () =>
     page.evaluate(() =>
@@ -81,7 +81,7 @@ test("a busy page takes no payment and goes to no other wallet", async () => {
   assert.ok(free.includes("btnWalletSwitch") && free.includes("b"), free.join());
 });
 
-test("a file dialog that was left open doesn't keep the wallet unlocked", async () => {
+test("an open file dialog doesn't keep the wallet unlocked", async () => {
   const page = await openFileDialog();
   await page.evaluate(() => {
     const { now } = Date;

@@ -4,7 +4,7 @@ import { RETIRED_ZANO_NODES } from "../../../app/contract/build-settings.js";
 import { DEFAULTS } from "../../../app/main/config/config.js";
 import * as constants from "../../../app/renderer/zano/constants.js";
 
-test("the page's defaults are those of a fresh configuration", () => {
+test("the page's defaults match those of a new configuration", () => {
   const { daemonAddress, walletRpcBindIp, walletRpcBindPort } = DEFAULTS;
   assert.equal(constants.DEFAULT_DAEMON_ADDRESS, daemonAddress);
   assert.equal(constants.DEFAULT_RPC_BIND_IP, walletRpcBindIp);

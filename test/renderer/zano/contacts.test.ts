@@ -10,7 +10,7 @@ import type * as fixture from "./fixture/contacts.js";
 
 declare const contacts: typeof fixture;
 declare global {
-  /** What the main process answers, by method. An `Error` is thrown. */
+  /** The main process's answers by method; an `Error` is thrown. */
   var main: Record<string, unknown>;
   var changes: number;
 }
@@ -57,7 +57,7 @@ const waitForText = (page: Page, selector: string, text: string) =>
     selector,
     text,
   );
-/** What was sent to the main process to change the book. */
+/** The requests that change the contact book. */
 const sent = (page: Page) =>
   page.evaluate(() =>
     requests.filter(([method]) => /^contacts(Add|Update|ImportCommit)$/.test(String(method))),
@@ -69,7 +69,7 @@ async function save(page: Page, address: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-test("a contact gets its alias and its address, whichever was typed", async () => {
+test("completes a contact's alias or address from the one that was typed", async () => {
   const page = await open({
     contactsList: listOf(),
     resolveAlias: { ok: true, alias: "anna", address: anna, comment: "" },
@@ -104,7 +104,7 @@ test("a contact gets its alias and its address, whichever was typed", async () =
   assert.equal(await page.evaluate(() => changes), 2);
 });
 
-test("an alias that nobody has is called so, and a failed lookup is repeated", async () => {
+test("reports an alias that doesn't exist, and repeats a failed look-up", async () => {
   const page = await open({
     contactsList: listOf(),
     resolveAlias: { ok: false, error: "timeout" },
@@ -121,7 +121,7 @@ test("an alias that nobody has is called so, and a failed lookup is repeated", a
   await waitForText(page, "#contactDialogError", "Nobody has that alias. Check the spelling.");
 });
 
-test("an edit that leaves the alias alone waits for no node, and a refusal is shown", async () => {
+test("saves an edit without a look-up if the alias is unchanged, and shows a refusal", async () => {
   const refusal = "Another contact already uses that address.";
   const page = await open({ contactsList: listOf(saved), contactsUpdate: { refusal } });
   await page.click("[aria-label='Edit contact']");
@@ -133,7 +133,7 @@ test("an edit that leaves the alias alone waits for no node, and a refusal is sh
   assert.equal(await page.evaluate(() => changes), 0);
 });
 
-test("an import replaces contacts only when the user says so", async () => {
+test("an import replaces contacts only if the user agrees", async () => {
   const counts = { news: 3, exacts: 0, conflicts: 2, invalid: 0, total: 5 };
   const page = await open({
     contactsList: listOf(saved),
@@ -164,7 +164,7 @@ test("an import replaces contacts only when the user says so", async () => {
   await waitForText(page, "#contactBookList [role=alert]", "Import failed: Too many.");
 });
 
-test("a book that can't be read doesn't look empty", async () => {
+test("a contact book that can't be read doesn't look empty", async () => {
   const page = await open({ contactsList: { refusal: "Your contacts can't be read right now." } });
   assert.equal(await read(page, "#contactBookList"), "Your contacts can't be read right now.");
   const damaged = { ...listOf(saved), damagedCopy: "/data/contacts.damaged-1.json" };
@@ -175,7 +175,7 @@ test("a book that can't be read doesn't look empty", async () => {
   assert.match(await read(page, "#contactBookList .notice"), /kept as \/data\/contacts\.damaged-1/);
 });
 
-test("among thousands of contacts each can be reached, and few are drawn", async () => {
+test("a book of thousands draws only a few rows, but reaches every contact", async () => {
   const friends = Array.from({ length: 3000 }, (_, at) => {
     return { ...saved, id: `c_${at}`, name: at < 2999 ? `Friend ${at}` : "Zoe", alias: `f.${at}` };
   });

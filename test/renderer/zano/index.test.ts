@@ -27,7 +27,7 @@ const open = ({ config, walletFileExists = true, storage }: Start) =>
     },
   });
 
-/** The view, and the wallet whose password is asked for, once the page has settled. */
+/** The view, and the wallet whose password the page asks for, once it has settled. */
 async function look(page: Page): Promise<string> {
   await page.waitForSelector(".view:not(.hidden)");
   return page.evaluate(() => {
@@ -75,7 +75,7 @@ for (const [what, [start, view, lastWalletPath]] of Object.entries(starts)) {
   });
 }
 
-test("a form that another chain's page asked for leads back there, once", async () => {
+test("a form that another chain's page requested leads back there, once", async () => {
   const page = await open({
     walletFileExists: false,
     storage: { "qw.welcomeIntent": "zano:create", "qw.returnChain": "zano:bitcoin" },
@@ -106,7 +106,7 @@ test("a form that another chain's page asked for leads back there, once", async 
   assert.deepEqual(leaving, [["openChain", "bitcoin", null], ["showNetworkSelector"]]);
 });
 
-test("the configuration's theme wins over the one noted for the first paint", async () => {
+test("the configuration's theme overrides the one saved for the first paint", async () => {
   const storage = { "qw.theme.pref": "dark" };
   const page = await open({ config: { theme: "light", lastWalletPath: WALLET }, storage });
   await look(page);
@@ -117,7 +117,7 @@ test("the configuration's theme wins over the one noted for the first paint", as
   );
 });
 
-test("every view can be used by everyone", async () => {
+test("every view is accessible", async () => {
   const page = await open({ config: { lastWalletPath: WALLET } });
   await look(page);
   assert.deepEqual(await findAccessibilityFaults(page), []);

@@ -48,11 +48,11 @@ async function unlock(page: Page): Promise<void> {
 const count = (page: Page, method: string) =>
   page.evaluate((name) => requests.filter(([called]) => called === name).length, method);
 
-test("the sidebar leads a locked user to the wallets, and back to the last one", async () => {
+test("while locked, the sidebar leads to the list of wallets, and Lock back to the last one's prompt", async () => {
   const page = await open({ status: "stopped" });
   await page.click("#btnUnlockCancel");
   await page.waitForSelector("#welcomeView:not(.hidden)");
-  // The welcome has no sidebar; Settings have.
+  // The welcome view has no sidebar, but Settings do.
   await page.$eval("#navSettings", (item) => (item as HTMLElement).click());
   await page.click("#navWallet");
   await page.waitForSelector("#welcomeView:not(.hidden)");
@@ -60,7 +60,7 @@ test("the sidebar leads a locked user to the wallets, and back to the last one",
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
 });
 
-test("whoever comes to look at the history sees it as it is now", async () => {
+test("opening the wallet view refreshes its history", async () => {
   const page = await open({ status: "running" });
   await unlock(page);
   const isHistoryAsked = (calls: number) =>
@@ -76,10 +76,10 @@ test("whoever comes to look at the history sees it as it is now", async () => {
   await isHistoryAsked(1);
 });
 
-test("without an open wallet Settings are in reach, and a file dialog that fails says so", async () => {
+test("Settings work without an open wallet, and a failing file dialog shows its error", async () => {
   const page = await open({ status: "stopped" });
   await page.click("#btnUnlockCancel");
-  // The keyboard goes on where the user looks.
+  // The focus follows to the new view.
   assert.equal(await page.evaluate(() => document.activeElement!.id), "welcomeHeading");
   await page.locator('[aria-label="Zano wallet options"]').click();
   await page.locator(".topbarMenu.open ::-p-text(Open Wallet File)").click();
@@ -91,7 +91,7 @@ test("without an open wallet Settings are in reach, and a file dialog that fails
   assert.ok(await page.$("#btnSettingsLockWallet:disabled"));
 });
 
-test("the arrows move the wallet to another node, if there is one", async () => {
+test("the sidebar's arrows move the wallet to another node, if there is one", async () => {
   const alone = await open({ status: "running" }, false);
   await unlock(alone);
   await alone.click("#sidebarSwitchNode");
@@ -105,7 +105,7 @@ test("the arrows move the wallet to another node, if there is one", async () => 
   assert.equal(await count(page, "simplewalletStop"), 1);
 });
 
-test("a switch that would lose a scan is asked about first", async () => {
+test("asks before a switch that would discard a scan", async () => {
   const page = await open(fragileScan);
   await unlock(page);
   const stay = async () => {

@@ -1,4 +1,4 @@
-// What tests put into a page together, so that the modules share their state.
+// Modules in one bundle, so that they share one state in the tests' page.
 export * from "../../../app/renderer/zano/state.js";
 export { noteProgramState } from "../../../app/renderer/zano/backend/program-state.js";
 export { populateAssetSelector } from "../../../app/renderer/zano/wallet/asset-selector.js";

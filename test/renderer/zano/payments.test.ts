@@ -19,7 +19,7 @@ const balance = (asset_id: string, total: string, unlocked: string) => ({
   unlocked,
 });
 
-/** A wallet with 5 ZANO, of which 4 can be spent, and 250 qUSD. */
+/** A wallet with 5 ZANO, 4 of them spendable, and 250 qUSD. */
 async function openPayments(
   view: "Send" | "Receive",
   { unlockedQusd = "2500000" } = {},
@@ -47,7 +47,7 @@ async function openPayments(
   return page;
 }
 
-/** The text or the value of each element. */
+/** Each element's value or text. */
 const read = (page: Page, ...ids: string[]) =>
   page.evaluate(
     (all) =>
@@ -68,7 +68,7 @@ async function retype(page: Page, id: string, text: string): Promise<void> {
   await page.type(`#${id}`, text);
 }
 
-test("typed dollars are the coins they buy, and never more than the wallet can send", async () => {
+test("converts typed dollars into coins, up to what the wallet can send", async () => {
   const page = await openPayments("Send");
   await page.waitForFunction(() => payments.state.balancesById.size);
   await chooseAsset(page, ZANO_ASSET_ID);
@@ -82,7 +82,7 @@ test("typed dollars are the coins they buy, and never more than the wallet can s
   assert.deepEqual(await amounts(), ["3.5", "ZANO", "≈ $28.42", "3.5", "≈ $28.42"]);
   await page.click("#btnSendAmountMode");
   assert.deepEqual(await amounts(), ["3.5", "USD", "≈ 0.431034 ZANO", "0.431034482759", "≈ $3.50"]);
-  // 3.99 ZANO are $32.3988.
+  // 3.99 ZANO are worth $32.3988.
   await retype(page, "sendAmount", "33");
   assert.equal((await amounts())[0], "32.39");
   await page.click("#btnSendMax");
@@ -94,7 +94,7 @@ test("typed dollars are the coins they buy, and never more than the wallet can s
   assert.ok(await page.$("#btnSendAmountMode:disabled"));
 });
 
-test("a pasted link asks for its own asset, and for its whole amount", async () => {
+test("a pasted link selects its own asset, and asks for its whole amount", async () => {
   const page = await openPayments("Send");
   await page.waitForFunction(() => payments.state.balancesById.size);
   const form = () => read(page, "sendAddress", "sendAmount", "sendAmountTicker");
@@ -103,7 +103,7 @@ test("a pasted link asks for its own asset, and for its whole amount", async () 
 
   await paste(page, "sendAddress", link("amount=4.25&asset=ZANO"));
   assert.deepEqual(await form(), [friend, "4.25", "ZANO"]);
-  // More than the wallet has: the form says so, in place of paying less.
+  // More than the wallet has: the form refuses, rather than pay less.
   await paste(page, "sendAddress", link("amount=900.5000000&asset=qUSD"));
   assert.deepEqual(await form(), [friend, "900.5", "qUSD"]);
   await page.click("#btnSend");
@@ -122,7 +122,7 @@ test("a pasted link asks for its own asset, and for its whole amount", async () 
   }
 });
 
-test("typed dollars wait while their price is doubted, and aren't sent as coins", async () => {
+test("typed dollars wait while their price is in doubt, and are never sent as coins", async () => {
   const page = await openPayments("Send");
   await page.waitForFunction(() => payments.state.balancesById.size);
   await chooseAsset(page, ZANO_ASSET_ID);
@@ -144,7 +144,7 @@ test("typed dollars wait while their price is doubted, and aren't sent as coins"
   assert.ok(await page.$("#btnSendAmountMode:disabled"));
 });
 
-test("an amount that is still pending stays as typed, and the user learns how long", async () => {
+test("an amount of pending coins stays as typed, and the form says how long they take", async () => {
   const page = await openPayments("Send", { unlockedQusd: "0" });
   await page.waitForFunction(() => payments.state.balancesById.size);
   const lines = () =>
@@ -180,7 +180,7 @@ test("the mouse wheel changes the amount only while the field has the focus", as
   assert.deepEqual(await read(page, "sendAmount"), ["25.01"]);
 });
 
-test("a long confirmation opens at its top, with its buttons in reach", async () => {
+test("a long confirmation opens at its top, with its buttons within reach", async () => {
   const page = await openPayments("Send");
   await page.setViewport({ width: 960, height: 600 });
   await page.type("#sendAddress", friend);
@@ -196,7 +196,7 @@ test("a long confirmation opens at its top, with its buttons in reach", async ()
   assert.deepEqual([scrolled, isLong, isInReach], [0, true, true]);
 });
 
-test("the form and its confirmation go with the session", async () => {
+test("the end of a session clears the form and closes its confirmation", async () => {
   const page = await openPayments("Send");
   await page.click("#btnSend");
   assert.deepEqual(await read(page, "sendLog"), ["Missing destination address."]);
@@ -212,7 +212,7 @@ test("the form and its confirmation go with the session", async () => {
     [friend, "1.5 qUSD", "1.5 qUSD + 0.01 ZANO", "Note (sent to recipient)"],
   );
 
-  // Nobody may be there to type the password.
+  // The user may have walked away from the password prompt, so it must not hold back the auto-lock.
   const holdsAutoLock = await page.evaluate(() => {
     document.getElementById("btnConfirmSend")!.click();
     return payments.state.sendInProgress;
@@ -234,7 +234,7 @@ test("the form and its confirmation go with the session", async () => {
   ]);
 });
 
-test("the code holds the payment link, or the address, and never another wallet's", async () => {
+test("the QR code holds the payment link or the address, and never another wallet's", async () => {
   const page = await openPayments("Receive");
   const lastCode = () =>
     page.evaluate(() => requests.findLast(([name]) => name === "walletQr")?.[1]);

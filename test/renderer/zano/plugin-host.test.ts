@@ -1,4 +1,4 @@
-// A page module itself comes through the desktop: see `test/flows/zano-settings.test.ts`.
+// `test/flows/zano-settings.test.ts` loads a real page module.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { PluginEntry } from "../../../app/contract/records/application.js";
@@ -13,7 +13,7 @@ function describePlugin(name: string, more: Partial<PluginEntry> = {}): PluginEn
 const shownViews = () =>
   [...document.querySelectorAll(".view:not(.hidden), .navItem.active")].map(({ id }) => id);
 
-test("plug-ins take turns with the wallet's views", async () => {
+test("a plug-in's view replaces the wallet's, and the other way round", async () => {
   const plugins = [
     describePlugin("ledger"),
     describePlugin("notary"),
@@ -33,7 +33,7 @@ test("plug-ins take turns with the wallet's views", async () => {
   assert.deepEqual(await page.evaluate(shownViews), ["navSettings", "settingsView"]);
 });
 
-test("a page module that fails says so, and is tried again", async () => {
+test("a failing page module shows its error, and is loaded again the next time", async () => {
   const rendererUrl = "file:///nowhere/page.js";
   const page = await openSettingsPage({ plugins: [describePlugin("ledger", { rendererUrl })] });
   for (let attempt = 0; attempt < 2; attempt++) {
@@ -44,7 +44,7 @@ test("a page module that fails says so, and is tried again", async () => {
   }
 });
 
-test("plug-ins hear of each new state of the wallet program once", async () => {
+test("tells plug-ins each new state of the wallet program once", async () => {
   const page = await openSettingsPage();
   const heard = await page.evaluate(() => {
     const events: unknown[] = [];

@@ -1,4 +1,4 @@
-// What the session tests load into their page as one bundle, so that it shares one state.
+// The session's modules in one bundle, so that they share one state in the tests' page.
 export { initLock, lockWallet } from "../../../app/renderer/zano/session/lock.js";
 export {
   openWalletFile,

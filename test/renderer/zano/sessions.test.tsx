@@ -8,12 +8,12 @@ import type * as modules from "./session-modules.js";
 declare const session: typeof modules;
 
 interface Bridge {
-  /** What each method answers; a method named in `held` waits for `answer`. */
+  /** The answers by method; a method named in `held` waits for `answer`. */
   answers: Record<string, unknown>;
   held: string[];
   answer: (method: string, value: unknown) => void;
   push: (record: object) => void;
-  /** Changes the configuration behind the page's back. */
+  /** Changes the configuration without telling the page. */
   configure: (config: object) => void;
   calls: string[];
 }
@@ -27,7 +27,7 @@ const STARTED = { ok: true, state: { status: "running" }, rpcUrl: "" };
 const STOPPED = { ok: false, stopped: true, state: { status: "stopped" } };
 let page: Page;
 
-/** The page as it is after a start: the first wallet waits for its password. */
+/** The page after a start: it asks for the first wallet's password. */
 beforeEach(async () => {
   page = await openPage("start/get-started.html");
   await page.evaluate((html) => {
@@ -96,7 +96,7 @@ async function submit(password: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-/** What the user sees, and whether the page holds a password. */
+/** What the page shows, and whether it holds a password. */
 function look() {
   return page.evaluate(() => {
     const prompt = document.getElementById("unlockOverlay")!;
@@ -120,7 +120,7 @@ async function unlockFirst(): Promise<void> {
 }
 const locked = { shows: "prompt", hint: "", wallet: FIRST, password: null };
 
-test("a cancelled attempt opens nothing afterwards, and stops only the program that it started", async () => {
+test("a cancelled attempt opens nothing later, and stops the program only if it started it", async () => {
   await set({ held: ["daemonGetinfo"] });
   await submit("secret");
   await called("daemonGetinfo");
@@ -128,7 +128,7 @@ test("a cancelled attempt opens nothing afterwards, and stops only the program t
   assert.deepEqual(await look(), locked);
   await answer("daemonGetinfo", { ok: true });
 
-  // A soft lock left the program running.
+  // A soft lock leaves the program running.
   await set({ answers: { simplewalletState: { status: "running" } }, held: ["sessionVerify"] });
   await page.keyboard.press("Enter");
   await called("sessionVerify");
@@ -153,7 +153,7 @@ test("a cancelled attempt opens nothing afterwards, and stops only the program t
   assert.deepEqual(await look(), { ...locked, shows: "welcomeView", wallet: "" });
 });
 
-test("the wallet shows as soon as this start has taken the password, and a lock outlasts the start", async () => {
+test("shows the wallet as soon as the new program accepts the password, and a lock survives the start", async () => {
   await set({ held: ["simplewalletStart"] });
   await submit("secret");
   await called("simplewalletStart");
@@ -170,7 +170,7 @@ test("the wallet shows as soon as this start has taken the password, and a lock 
   assert.deepEqual(await look(), locked);
 });
 
-test("a node that can't serve is named, and the next Ok doesn't ask it again", async () => {
+test("names a node that can't serve the wallet, and doesn't test it again at the next Ok", async () => {
   await set({
     answers: { daemonGetinfo: { ok: false, outdated: true }, simplewalletStart: STARTED },
   });
@@ -183,7 +183,7 @@ test("a node that can't serve is named, and the next Ok doesn't ask it again", a
   await page.waitForSelector("#unlockOverlay.hidden");
 });
 
-test("every failure says what went wrong, and leaves the page locked", async () => {
+test("every failure gives its reason, and leaves the page locked", async () => {
   const running = { status: "running" };
   const refusal = { ok: false, reason: "wrong_password" };
   const wrong = "Password is not correct.";
@@ -203,10 +203,10 @@ test("every failure says what went wrong, and leaves the page locked", async () 
   assert.deepEqual(await calls("simplewalletStop"), []);
 });
 
-test("Cancel goes back to the wallet that was open, but not after a lock", async () => {
+test("Cancel returns to the open wallet, but not after a lock", async () => {
   const pick = () =>
     page.evaluate(async (file) => {
-      // A double click.
+      // As a double click does.
       await Promise.all([1, 2].map(() => session.openWalletFromLauncher(file)));
     }, SECOND);
   await unlockFirst();
@@ -226,7 +226,7 @@ test("Cancel goes back to the wallet that was open, but not after a lock", async
   assert.deepEqual(await look(), { ...locked, shows: "welcomeView", wallet: "" });
 });
 
-test("a lock ends every payment's authorization, and a hard one the wallet program too", async () => {
+test("a lock ends every payment authorization, and a hard lock stops the wallet program too", async () => {
   await unlockFirst();
   const lock = async (hardLock: boolean) => {
     await page.evaluate((config) => bridge.configure(config), { hardLock, lastWalletPath: FIRST });
@@ -239,7 +239,7 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
   };
   assert.deepEqual(await lock(false), ["sessionClearVault", "sessionClearAuthorization"]);
 
-  // The program is sending a payment.
+  // The program is sending a payment, so it must not be stopped.
   await page.evaluate(() => {
     session.setSessionPassword("first password");
     session.state.sendInProgress = true;
@@ -253,7 +253,7 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
   assert.deepEqual(await lock(true), ["sessionClearVault", "simplewalletStop", "sessionForget"]);
 });
 
-test("a password that is kept opens the wallet, and outlasts a node that is away", async () => {
+test("a kept password opens the wallet, and survives an unavailable node", async () => {
   const pick = () => page.evaluate((file) => session.openWalletFromLauncher(file), SECOND);
   const kept = { ok: true, password: "kept one", exact: false };
   await set({ answers: { sessionTake: kept, daemonGetinfo: { ok: false, outdated: true } } });
@@ -261,7 +261,7 @@ test("a password that is kept opens the wallet, and outlasts a node that is away
   await page.waitForSelector("#unlockHint.error");
   assert.equal(await page.$eval("input#unlockPassword", (field) => field.value), "");
 
-  // Another node has been set meanwhile.
+  // The user has set another node in the meantime.
   await set({ answers: { daemonGetinfo: { ok: true } }, held: ["simplewalletStart"] });
   await page.click("#btnUnlock");
   await called("simplewalletStart");
@@ -274,14 +274,14 @@ test("a password that is kept opens the wallet, and outlasts a node that is away
     wallet: SECOND,
     password: "kept one",
   });
-  // Its first scan goes on for minutes, and the user to another network.
+  // Kept at once: the first scan takes minutes, during which the user may go to another network.
   assert.deepEqual(await calls("sessionCache"), [
     `sessionCache ${JSON.stringify({ chain: "zano", walletFile: SECOND, password: "kept one" })}`,
   ]);
   assert.deepEqual(await calls("sessionEvict"), []);
 });
 
-test("a kept password that the wallet refuses is tried once, and nobody is blamed for it", async () => {
+test("tries a kept password once, and shows no error if the wallet refuses it", async () => {
   await set({
     answers: {
       sessionTake: { ok: true, password: "kept one", exact: false },
@@ -295,7 +295,7 @@ test("a kept password that the wallet refuses is tried once, and nobody is blame
   assert.deepEqual(await calls("sessionCache"), []);
 });
 
-test("a start that can't succeed leads to where that can be changed", async () => {
+test("a start that can't succeed leads to the setting that would fix it", async () => {
   const notice = "#unlockCard .missingProgram:not([hidden])";
   await set({ answers: { simplewalletResolveExe: { resolved: null, candidates: [] } } });
   await submit("first password");
@@ -319,7 +319,7 @@ test("a start that can't succeed leads to where that can be changed", async () =
   await page.click(`${notice} button`);
   await page.waitForSelector("#unlockCard .missingProgram[hidden]");
 
-  // The password is still there, and has the focus.
+  // The password is still in its field, which has the focus.
   await page.keyboard.press("Enter");
   await page.waitForSelector("#btnUnlockChangeNode:not([hidden])");
   assert.equal((await look()).hint, "Port 12233 is in use by node.");
@@ -327,7 +327,7 @@ test("a start that can't succeed leads to where that can be changed", async () =
   assert.equal((await look()).shows, "settingsView");
 });
 
-test("while another wallet's program still runs, its news isn't taken for this wallet's", async () => {
+test("ignores reports from another wallet's program that is still running", async () => {
   const other = { status: "starting", walletFile: SECOND, isSyncing: true, syncHeight: 5 };
   await set({ held: ["simplewalletStart"] });
   await submit("first password");
@@ -341,7 +341,7 @@ test("while another wallet's program still runs, its news isn't taken for this w
   assert.equal((await look()).shows, "walletView");
 });
 
-test("a scan left from last time is told, and ended only when the user says so", async () => {
+test("reports a scan left over from the last run, and ends it only if the user agrees", async () => {
   const waiting = { status: "stopped", passwordVerified: false };
   await set({ answers: { simplewalletEndLeftRun: { ok: true } }, held: ["simplewalletStart"] });
   await submit("first password");
@@ -365,7 +365,7 @@ test("a scan left from last time is told, and ended only when the user says so",
     assert.equal((await look()).hint, `${hint as string} ${remedy}`);
   }
 
-  // The scan ends while the user thinks about it.
+  // The scan ends while the question is open.
   await page.click("#btnEndLeftRun");
   await page.waitForSelector("#endLeftRunDialog[open]");
   await push({ ...waiting, leftRun: null });
@@ -381,7 +381,7 @@ test("a scan left from last time is told, and ended only when the user says so",
   assert.ok(await page.$("#btnEndLeftRun[hidden]"));
 });
 
-test("the seed shows only to who has just confirmed the warning", async () => {
+test("shows the seed only right after the user has confirmed the warning", async () => {
   const seed = "voyage ".repeat(25).trim();
   const secrets = { output: seed };
   const shown = () =>
@@ -444,7 +444,7 @@ async function fillCreateForm({ answers, held }: Partial<Bridge>): Promise<void>
   await page.type("#addWalletPassword2", "correct-horse");
 }
 
-test("a new wallet joins the group that stays unlocked while the open one gives way", async () => {
+test("a new wallet joins its group, which stays unlocked while the open wallet closes", async () => {
   await unlockFirst();
   const group = { file: "/groups/Family.qwgroup", name: "Family" };
   await fillCreateForm({
@@ -490,7 +490,7 @@ test("a new wallet joins the group that stays unlocked while the open one gives 
   ]);
 });
 
-test("a new wallet doesn't take the page from one that was opened meanwhile", async () => {
+test("a new wallet doesn't replace one that was opened in the meantime", async () => {
   await fillCreateForm({ held: ["walletGenerate"] });
   await page.keyboard.press("Enter");
   await called("walletGenerate");

@@ -7,7 +7,7 @@ const confirm = (page: Page) => page.type("#pwdConfirmInput", `${PASSWORD}\n`);
 const count = (page: Page, method: string) =>
   page.evaluate((name) => requests.filter(([called]) => called === name).length, method);
 
-/** The switch, the port while it is shown, and the line below. */
+/** The switch, the port if it is shown, and the line below. */
 async function read(page: Page) {
   await settle(page);
   return page.evaluate(() => [
@@ -17,7 +17,7 @@ async function read(page: Page) {
   ]);
 }
 
-test("the extension reaches the wallet from the restart on that follows the password", async () => {
+test("the extension reaches the wallet after the password and a restart", async () => {
   const page = await openSettingsPage();
   await page.click("#companionToggle");
   await page.keyboard.press("Escape");
@@ -43,7 +43,7 @@ test("the extension reaches the wallet from the restart on that follows the pass
   assert.equal(await count(page, "simplewalletStart"), 1);
 });
 
-test("a wallet that didn't start again says so, and comes back by itself", async () => {
+test("reports that the wallet didn't start again, and follows its recovery", async () => {
   const page = await openSettingsPage({
     refusals: { simplewalletStart: "The port is taken.\nlog" },
   });
@@ -59,7 +59,7 @@ test("a wallet that didn't start again says so, and comes back by itself", async
   await page.waitForFunction(() => outside.backend.status === "running");
 });
 
-test("the switch stays as it is while the wallet is locked, or when it is refused", async () => {
+test("the switch doesn't change while the wallet is locked or if the change is refused", async () => {
   const locked = await openSettingsPage({ isLocked: true });
   await locked.click("#companionToggle");
   const text = "Unlock the wallet to turn on Zano Companion.";

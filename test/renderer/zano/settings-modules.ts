@@ -1,4 +1,4 @@
-// What the tests of Settings load into their page as one bundle, so that it shares one state.
+// The modules behind Settings in one bundle, so that they share one state in the tests' page.
 export { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";
 export { initPluginHost } from "../../../app/renderer/zano/plugin-host.js";
 export { finishPendingFullScan, initRescanUi } from "../../../app/renderer/zano/backend/rescan.js";

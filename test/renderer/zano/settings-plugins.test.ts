@@ -11,7 +11,7 @@ async function openList(discovered: DiscoveredPlugin[], refusals = {}): Promise<
   return page;
 }
 
-/** What each row says, and how its switch stands. */
+/** Each row's text and the state of its switch. */
 const readRows = (page: Page) =>
   page.$$eval("#pluginsList .row", (rows) =>
     rows.map((row) => [
@@ -20,7 +20,7 @@ const readRows = (page: Page) =>
     ]),
   );
 
-test("each plug-in says whether it loads, and what is there to be known of it", async () => {
+test("lists each plug-in with its state, description and errors", async () => {
   const page = await openList([
     describePlugin("<b>Ledger</b>", { description: "Keeps <i>books</i>", hasData: true }),
     describePlugin("Notary", { enabled: true, loadError: "No main" }),
@@ -38,7 +38,7 @@ test("each plug-in says whether it loads, and what is there to be known of it", 
   );
 });
 
-test("a choice takes effect with the next start, which the user may put off", async () => {
+test("a choice applies after a restart, which the user may postpone", async () => {
   const page = await openList([describePlugin("Ledger")]);
   await page.click("#pluginsList .switch");
   await page.waitForSelector("#pluginRestartDialog[open]");
@@ -47,7 +47,7 @@ test("a choice takes effect with the next start, which the user may put off", as
   const later = "Ledger v1.2.0 Restart required Ledger: enabled — restart to apply.";
   assert.deepEqual(await readRows(page), [[later, true]]);
 
-  // No restart may cut a payment off.
+  // A restart must not interrupt a payment.
   await page.evaluate(() => (settingsPage.state.sendInProgress = true));
   await page.click("#pluginsList .switch");
   await page.waitForSelector("#pluginRestartDialog[open]");
@@ -59,7 +59,7 @@ test("a choice takes effect with the next start, which the user may put off", as
   ]);
 });
 
-test("a choice that is refused goes back", async () => {
+test("undoes a choice that is refused", async () => {
   const page = await openList([describePlugin("Ledger")], { setEnabled: "The disk is full" });
   await page.click("#pluginsList .switch");
   await settle(page);

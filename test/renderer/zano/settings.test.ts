@@ -36,7 +36,7 @@ async function pick(page: Page, id: string, value: string): Promise<void> {
   await settle(page);
 }
 
-test("the fastest node is one that has the whole chain, and answers in time", async () => {
+test("picks the fastest node that has the whole chain and responds in time", async () => {
   const cases = [
     [{}, null],
     [{ [SEOUL]: { height: 1000, latencyMs: 3000 } }, null],
@@ -60,7 +60,7 @@ test("the fastest node is one that has the whole chain, and answers in time", as
   }
 });
 
-test("the next node is the first that answers behind this one, and never the same", async () => {
+test("the next node is the first one after this that responds, and never the same", async () => {
   const page = await openSettingsPage({ nodes: { [SEOUL]: {}, [NEW_YORK]: {} } });
   for (const [current, next] of [
     [NEW_YORK, SEOUL],
@@ -77,7 +77,7 @@ test("the next node is the first that answers behind this one, and never the sam
   assert.equal(alone, null);
 });
 
-test("a running wallet moves to a node once its address is complete", async () => {
+test("a running wallet moves to a typed node once the address is complete", async () => {
   const page = await openSettingsPage();
   await openTab(page, "info");
   await retype(page, "cfgDaemon", OWN_NODE);
@@ -97,7 +97,7 @@ test("a running wallet moves to a node once its address is complete", async () =
   assert.equal(await count(page, "simplewalletStart"), 2);
 });
 
-test("a wallet that would lose its scan keeps its node, unless the user wants it", async () => {
+test("a wallet that would lose its scan keeps its node, unless the user agrees", async () => {
   const page = await openSettingsPage();
   await page.evaluate(() =>
     settingsPage.paintSyncDetails({ status: "running", isScanning: true, scanIsFullScan: true }),
@@ -119,7 +119,7 @@ test("a wallet that would lose its scan keeps its node, unless the user wants it
   assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
 });
 
-test("a node far behind what the wallet has read is used only by who insists", async () => {
+test("uses a node far behind what the wallet has read only if the user insists", async () => {
   const page = await openSettingsPage({ nodes: { [SEOUL]: { height: 300 }, [NEW_YORK]: {} } });
   await page.evaluate(() => localStorage.setItem("qw.zano.readHeight", "1000"));
   await openTab(page, "info");
@@ -139,7 +139,7 @@ test("a node far behind what the wallet has read is used only by who insists", a
   assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
 });
 
-test("a field that is refused says so, and holds up no other", async () => {
+test("shows why a field was refused, without blocking the others", async () => {
   const page = await openSettingsPage({ refusals: { configSet: "Not a port" } });
   await openTab(page, "info");
   await retype(page, "cfgBindPort", "70000");
@@ -155,7 +155,7 @@ test("a field that is refused says so, and holds up no other", async () => {
   assert.equal((await config(page)).walletRpcBindPort, 12233);
 });
 
-test("the automatic choice takes the fastest node, and leaves the choice to nobody else", async () => {
+test("the automatic choice takes the fastest node, and disables the manual one", async () => {
   const page = await openSettingsPage({ nodes: { [SEOUL]: {} } });
   await openTab(page, "info");
   const toggle = async () => {
@@ -180,7 +180,7 @@ test("the automatic choice takes the fastest node, and leaves the choice to nobo
   assert.match(await textOf(page, "autoNodeMessage"), /The disk is full/);
 });
 
-test("a choice that can't be saved goes back, and its row says why", async () => {
+test("undoes a choice that can't be saved, and says why in its row", async () => {
   const page = await openSettingsPage({ refusals: { configSet: "The disk is full" } });
   const read = () =>
     page.evaluate(() => [
@@ -203,7 +203,7 @@ test("a choice that can't be saved goes back, and its row says why", async () =>
   assert.deepEqual(await read(), before);
 });
 
-test("payments need the password until it was given once more", async () => {
+test("turning off the payment password takes the password", async () => {
   const page = await openSettingsPage();
   const turnOff = async (answer: () => Promise<void>) => {
     await page.click("#spendConfirmToggle");
@@ -226,7 +226,7 @@ test("payments need the password until it was given once more", async () => {
   assert.match(await textOf(locked, "spendConfirmNote"), /^Unlock the wallet first/);
 });
 
-test("notes are shared under a name, and only by who knows the wallet's password", async () => {
+test("shares notes under a name, and only after the wallet's password", async () => {
   const page = await openSettingsPage({ refusals: { notesEnable: "The disk is full" } });
   const row = async () => {
     await settle(page);
@@ -265,7 +265,7 @@ test("notes are shared under a name, and only by who knows the wallet's password
   assert.deepEqual(await row(), ["held", "Unlock wallet first to change this."]);
 });
 
-test("the log's buttons follow the wallet program", async () => {
+test("the log's buttons follow the state of the wallet program", async () => {
   const page = await openSettingsPage();
   await openTab(page, "log");
   const press = async (id: string) => {
@@ -283,7 +283,7 @@ test("the log's buttons follow the wallet program", async () => {
   assert.match(await textOf(page, "logArea"), /Started\.$/);
 });
 
-test("a wallet file from the disk takes the place of the open wallet, and is locked", async () => {
+test("a wallet file from the disk replaces the open wallet, and starts locked", async () => {
   const page = await openSettingsPage();
   const open = async (chosenFiles: string[]) => {
     await page.evaluate((files) => (outside.chosenFiles = files), chosenFiles);
@@ -307,7 +307,7 @@ test("a wallet file from the disk takes the place of the open wallet, and is loc
   assert.equal((await config(page)).lastWalletPath, other);
 });
 
-test("both the updater's row and the way to another wallet name the version", async () => {
+test("shows the version in Settings and beside the way to another wallet", async () => {
   const page = await openSettingsPage();
   await settle(page);
   for (const id of ["settingsInfoVersion", "appVersionTag"]) {
@@ -315,7 +315,7 @@ test("both the updater's row and the way to another wallet name the version", as
   }
 });
 
-test("the theme is kept, whichever control changes it", async () => {
+test("saves the theme, whichever control changes it", async () => {
   const page = await openSettingsPage();
   await openTab(page, "interface");
   const look = () =>

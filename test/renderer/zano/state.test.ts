@@ -11,7 +11,7 @@ import {
   walletLeft,
 } from "../../../app/renderer/zano/state.js";
 
-test("every set, clear and leaving is told, with the new password in place", (t) => {
+test("announces every set or cleared password and every left wallet, with the new password in place", (t) => {
   const warn = t.mock.method(console, "warn", () => {});
   const heard: (string | null)[] = [];
   onSessionChange(() => {
@@ -40,7 +40,7 @@ function hold(assetId: string, unlockedAtomic: bigint): void {
   state.balancesById.set(assetId, { unlockedAtomic, ...rest });
 }
 
-test("ZANO keeps its fee back, other assets go out whole, and the unknown stays unknown", () => {
+test("reserves the fee for ZANO only, and returns null for an unknown balance", () => {
   assert.equal(getMaxSendableAtomic(ZANO_ASSET_ID), null);
   state.lastZanoUnlockedAtomic = 3n * FEE_ATOMIC;
   assert.equal(getMaxSendableAtomic(ZANO_ASSET_ID), 2n * FEE_ATOMIC);

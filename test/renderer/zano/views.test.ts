@@ -63,7 +63,7 @@ test("one view shows at a time, with its navigation item", async () => {
   });
 });
 
-test("a view arrives anew each time it comes back, and only then", async () => {
+test("a view plays its entrance each time it comes back, and only then", async () => {
   const page = await open({ hasMotion: true });
   const isSameArrival = await page.evaluate(() => {
     const arrival = () => document.getElementById("walletView")!.getAnimations()[0];
@@ -79,7 +79,7 @@ test("a view arrives anew each time it comes back, and only then", async () => {
   assert.deepEqual(isSameArrival, [true, true, false]);
 });
 
-test("Settings names the wallet file, or nothing", async () => {
+test("Settings show the wallet file, or a dash", async () => {
   const cases: [answers: Record<string, unknown>, text: string, title: string][] = [
     [
       { configGet: { lastWalletPath: " /wallets/main.zan " } },
@@ -115,7 +115,7 @@ test("a tab of the settings shows its panel, and an unknown one shows none", asy
   ]);
 });
 
-test("the connection's phase decides what can be used", async () => {
+test("the connection's phase decides which actions are enabled", async () => {
   const page = await open();
   const steps: [Parameters<typeof views.setConnectionStatus>[0], disabled: string, bar: string][] =
     [
@@ -144,7 +144,7 @@ test("the connection's phase decides what can be used", async () => {
   }
 });
 
-test("a busy page frees no action of a wallet that isn't ready, and a ready wallet none of a busy page", async () => {
+test("an action is enabled only if the page is idle and the wallet ready", async () => {
   const page = await open();
   const seen = await page.evaluate(() => {
     const look = () =>
@@ -170,7 +170,7 @@ test("a busy page frees no action of a wallet that isn't ready, and a ready wall
   ]);
 });
 
-test("what is drawn or enabled while the page is busy waits too, and what its owner disables stays so", async () => {
+test("controls that are added or enabled on a busy page wait too, and ones disabled meanwhile stay so", async () => {
   const page = await open();
   const seen = await page.evaluate(async () => {
     const amount = document.querySelector<HTMLInputElement>("#amount")!;

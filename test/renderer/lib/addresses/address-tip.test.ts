@@ -10,11 +10,11 @@ const TIP = ".addressTip:popover-open";
 const LONG = "L".repeat(57);
 const SHORT = "S".repeat(56);
 
-/** An address at the top left corner, and one at the right edge inside of a tall row. */
+/** An address in the top left corner, and one at the right edge inside a tall row. */
 async function open(): Promise<Page> {
   const page = await openPage("showcase/showcase.html", { width: 900, height: 600 });
   await loadModule(page, "lib/addresses/address-tip.ts", "addressTip");
-  // The page has tips of its own: a document that is opened anew loses its listeners, and keeps the styles.
+  // The page shows tips itself; rewriting its document removes those listeners, and the styles are put back.
   await page.evaluate(() => {
     const styles = document.querySelector("link[rel=stylesheet]")!.outerHTML;
     document.open();
@@ -54,7 +54,7 @@ async function readTip(page: Page) {
   });
 }
 
-test("the mouse brings up the address it came to last, whole and inside the window", async () => {
+test("the mouse shows the last address it reached, in full and inside the window", async () => {
   const page = await open();
   await page.hover("#edge");
   await page.hover("#corner");
@@ -76,7 +76,7 @@ test("the mouse brings up the address it came to last, whole and inside the wind
   assert.equal(await page.$(`${TIP}, #edge[data-full-address], #edge[aria-description]`), null);
 });
 
-test("the tip goes with whatever makes it pointless", async () => {
+test("the tip closes with anything that makes it pointless", async () => {
   const page = await open();
   const ends = [
     () => page.keyboard.press("Escape"),
@@ -94,7 +94,7 @@ test("the tip goes with whatever makes it pointless", async () => {
   }
 });
 
-test("a row that gets the focus by the keyboard, and only so, brings up its address", async () => {
+test("a row shows its address when the keyboard focuses it, but not when the mouse does", async () => {
   const page = await open();
   const description = () => page.$eval("#row", (row) => row.getAttribute("aria-describedby"));
   await page.keyboard.press("Tab");

@@ -6,7 +6,7 @@ import type * as pageModule from "./shown-picker.js";
 
 declare const picker: typeof pageModule;
 declare global {
-  /** Lets the oldest request for the known addresses that is still open end. */
+  /** Answers the oldest pending request for the known addresses. */
   var answerNext: () => void;
   var events: string[];
 }
@@ -30,7 +30,7 @@ async function open(walletsKnownAddresses: unknown): Promise<Page> {
 const show = (page: Page, chain: "ethereum" | "monero" | null) =>
   page.evaluate(async (given) => {
     picker.show({ chain: given, excludeAddress: ` 0X${"1".repeat(40)}` });
-    // The addresses are asked for after a paint, and shown after another.
+    // The picker requests the addresses after one paint, and shows them after another.
     for (let frame = 0; frame < 4; frame++) {
       await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve)));
     }
@@ -74,12 +74,12 @@ test("the user's other wallets on the chain can be chosen with the keyboard", as
   await page.keyboard.press("Escape");
   await page.waitForSelector("[role=listbox][hidden]");
   assert.equal(await page.evaluate(() => document.activeElement!.textContent.trim()), "My wallets");
-  // Nobody else has seen the Escape key.
+  // The picker handles Escape itself, so no other listener has seen it.
   const events = await page.evaluate(() => globalThis.events);
   assert.deepEqual(events, ["Enter", "ArrowUp", "ArrowDown", "Enter", "input"]);
 });
 
-test("without an address to offer there is no picker", async () => {
+test("shows no picker without an address to offer", async () => {
   for (const answer of [known, [], null]) {
     const page = await open(answer);
     await show(page, "ethereum");
@@ -88,7 +88,7 @@ test("without an address to offer there is no picker", async () => {
   }
 });
 
-test("only the latest state of the form counts, whichever answer comes last", async () => {
+test("only the form's latest state counts, whatever the order of the answers", async () => {
   const page = await open(known);
   await page.evaluate((entries) => {
     const open: (() => void)[] = [];

@@ -19,7 +19,7 @@ afterEach(() => {
   storage.clear();
 });
 
-/** Answers how often the source was asked. */
+/** Stubs the price source, and returns a counter of its requests. */
 function answerWith(answer: () => Response): () => number {
   let asked = 0;
   globalThis.fetch = async () => {
@@ -31,7 +31,7 @@ function answerWith(answer: () => Response): () => number {
 
 const openPrice = () => createCoinPrice({ coin: "bitcoin", ticker: "BTC", storageKey: KEY });
 
-test("a price is fetched once for a while, and outlasts the page with its time", async (t) => {
+test("reuses a fetched price for a while, also in the next page", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
   const asked = answerWith(() => Response.json({ bitcoin: { usd: 90_000 } }));
   const price = openPrice();
@@ -51,7 +51,7 @@ test("a price is fetched once for a while, and outlasts the page with its time",
   assert.deepEqual([next.getRecentPriceUsd(), asked()], [90_000, 2]);
 });
 
-test("a doubted price is asked for again by itself, also after a restart", async (t) => {
+test("fetches a doubted price again on its own, also after a restart", async (t) => {
   t.mock.timers.enable({ apis: ["Date", "setTimeout"], now: 100 * MINUTE_MS });
   const market = { usd: 60_000 };
   const asked = answerWith(() => Response.json({ bitcoin: market }));
@@ -73,7 +73,7 @@ test("a doubted price is asked for again by itself, also after a restart", async
   assert.deepEqual([next.isPriceDoubted(), next.getRecentPriceUsd()], [false, 90_000]);
 });
 
-test("what is no price takes none away", async (t) => {
+test("an invalid answer doesn't remove the known price", async (t) => {
   t.mock.method(console, "warn", () => {});
   const answers = [
     () => new Response("busy", { status: 429 }),

@@ -6,7 +6,7 @@ import {
   readAmount,
 } from "../../../../app/renderer/lib/amounts/currency.js";
 
-test("atomic amounts are written exactly, or rounded half up to fewer places", () => {
+test("writes atomic amounts exactly, or rounded half up to fewer places", () => {
   const cases: [Parameters<typeof atomicToDisplayString>, string][] = [
     [[12_500_000_000_000n], "12.5"],
     [["3000000000000"], "3"],
@@ -25,7 +25,7 @@ test("atomic amounts are written exactly, or rounded half up to fewer places", (
   for (const [args, expected] of cases) assert.equal(atomicToDisplayString(...args), expected);
 });
 
-test("only digits with at most one dot are an amount", () => {
+test("accepts only digits with at most one dot as an amount", () => {
   const cases: [text: string, decimals: number, atomic: bigint][] = [
     ["5", 4, 50_000n],
     ["5.", 4, 50_000n],
@@ -58,7 +58,7 @@ test("only digits with at most one dot are an amount", () => {
   }
 });
 
-test("a form's amount goes out as typed or is refused with the reason", () => {
+test("reads a form's amount as typed, or refuses it with the reason", () => {
   assert.deepEqual(readAmount("5.", 4, "qUSD"), { ok: true, atomic: 50_000n });
   const cases: [Parameters<typeof readAmount>, reason: string, message: string][] = [
     [["  "], "empty", "Enter an amount."],

@@ -6,7 +6,7 @@ import {
   formatUsd,
 } from "../../../../app/renderer/lib/amounts/dollars.js";
 
-test("little is worth something, and without a price there is no figure", () => {
+test("shows dust as worth something, and no figure without a price", () => {
   const cases: [dollars: number, exact: string, rough: string, withoutSign: string][] = [
     [0, "$0.00", "≈ $0.00", "0.00"],
     [0.000001, "< $0.01", "< $0.01", "< 0.01"],
@@ -25,7 +25,7 @@ test("little is worth something, and without a price there is no figure", () => 
   assert.equal(approxWorth(150_000_000n, 8, null), "");
 });
 
-test("a price is finer below a dollar", () => {
+test("shows a price below a dollar with more decimals", () => {
   const prices = [0.00123, 0.5234, 42.1, 3120.456].map(formatPrice);
   assert.deepEqual(prices, ["$0.0012", "$0.5234", "$42.10", "$3,120.46"]);
 });

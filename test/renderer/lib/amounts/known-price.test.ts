@@ -12,7 +12,7 @@ const MINUTE_MS = 60_000;
 const NOON = Date.UTC(2026, 0, 1, 12);
 
 test("a price that leaps counts once a later answer agrees", () => {
-  // Each answer with its minute; in parentheses while it is doubted.
+  // Each answer as minute:price; the price is in parentheses while it is doubted.
   const cases = {
     "a first answer has nothing to be compared with": "0:600",
     "up to a third is a market's move": "0:60000 1:40100",
@@ -35,7 +35,7 @@ test("a price that leaps counts once a later answer agrees", () => {
   }
 });
 
-test("another source decides at once", async (t) => {
+test("a second source settles a doubted price at once", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: NOON });
   const known = { usd: 60_000, fetchedAt: NOON - 60 * MINUTE_MS };
   const cases: [other: () => Promise<number | null>, counts: number | null][] = [
@@ -58,7 +58,7 @@ test("another source decides at once", async (t) => {
   assert.equal(getRecentUsd(price), null);
 });
 
-test("a price pays for a quarter of an hour, and tells a worth for a day", (t) => {
+test("a price is good for payments for 15 minutes, and for showing values for a day", (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: NOON });
   const cases: [ageMinutes: number, pays: boolean, tells: boolean][] = [
     [14, true, true],

@@ -1,4 +1,4 @@
-// The switcher and the launcher on the Bitcoin page as it is built.
+// The switcher and the launcher on the built Bitcoin page.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -60,7 +60,7 @@ async function openSwitcher(page: Page): Promise<void> {
   await page.waitForSelector(".walletMenu.open");
 }
 
-/** What stands in the switcher above its last three rows, a line a row, with what is special about it. */
+/** The switcher's text above its last three rows, a line per row, with the row's state. */
 const readSwitcher = (page: Page) =>
   page.$$eval(".groupBannerName, .topbarMenuSection, .topbarMenuItem, .walletMenuNote", (rows) =>
     (rows as HTMLElement[])
@@ -83,7 +83,7 @@ const leaving = (page: Page) =>
 const press = (page: Page, text: string, inside = ".walletMenu") =>
   page.locator(`${inside} ::-p-text(${text})`).click();
 
-test("the switcher has the unlocked group first, then the page's network with its open wallet", async () => {
+test("the switcher lists the unlocked group first, then the page's network with its open wallet", async () => {
   const page = await openWithWallet({ groupsStatus: group });
   await openSwitcher(page);
   const networks = ["# Bitcoin", "Savings open", "cold", "savings", "Travel", "# Zano"];
@@ -103,7 +103,7 @@ test("the switcher has the unlocked group first, then the page's network with it
   ]);
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
-  // Nobody knows whether the group is locked now.
+  // The request failed, so the group may or may not be locked now.
   await press(page, "Lock");
   await page.waitForSelector(".groupBanner [role=alert]");
   await answerWith(page, { groupsLock: { ok: true }, groupsStatus: { ok: true, active: false } });
@@ -119,14 +119,14 @@ test("the switcher has the unlocked group first, then the page's network with it
   ]);
 });
 
-test("a pick leads to that very wallet, and never locks the open one", async () => {
+test("opens exactly the wallet that was picked, and never locks the open one", async () => {
   const page = await openWithWallet();
   await openSwitcher(page);
   await page.click(`.walletMenu [title="${OPEN_FILE}"]`);
   assert.ok(await page.$(".walletMenu[hidden]"));
   assert.ok(await page.$("#unlockOverlay.hidden"));
 
-  // On most systems it is another file.
+  // The name differs only in letter case, which on most systems means another file.
   await openSwitcher(page);
   await page.click(`.walletMenu [title="${fileOf("bitcoin", "savings")}"]`);
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
@@ -147,7 +147,7 @@ test("a pick leads to that very wallet, and never locks the open one", async () 
   assert.deepEqual(await leaving(page), [["openChain", "zano", fileOf("zano", "everyday")]]);
 });
 
-test("a switcher that comes late doesn't open over a locked page", async () => {
+test("a switcher that loads late doesn't open over a locked page", async () => {
   const page = await openWithWallet();
   await page.evaluate(() => void (engine.held = ["listAllWallets"]));
   await page.click("#btnWalletSwitch");
@@ -159,7 +159,7 @@ test("a switcher that comes late doesn't open over a locked page", async () => {
   assert.ok(await page.$(".walletMenu[hidden]"));
 });
 
-test("a folded network stays folded, and says how many wallets it has", async () => {
+test("a collapsed network stays collapsed, and shows its number of wallets", async () => {
   const page = await open();
   await openSwitcher(page);
   await press(page, "Zano", ".walletMenu .topbarMenuSection");
@@ -171,13 +171,13 @@ test("a folded network stays folded, and says how many wallets it has", async ()
   assert.deepEqual((await readSwitcher(page)).slice(5, 8), folded);
 });
 
-/** A line for each network of the launcher. */
+/** One line for each network in the launcher. */
 const readLauncher = (page: Page) =>
   page.$$eval(".launcherSection", (sections) =>
     (sections as HTMLElement[]).map((section) => section.innerText.replaceAll(/\s+/g, " ")),
   );
 
-test("the launcher has the page's network first, and the wallet used last on top", async () => {
+test("the launcher lists the page's network first, with the last used wallet on top", async () => {
   const page = await open(
     {
       groupsList: { ok: true, groups: [{ file: "/groups/family", name: "Family", active: false }] },
@@ -200,7 +200,7 @@ test("the launcher has the page's network first, and the wallet used last on top
   assert.equal((await page.$$("dialog[open] :checked")).length, 4, "a wallet on each network");
   await page.keyboard.press("Escape");
 
-  // A wallet that goes while the list is on screen.
+  // A wallet that is deleted while the list is on screen.
   await answerWith(page, { walletFileExists: false, listAllWallets: { ...wallets, monero: [] } });
   await press(page, "c", '[data-chain="monero"] li');
   await page.waitForSelector("#walletGoneDialog[open]");
@@ -218,7 +218,7 @@ test("the launcher has the page's network first, and the wallet used last on top
   );
 });
 
-test("wallets that can't be read aren't taken for none", async () => {
+test("an unreadable list of wallets doesn't look empty", async () => {
   const page = await open({ listAllWallets: { error: "The main process is gone" } });
   await page.waitForSelector("#welcomeView[data-shows=wallets]");
   const unread = "These wallets could not be read. Try again Add wallet";

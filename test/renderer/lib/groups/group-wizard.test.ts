@@ -1,4 +1,4 @@
-// The wallets of a new group, above a stand-in for the main process that fails or keeps them waiting.
+// Creating the wallets of a new group, with a stand-in for the main process that fails or delays its answers.
 import assert from "node:assert/strict";
 import { before, test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -9,11 +9,11 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 interface Run {
   groupName?: string;
   chains: Chain[];
-  /** The network of the page that is open. */
+  /** The network of the open page. */
   page?: Chain;
-  /** What a method answers, call by call, and then by itself again. A text is an error. */
+  /** Successive answers by method, followed by the normal one. A string is an error. */
   answers?: Record<string, unknown[]>;
-  /** Of this method the first call waits. */
+  /** The first call of this method waits for `release`. */
   held?: string;
 }
 
@@ -22,7 +22,7 @@ declare global {
   var wizardRun: {
     calls: string[];
     cleanup: () => Promise<void>;
-    /** Lets the call go on that is held, once there is one. */
+    /** Lets the held call continue; undefined until there is one. */
     release?: () => void;
   };
 }
@@ -95,7 +95,7 @@ const calls = () => page.evaluate(() => wizardRun.calls);
 const clear = () => page.evaluate(() => void (wizardRun.calls = []));
 const called = (call: string) =>
   page.waitForFunction((name) => wizardRun.calls.includes(name), {}, call);
-/** Each wallet's network, with what went wrong or how far it is. */
+/** Each wallet's network, with its error or progress. */
 const rows = () =>
   page.$$eval("li", (all) =>
     all.map((row) => {
@@ -106,12 +106,12 @@ const rows = () =>
 const press = (label: string) => page.locator(`::-p-text(${label})`).click();
 const summary = () => page.waitForSelector(".dialogButtons");
 
-/** The wallets that were asked for since the last `clear`, and those that were added. */
+/** The calls since the last `clear` that create wallets or add them to the group. */
 async function made(): Promise<string[]> {
   return (await calls()).filter((call) => MAKING.test(call));
 }
 
-test("a wallet gets the first free name, and only a name that is taken is tried anew", async () => {
+test("takes the first free name, and retries only if a name is taken", async () => {
   const long = "x".repeat(79);
   const cases: [run: Omit<Run, "chains">, names: string[], row: string][] = [
     [{ answers: { generateWallet: [TAKEN] } }, ["Family", "Family 2"], "Bitcoindone"],
@@ -137,7 +137,7 @@ test("a wallet gets the first free name, and only a name that is taken is tried 
   }
 });
 
-test("only on Windows, the Monero and Zano wallets of a group are named without accents", async (t) => {
+test("leaves accents out of a group's Monero and Zano wallet names on Windows only", async (t) => {
   const setSystem = (userAgent: string) =>
     page.evaluate((value) => {
       Object.defineProperty(navigator, "userAgent", { value, configurable: true });
@@ -162,7 +162,7 @@ test("only on Windows, the Monero and Zano wallets of a group are named without 
   }
 });
 
-test("a retry goes on where each network has failed, and makes no wallet twice", async () => {
+test("a retry continues where each network failed, and creates no wallet twice", async () => {
   await start({
     chains: [...CHAINS].reverse(),
     answers: {
@@ -184,7 +184,7 @@ test("a retry goes on where each network has failed, and makes no wallet twice",
   assert.deepEqual(await made(), [
     "zano.walletGenerate /wallets/Family.zan",
     "zano.groupsAddMember /wallets/Family.zan",
-    // The program may have made the wallet before it ended.
+    // The program may have created the wallet before it ended.
     "monero.openWallet Family",
     "zano.groupsAddMember /wallets/Family",
     "zano.groupsAddMember /wallets/Family",
@@ -196,13 +196,14 @@ test("a retry goes on where each network has failed, and makes no wallet twice",
   assert.deepEqual(await calls(), ["monero.stop", "zano.groupsStatus", "finished 0", "manage"]);
 });
 
-test("a closed dialog ends the run at once, and nothing that was under way goes on", async () => {
+test("closing the dialog ends the run at once, whatever it was waiting for", async () => {
   const cases: [held: string, page: Chain, ended: string[]][] = [
     ["suggestNewWalletPath", "zano", ["monero.stop"]],
     ["walletGenerate", "zano", ["monero.stop"]],
     ["start", "zano", ["monero.stop"]],
     ["createWallet", "zano", ["monero.stop"]],
-    // A wallet may be opened there as soon as the dialog is gone.
+    // The Monero page may open a wallet in the program as soon as the dialog is gone, so the program
+    // keeps running.
     ["createWallet", "monero", ["monero.closeWallet"]],
     ["walletGenerate", "monero", []],
     ["groupsAddMember", "monero", []],
@@ -218,9 +219,9 @@ test("a closed dialog ends the run at once, and nothing that was under way goes 
       void wizardRun.cleanup();
       const atOnce = [...wizardRun.calls];
       wizardRun.release!();
-      // Whatever would follow has only promises to wait for.
+      // Anything that followed would only wait for promises.
       await new Promise((resolve) => setTimeout(resolve));
-      // Neither makes a difference to the group that is unlocked by then.
+      // These calls can't affect the group that is unlocked by then.
       const harmless = /groups(UpdateMember|Status)/;
       const calls = wizardRun.calls.filter((call) => !harmless.test(call));
       return { atOnce, calls, isSameScreen: readScreen() === screen };
@@ -229,7 +230,7 @@ test("a closed dialog ends the run at once, and nothing that was under way goes 
   }
 });
 
-test("every phrase can be saved, and one that isn't is asked about before the wizard ends", async () => {
+test("every phrase can be saved, and the wizard asks before it ends with an unsaved one", async () => {
   const showPhrase = (name: string) => page.click(`[aria-label="Show recovery phrase: ${name}"]`);
   const words = () => page.$$eval("#seedBackupWords li", (all) => all.map((row) => row.innerText));
   async function savePhrase(): Promise<void> {
@@ -245,7 +246,7 @@ test("every phrase can be saved, and one that isn't is asked about before the wi
     "MoneroThe recovery phrase could not be shown. Not now",
     "Bitcoindone",
   ]);
-  // Another wallet can be opened in the program afterwards.
+  // The program is free to open another wallet afterwards.
   assert.equal((await calls()).at(-1), "monero.closeWallet");
   await showPhrase("Monero");
   await page.waitForSelector("#seedBackupWords");
@@ -267,7 +268,7 @@ test("every phrase can be saved, and one that isn't is asked about before the wi
   await called("open");
 });
 
-test("a dialog that is closed while a phrase is on its way shows none, and leaves the program alone", async () => {
+test("a dialog that closes while a phrase is being fetched shows none, and closes its wallet", async () => {
   await start({ chains: ["monero"], page: "monero", held: "showSeed" });
   await summary();
   await page.click(".groupWallets button");

@@ -6,7 +6,7 @@ import type * as modules from "./groups-modules.js";
 
 declare const groups: typeof modules;
 declare global {
-  /** What the dialog finds on its page, and the wallets that it has opened there. */
+  /** The state of the page behind the dialog, and the wallets opened from the dialog. */
   var host: { isUnlocked: boolean; canLock: boolean; opened: string[] };
 }
 
@@ -55,11 +55,11 @@ const answerWith = (answers: Record<string, unknown>) =>
   page.evaluate((given) => void Object.assign(engine.answers, given), answers);
 const calls = () => page.evaluate(() => engine.calls.map(([method]) => method));
 
-/** A button by what it says or by its tooltip. */
+/** Clicks a button by its text or tooltip. */
 const click = (name: string) =>
   page.locator(`#groupsDialog ::-p-aria([name="${name}"][role="button"])`).click();
 
-/** Waits until the dialog says this. */
+/** Waits until the dialog shows this text. */
 async function sees(text: string): Promise<void> {
   await page.waitForFunction(
     (wanted) => {
@@ -89,7 +89,7 @@ async function fillNewGroup(): Promise<void> {
   await page.type("#newGroupConfirmation", "master");
 }
 
-test("what failed is told, and the group stays in sight", async () => {
+test("reports a failure, and keeps the group on screen", async () => {
   await open({ view: "manage" });
   await sees("1 wallet unlocks with this group's master password.");
   await click("Lock Group");
@@ -116,7 +116,7 @@ test("what failed is told, and the group stays in sight", async () => {
   await sees("Unlock Group");
 });
 
-test("a group is deleted once the user can open each of its wallets, or knows that they can't", async () => {
+test("deletes a group once the user can open each of its wallets, or accepts that they can't", async () => {
   const members = [
     { ...wallet, exists: true },
     { ...wallet, walletFile: "/wallets/Gone.btcw", exists: false },
@@ -150,7 +150,7 @@ test("a group is deleted once the user can open each of its wallets, or knows th
   await page.waitForFunction(() => !document.querySelector("#groupsDialog")!.hasChildNodes());
 });
 
-test("groups that can't be read don't count as none", async () => {
+test("unreadable groups don't look like none", async () => {
   await answerWith({ groupsList: { error: "refused" } });
   await open();
   await sees("Your wallet groups couldn't be read.");
@@ -159,7 +159,7 @@ test("groups that can't be read don't count as none", async () => {
   await sees("No groups yet.");
 });
 
-test("a group that can't be opened says why, and a damaged one is deleted after a question", async () => {
+test("explains why a group can't be opened, and deletes a damaged one after a question", async () => {
   const faulty = (fault: string) => ({ ok: true, groups: [{ ...entry, fault }] });
   await answerWith({ groupsList: faulty("unreadable") });
   await open();
@@ -180,7 +180,7 @@ test("a group that can't be opened says why, and a damaged one is deleted after 
   await sees("No groups yet.");
 });
 
-test("an unlock opens a wallet only while its dialog is open", async () => {
+test("an unlock opens a wallet only if its dialog is still open", async () => {
   const { file, name } = group;
   const unlock = { view: "unlock", file, name, opensWallet: true } as const;
   await answerWith({ groupsUnlock: group });
@@ -209,7 +209,7 @@ test("an unlock opens a wallet only while its dialog is open", async () => {
   await sees("missing");
 });
 
-test("a closed dialog keeps no password, and one that was opened again keeps its own", async () => {
+test("closing the dialog clears its passwords, but not those typed after reopening it", async () => {
   const field = "input#newGroupPassword";
   await open({ view: "create" });
   await fillNewGroup();
@@ -228,7 +228,7 @@ test("a closed dialog keeps no password, and one that was opened again keeps its
   assert.equal(await page.$eval(field, (input) => input.value), "typed anew");
 });
 
-test("a master password that no new Zano wallet can have is refused only for one", async () => {
+test("refuses a master password that doesn't suit a new Zano wallet only if one is to be created", async () => {
   await open({ view: "create", defaultChains: ["zano"] });
   await fillNewGroup();
   for (const id of ["newGroupPassword", "newGroupConfirmation"]) await page.type(`#${id}`, " key");
@@ -241,7 +241,7 @@ test("a master password that no new Zano wallet can have is refused only for one
   await page.waitForFunction(() => engine.calls.some(([method]) => method === "groupsCreate"));
 });
 
-test("new wallets are made once the open one is locked, and never behind a closed dialog", async () => {
+test("creates the wallets after locking the open one, and never behind a closed dialog", async () => {
   await page.evaluate(() => Object.assign(host, { isUnlocked: true, canLock: false }));
   await open({ view: "create", defaultChains: ["ethereum"] });
   await fillNewGroup();
@@ -270,7 +270,7 @@ test("new wallets are made once the open one is locked, and never behind a close
     const dialog = document.querySelector<HTMLDialogElement>("#groupsDialog")!;
     dialog.close();
     engine.answer("groupsCreate");
-    // Before the dialog itself hears of it.
+    // Runs before the dialog's own listener.
     await new Promise((done) => dialog.addEventListener("close", done, { capture: true }));
     return dialog.querySelector("h2")?.textContent;
   });

@@ -14,7 +14,7 @@ type Group = { file: string; name: string; updatedAt: number; active: boolean };
 
 const WRITING = ["groupsUnlock", "generateWallet", "groupsAddMember", "openWallet"];
 
-/** What the main process knows of the groups. */
+/** The main process's answers about the groups. */
 function answers(unlocked: Group | null) {
   return {
     groupsList: {
@@ -39,7 +39,7 @@ async function openForm(unlocked: Group | null): Promise<Page> {
   return page;
 }
 
-/** Presses Enter and waits for what the form then says. */
+/** Presses Enter and waits for the form to show this error. */
 async function submit(page: Page, problem: string): Promise<void> {
   await page.keyboard.press("Enter");
   await page.waitForFunction(
@@ -50,14 +50,14 @@ async function submit(page: Page, problem: string): Promise<void> {
   await page.waitForSelector("#createGroupPassword:focus");
 }
 
-/** The groups that were unlocked, and what was written, in order. */
+/** The calls that unlock a group or write something, in order. */
 const written = (page: Page) =>
   page.evaluate(
     (names) => engine.calls.filter(([method]) => names.includes(method)).map(([name]) => name),
     WRITING,
   );
 
-test("nothing is written before the chosen group is unlocked, and then the wallet joins it", async () => {
+test("unlocks the chosen group before writing anything, and then adds the wallet to it", async () => {
   const page = await openForm(PERSONAL);
   await page.click("#createGroup button");
   await page.click(`#createGroup [data-value="${FAMILY.file}"]`);
@@ -74,7 +74,7 @@ test("nothing is written before the chosen group is unlocked, and then the walle
 
   await page.evaluate(() => void (engine.held = ["groupsUnlock"]));
   await set(page, { groupsUnlock: { ok: true, active: true } });
-  // What is wrong is selected.
+  // The wrong password is selected, so typing replaces it.
   await page.keyboard.type("right");
   await page.keyboard.press("Enter");
   await page.waitForFunction(
@@ -99,7 +99,7 @@ test("nothing is written before the chosen group is unlocked, and then the walle
   );
 });
 
-test("a new wallet isn't made for a group that can't be opened", async () => {
+test("creates no wallet for a group that can't be opened", async () => {
   const page = await openForm(null);
   const groups = [{ ...FAMILY, fault: "damaged" }];
   await set(page, { groupsList: { ok: true, groups } });
@@ -119,7 +119,7 @@ test("a new wallet isn't made for a group that can't be opened", async () => {
   assert.deepEqual(await written(page), []);
 });
 
-test("a group that was locked meanwhile asks for its password, or the wallet says that it isn't in it", async () => {
+test("asks again for a group that has been locked, or says that the wallet didn't join it", async () => {
   const page = await openForm(PERSONAL);
   await set(page, answers(null));
   await submit(page, "Enter the master password for “Personal” to add this wallet to it.");
@@ -128,7 +128,7 @@ test("a group that was locked meanwhile asks for its password, or the wallet say
   await page.evaluate(() => void (engine.held = ["generateWallet"]));
   await page.keyboard.press("Enter");
   await page.waitForFunction(() => engine.calls.some(([method]) => method === "generateWallet"));
-  // Another one is open by now, and the wallet must not land there.
+  // Another group is unlocked by now, and the wallet must not join that one.
   await set(page, answers(FAMILY));
   await page.evaluate(() => engine.answer("generateWallet"));
   await page.waitForSelector("#seedBackupView:not(.hidden)");

@@ -1,4 +1,4 @@
-// What the test puts into a page: the details of a transaction with an explorer, and of one without.
+// The details of two transactions, one with an explorer and one without, for the tests' page.
 import { render } from "preact";
 import { CopyableDetail, ExplorerButton } from "../../../../app/renderer/lib/history/tx-details.js";
 

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { describeConfirmations } from "../../../../app/renderer/lib/history/row-texts.js";
 
-test("a payment is pending until its first confirmation, and counts up to the last it needs", () => {
+test("a payment is pending until its first confirmation, and then counts up to the last it needs", () => {
   const cases: [confirmations: number, status: string, tone?: string][] = [
     [-1, "Pending", "warning"],
     [0, "Pending", "warning"],

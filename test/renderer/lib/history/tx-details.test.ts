@@ -5,7 +5,7 @@ import type * as pageModule from "./details-page.js";
 
 declare const details: typeof pageModule;
 
-test("the explorer opens in a window of its own, where there is one", async () => {
+test("opens the explorer in a new window, if the network has one", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "../../test/renderer/lib/history/details-page.tsx", "details");
   const opened = await page.evaluate(() => {

@@ -4,14 +4,14 @@ import { createKnownNodes } from "../../../../app/renderer/lib/nodes/known-nodes
 
 const SETTLE_MS = 300;
 
-/** The nodes answer after the times given here; one without a time never does. */
+/** Picks from nodes that respond after the given times; undefined means never. */
 async function pick(t: TestContext, answerTimes: Record<string, number | undefined>) {
   const { pickFastestNode } = createKnownNodes({
     nodes: Object.keys(answerTimes).map((address) => ({ address, label: address })),
     ask: (address) =>
       new Promise((resolve) => {
         const latencyMs = answerTimes[address];
-        // How long the answer took says nothing of how far the node is away.
+        // The reported latency must not matter, so here it contradicts the actual order.
         const answer = { ok: true, height: 9, latencyMs: 1000 - (latencyMs ?? 0) };
         if (latencyMs !== undefined) setTimeout(resolve, latencyMs, answer);
       }),
@@ -28,14 +28,14 @@ async function pick(t: TestContext, answerTimes: Record<string, number | undefin
   return [picked, passedMs];
 }
 
-test("the pick waits for others only a moment after the first answer", async (t) => {
+test("waits only a moment for other nodes after the first has responded", async (t) => {
   t.mock.timers.enable({ apis: ["setTimeout"] });
   assert.deepEqual(await pick(t, { a: 100, b: 350, c: 450, d: undefined }), ["b", 400]);
   assert.deepEqual(await pick(t, { a: 100, b: 200 }), ["b", 200]);
   assert.deepEqual(await pick(t, { a: undefined }), [null, 2000]);
 });
 
-test("a node far behind what the wallet has read is only for who asks the user, and then the last", async () => {
+test("offers a node far behind the wallet only to a caller that asks the user, and as a last resort", async () => {
   const next = async (heights: Record<string, number>) => {
     const { pickFastestNode, nextCompatibleNode } = createKnownNodes({
       nodes: ["a", "b", "c"].map((address) => ({ address, label: address })),

@@ -6,11 +6,11 @@ import { replaceSilentNode } from "../../../../app/renderer/lib/nodes/node-failo
 interface Situation {
   node: string;
   isAuto?: boolean;
-  /** How fast the nodes are that answer, in milliseconds. */
+  /** The latencies of the nodes that respond, in milliseconds. */
   answering: Record<string, number>;
-  /** What the user sets while the nodes are asked. */
+  /** The node that the user sets while the others are being tested. */
   chosenMeanwhile?: string;
-  /** Undefined when the node stays. */
+  /** Undefined if the wallet keeps its node. */
   replacement?: string;
 }
 

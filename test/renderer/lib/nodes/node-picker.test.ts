@@ -15,7 +15,7 @@ const BADGES: [NodeProbe, string][] = [
   [{ ok: false, outdated: true, latencyMs: 5 }, "bad: outdated (Too old)"],
 ];
 
-test("each node shows how it answers this time, beside choices that are no nodes", async () => {
+test("shows each node's latest test result, beside options that aren't nodes", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/nodes/node-picker.tsx", "nodePicker");
   const seen = await page.evaluate(

@@ -10,7 +10,7 @@ beforeEach(() => startWithKeptItems());
 const open = () => createTxNotes({ storageKey: KEY });
 const stored = () => keptOnDisk.read(KEY);
 
-test("a note is kept trimmed and cut, until it is emptied", async () => {
+test("saves a note trimmed and shortened, and deletes an empty one", async () => {
   const notes = open();
   await notes.setTxNote("ab", `  ${"x".repeat(250)}`);
   await notes.setTxNote("cd", " Rent ");
@@ -22,7 +22,7 @@ test("a note is kept trimmed and cut, until it is emptied", async () => {
   assert.equal(createTxNotes({ storageKey: "zuderud_eviduv_tx_recipients" }).getTxNote("cd"), "");
 });
 
-test("a note that can't be stored doesn't look stored", async () => {
+test("a note that can't be saved doesn't look saved", async () => {
   const notes = open();
   await notes.setTxNote("ab", "First");
   keptOnDisk.isFull = true;
@@ -31,7 +31,7 @@ test("a note that can't be stored doesn't look stored", async () => {
   assert.deepEqual([notes.getTxNote("ab"), notes.getTxNote("cd")], ["First", ""]);
 });
 
-test("what is no note reads as none, and holds up no new one", async () => {
+test("ignores invalid notes, and still saves new ones", async () => {
   for (const text of ["", "{", "null", "5", '{"ab":7}', '{"ab":null}', '{"ab":{"note":7}}']) {
     await startWithKeptItems({ [KEY]: text });
     const notes = open();

@@ -5,7 +5,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const branding: typeof brandingModule;
 
-test("a chain page wears its own chain's name, mark and accent, and never another's", async () => {
+test("a chain's page shows its own name, mark and accent colour, and never another's", async () => {
   const page = await openPage("start/select-network.html");
   await loadModule(page, "lib/page/branding.ts", "branding");
   const seen = await page.evaluate(() => {
@@ -32,7 +32,7 @@ test("a chain page wears its own chain's name, mark and accent, and never anothe
   ]);
 });
 
-test("every page has the colours of all networks", async () => {
+test("every page has the accent colours of all networks", async () => {
   const page = await openPage("start/select-network.html");
   await loadModule(page, "lib/page/branding.ts", "branding");
   const faults = await page.evaluate(() => {

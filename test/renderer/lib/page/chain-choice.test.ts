@@ -6,7 +6,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const chainChoice: typeof pageModule;
 declare global {
-  /** Ends with what the page did, or "nothing". */
+  /** Resolves to what the page did, or "nothing". */
   var flow: Promise<string>;
 }
 
@@ -15,7 +15,7 @@ const some = { ...none, zano: [{ name: "savings" }] };
 
 type Entry = "addWalletWithChainChoice" | "createWalletWithChainChoice";
 
-/** The user has clicked a button on the page of `chain` that adds a wallet. */
+/** Starts the flow as a click on an "add wallet" button does, on the page of `chain`. */
 async function start(
   entry: Entry,
   listAllWallets: object | undefined,
@@ -39,7 +39,7 @@ async function start(
   return page;
 }
 
-/** Clicks an answer of the open dialog, after a look at its title and at what Enter would choose. */
+/** Clicks an answer in the open dialog. Returns its title and the answer that Enter would choose. */
 async function answer(page: Page, value: string): Promise<string> {
   const button = await page.waitForSelector(`dialog[open] button[value="${value}"]`);
   return button!.evaluate((element) => {
@@ -50,7 +50,7 @@ async function answer(page: Page, value: string): Promise<string> {
   });
 }
 
-test("without any wallet the network has been chosen already", async () => {
+test("doesn't ask for the network while there are no wallets", async () => {
   const adding = await start("addWalletWithChainChoice", none, "monero");
   assert.equal(await answer(adding, "restore"), "Add a Monero wallet: create");
   assert.equal(await adding.evaluate(() => flow), "restore here");
@@ -59,7 +59,7 @@ test("without any wallet the network has been chosen already", async () => {
   assert.equal(await creating.evaluate(() => flow), "create here");
 });
 
-test("with a wallet the user is asked for the network, and can go back to it", async () => {
+test("asks for the network if there are wallets, and lets the user go back to that question", async () => {
   const page = await start("addWalletWithChainChoice", some);
   const seen = [];
   for (const value of ["ethereum", "back", "monero", "restore"]) {
@@ -76,7 +76,7 @@ test("with a wallet the user is asked for the network, and can go back to it", a
   assert.deepEqual(last, ["openChain", "monero"]);
 });
 
-test("a list that is missing, or a part of it, doesn't count as no wallets", async () => {
+test("an incomplete list of wallets doesn't count as none", async () => {
   for (const wallets of [undefined, { ...none, ethereum: undefined }]) {
     const page = await start("createWalletWithChainChoice", wallets, "bitcoin");
     assert.equal(await answer(page, "bitcoin"), "Add a wallet: bitcoin");
@@ -84,7 +84,7 @@ test("a list that is missing, or a part of it, doesn't count as no wallets", asy
   }
 });
 
-test("a dismissed question ends it all", async () => {
+test("dismissing a question ends the whole flow", async () => {
   const ways = [
     (page: Page) => page.keyboard.press("Escape"),
     (page: Page) => page.mouse.click(5, 5),

@@ -20,7 +20,7 @@ const intent: SwapIntent = {
   payoutAddress: "ZxExample",
 };
 
-test("an action on another chain travels with the way back", async () => {
+test("an action on another chain carries the way back", async () => {
   const page = await open({ answers: { openChain: { ok: true } } });
   const seen = await page.evaluate(async () => {
     await chainSwitch.switchChainWithIntent("monero", "create");
@@ -45,7 +45,7 @@ test("an action on another chain travels with the way back", async () => {
   });
 });
 
-test("an action on the chain that is shown has no way back", async () => {
+test("an action on the current chain has no way back", async () => {
   const page = await open({ answers: { openChain: { ok: true } } });
   const stored = await page.evaluate(async () => {
     document.documentElement.dataset.chain = "bitcoin";
@@ -55,7 +55,7 @@ test("an action on the chain that is shown has no way back", async () => {
   assert.equal(stored, null);
 });
 
-test("a note is gone once any page has read it", async () => {
+test("reading a saved action removes it, whichever page it is for", async () => {
   const page = await open();
   for (const note of ["bitcoin:create", "monero", ""]) {
     const seen = await page.evaluate((text) => {
@@ -66,7 +66,7 @@ test("a note is gone once any page has read it", async () => {
   }
 });
 
-test("a refused change of page leaves no veil, now or on the next page", async () => {
+test("a refused change of page leaves no veil, neither now nor on the next page", async () => {
   const page = await open({ hasMotion: true });
   const seen = await page.evaluate(async () => {
     const switching = chainSwitch.switchChain("ethereum", "/wallets/main.ethw");
@@ -77,7 +77,7 @@ test("a refused change of page leaves no veil, now or on the next page", async (
   assert.deepEqual(seen, ["pageLeaving", "", 0, [["openChain", "ethereum", "/wallets/main.ethw"]]]);
 });
 
-test("the veil has the colour of the window below it", async () => {
+test("the veil has the same colour as the window behind it", async () => {
   for (const theme of ["dark", "light"]) {
     const page = await openPage("bitcoin/index.html", { storage: { "qw.theme.pref": theme } });
     const [veil, ground] = await page.evaluate(() =>
@@ -89,7 +89,7 @@ test("the veil has the colour of the window below it", async () => {
   }
 });
 
-test("a half-filled swap is honoured by its chain for five minutes", async () => {
+test("a chain takes over a half-filled swap for five minutes", async () => {
   const page = await open({ answers: { openChain: { ok: true } } });
   const readAfter = (ms: number, reader: "ethereum" | "bitcoin") =>
     page.evaluate(
@@ -110,7 +110,7 @@ test("a half-filled swap is honoured by its chain for five minutes", async () =>
   assert.deepEqual(await readAfter(0, "bitcoin"), [null, null]);
 });
 
-test("without page storage the pages still change", async () => {
+test("changes pages even without page storage", async () => {
   const page = await open({ answers: { openChain: { ok: true } } });
   const seen = await page.evaluate(async () => {
     Object.defineProperty(globalThis, "localStorage", {

@@ -16,17 +16,17 @@ Object.assign(globalThis, {
 
 beforeEach(() => browser.clear());
 
-/** Lets the page hear of every write. */
+/** Waits until every write has been confirmed to the page. */
 const settle = () => new Promise(setImmediate);
 
-test("what the browser had is taken over once", async () => {
+test("moves an item out of the browser's storage once", async () => {
   browser.set(KEY, "earlier");
   await startWithKeptItems();
   assert.equal(readItem(KEY), "earlier");
   await settle();
   assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["earlier", 0]);
 
-  // The browser's removal may not have reached the disk.
+  // The removal from the browser's storage may not have reached the disk.
   browser.set(KEY, "earlier");
   await startWithKeptItems({ [KEY]: "newer" });
   assert.equal(readItem(KEY), "newer");
@@ -34,7 +34,7 @@ test("what the browser had is taken over once", async () => {
   assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["newer", 0]);
 });
 
-test("what can't be taken over stays in the browser for the next start", async () => {
+test("an item that can't be moved stays in the browser for the next start", async () => {
   await startWithKeptItems();
   keptOnDisk.isFull = true;
   browser.set(KEY, "earlier");
@@ -47,7 +47,7 @@ test("what can't be taken over stays in the browser for the next start", async (
   assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["earlier", 0]);
 });
 
-test("changes that come together all stay, but for one that can't be kept", async () => {
+test("keeps simultaneous changes, except for one that can't be saved", async () => {
   await startWithKeptItems();
   const record = createKeptRecord<number>(KEY);
   await Promise.all(["a", "b", "c"].map((name, at) => record.change((all) => all.set(name, at))));
@@ -59,7 +59,7 @@ test("changes that come together all stay, but for one that can't be kept", asyn
   assert.deepEqual(keptOnDisk.read(KEY), { a: 0, c: 2 });
 });
 
-test("what can't be read is never written over, and is there again after a later read", async () => {
+test("never overwrites an unreadable item, and has it again once it can be read", async () => {
   const kept = JSON.stringify({ a: 1 });
   await startWithKeptItems({ [KEY]: kept });
   const record = createKeptRecord<number>(KEY);

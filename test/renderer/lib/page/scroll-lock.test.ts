@@ -19,7 +19,7 @@ async function open(): Promise<Page> {
   return page;
 }
 
-/** Where the page stands when the next frame is painted, and whether it is held there. */
+/** The page's position at the next paint, and whether scrolling is locked. */
 const look = (page: Page) =>
   page.evaluate(
     () =>
@@ -31,7 +31,7 @@ const look = (page: Page) =>
       ),
   );
 
-test("the page stands still behind dialogs and overlays, and stays where it was", async () => {
+test("the page doesn't scroll behind dialogs and overlays, and keeps its position", async () => {
   const page = await open();
   assert.deepEqual(await look(page), [-700, false]);
   const run = (action: string) => page.evaluate(action).then(() => look(page));
@@ -46,7 +46,7 @@ test("the page stands still behind dialogs and overlays, and stays where it was"
   assert.deepEqual(await run("one.remove()"), [-700, false]);
 });
 
-test("the page is held before the first frame that shows the dialog", async () => {
+test("locks scrolling before the first frame that shows the dialog", async () => {
   const page = await open();
   const isHeld = await page.evaluate(
     () =>

@@ -32,7 +32,7 @@ const shown = (page: Page) =>
 const setScheme = (page: Page, value: string) =>
   page.emulateMediaFeatures([{ name: "prefers-color-scheme", value }]);
 
-test("an unknown stored preference follows the system, and follows it live", async () => {
+test("with an unknown saved preference the page follows the system, also when that changes", async () => {
   const page = await open({ storage: { "qw.theme.pref": "sepia" }, scheme: "light" });
   assert.equal(await shown(page), "light by system, stored system");
   await setScheme(page, "dark");
@@ -41,7 +41,7 @@ test("an unknown stored preference follows the system, and follows it live", asy
   assert.deepEqual(await page.evaluate(() => heard), ["dark by system"]);
 });
 
-test("the toggle makes an explicit choice that the system no longer changes", async () => {
+test("the toggle sets an explicit theme, which the system no longer changes", async () => {
   const page = await open({ scheme: "dark" });
   assert.equal(await page.evaluate(() => theme.toggleTheme()), "light");
   assert.equal(await shown(page), "light by light, stored light");
@@ -51,7 +51,7 @@ test("the toggle makes an explicit choice that the system no longer changes", as
   assert.deepEqual(await page.evaluate(() => heard), ["light by light"]);
 });
 
-test("scrollbars are rebuilt only when the theme on screen changes", async () => {
+test("rebuilds the scrollbars only when the visible theme changes", async () => {
   const page = await open({ scheme: "dark" });
   const rebuilds = await page.evaluate(() =>
     (["dark", "system", "light"] as const).map((preference) => {

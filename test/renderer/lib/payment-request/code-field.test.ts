@@ -7,7 +7,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const codes: typeof fieldModule;
 declare global {
-  /** What the field's listeners have seen. */
+  /** The events that reached the field's listeners. */
   var seen: string[];
 }
 
@@ -16,7 +16,7 @@ const CODE = `bitcoin:${ADDRESS}?amount=0.5`;
 const FOREIGN = "litecoin:LAb";
 const REFUSAL = "This code is for Litecoin, but this field needs a Bitcoin address.";
 
-/** A page with a field for Bitcoin addresses and another one. */
+/** A page with a field for Bitcoin addresses and a plain one. */
 async function open(): Promise<Page> {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/payment-request/code-field.ts", "codes");
@@ -40,7 +40,7 @@ const read = (page: Page) =>
     document.querySelector("#refusal")!.textContent,
   ]);
 
-/** Drags a text from the page into the field. */
+/** Drags text from the page into the field. */
 async function drop(page: Page, text: string): Promise<void> {
   await page.evaluate((dragged) => {
     document.body.insertAdjacentHTML("beforeend", `<p id="dragged"></p>`);
@@ -60,7 +60,7 @@ async function drop(page: Page, text: string): Promise<void> {
   await page.mouse.up();
 }
 
-test("a code fills the field however it comes, and no half of it shows", async () => {
+test("a code fills the field however it is entered, and never shows half-read", async () => {
   const ways: Record<string, (page: Page, text: string) => Promise<void>> = {
     pasted: (page, text) => paste(page, "address", text),
     dropped: drop,
@@ -87,12 +87,12 @@ test("a code fills the field however it comes, and no half of it shows", async (
   }
 });
 
-test("a code replaces what stands in the field, and other texts stay as they are", async () => {
+test("a code replaces the field's text, and other texts stay as they are", async () => {
   const page = await open();
   await paste(page, "address", "@alice");
   await page.focus("#next");
   assert.deepEqual(await read(page), ["@alice", ""]);
-  // The cursor stands behind the alias, and the code isn't added to it.
+  // The cursor is behind the alias, and the code still replaces it instead of being appended.
   await paste(page, "next", CODE);
   await page.$eval("#next", (field) => (field as HTMLInputElement).select());
   await page.keyboard.press("KeyC", { commands: ["Copy"] });

@@ -17,7 +17,7 @@ function scan(code: string, target?: ScanTarget): string {
   return verdict.error ?? `${verdict.address}|${verdict.memo}`;
 }
 
-test("a code fills the fields that its address fits", () => {
+test("a code fills a field that its address fits", () => {
   const cases: [code: string, target: ScanTarget | undefined, address: string, memo?: string][] = [
     [`ethereum:${evm}`, { network: "bsc", kind: "swap" }, evm],
     [monero, { network: "BTC", kind: "send" }, monero],
@@ -34,7 +34,7 @@ test("a code fills the fields that its address fits", () => {
   }
 });
 
-test("the user learns why a code doesn't fit", () => {
+test("explains why a code doesn't fit", () => {
   const wrongChain = (code: string, needed: string) =>
     `This code is for ${code}, but this field needs ${needed} address.`;
   const cases: [code: string, target: ScanTarget, sentence: string][] = [
@@ -61,7 +61,7 @@ test("the user learns why a code doesn't fit", () => {
   for (const [code, target, sentence] of cases) assert.equal(scan(code, target), sentence);
 });
 
-test("an Ethereum code is paid on the chain that it names", () => {
+test("an Ethereum code is paid only on the chain that it names", () => {
   const [polygon, unknown] = [`ethereum:${evm}@137`, `ethereum:${evm}@4242`];
   const token = `ethereum:${evm}@137/transfer?address=${evm}&uint256=1`;
   const wallet = { network: "ETH", kind: "send", chainId: 1 } as const;
@@ -86,7 +86,7 @@ test("an Ethereum code is paid on the chain that it names", () => {
   }
 });
 
-test("a typed address is refused only where it surely belongs to another network", () => {
+test("refuses a typed address only if it certainly belongs to another network", () => {
   const cases: [text: string, network: string, owner: string][] = [
     [evm, "ZANO", "Ethereum or a network like it"],
     [`bc1q${"0".repeat(38)}`, "ZANO", "Bitcoin"],
@@ -103,7 +103,7 @@ test("a typed address is refused only where it surely belongs to another network
   }
 });
 
-test("swaps pay out to whole mainnet addresses only", () => {
+test("swaps pay out only to complete mainnet addresses", () => {
   const shapes: Record<string, string[]> = {
     ZANO: [`Zx${"a".repeat(95)}`, `aiZ${"a".repeat(88)}`, `gwZ${"a".repeat(54)}`],
     XMR: [monero, `8B${"a".repeat(93)}`, `4${"a".repeat(105)}`],

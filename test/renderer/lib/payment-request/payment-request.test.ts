@@ -23,7 +23,7 @@ const asset = "AB".repeat(32);
 const evm = `0x${"aB".repeat(20)}`;
 const contract = `0x${"Cd".repeat(20)}`;
 
-/** Every field that a case doesn't name is at its default. */
+/** A field that a case doesn't name has its default value. */
 function check(cases: [code: string, expected: Partial<ParsedPaymentRequest>][]): void {
   for (const [code, expected] of cases) {
     const [scheme] = /^[a-z]+(?=:)/i.exec(code) ?? [];
@@ -32,7 +32,7 @@ function check(cases: [code: string, expected: Partial<ParsedPaymentRequest>][])
   }
 }
 
-test("a text without a scheme is an address", () => {
+test("text without a scheme is an address", () => {
   check([
     ["  ", {}],
     [" @alice ", { address: "@alice" }],
@@ -59,7 +59,7 @@ test("zano, monero, tron and unknown schemes", () => {
   ]);
 });
 
-test("bitcoin and bitcoincash: the network's spelling, and no unknown requirement", () => {
+test("bitcoin and bitcoincash: restores the network's spelling, and refuses unknown requirements", () => {
   const bitcoin = { coin: "bitcoin" } as const;
   const cash = { coin: "bitcoinCash" } as const;
   const refused = { problem: "unsupportedRequirement" } as const;
@@ -78,7 +78,7 @@ test("bitcoin and bitcoincash: the network's spelling, and no unknown requiremen
   ]);
 });
 
-test("ethereum: plain payments, token transfers, and nothing else", () => {
+test("ethereum: reads plain payments and token transfers, and nothing else", () => {
   const coin = "ethereum" as const;
   const token = { coin, address: evm, assetId: `ethereum:${contract.toLowerCase()}` };
   check([
@@ -86,7 +86,7 @@ test("ethereum: plain payments, token transfers, and nothing else", () => {
     [`ethereum:${evm}@0x89`, { coin, chainId: 137, address: evm }],
     [`ethereum:${evm}@polygon?value=1`, { coin, problem: "malformed" }],
     [`ethereum:${evm}?value=1e60&amount=3`, { coin, address: evm, amount: "3" }],
-    // Part of a wei, and less than nothing: the address alone would be less than the code says.
+    // A fraction of a wei and a negative amount: ignoring them would lose part of what the code asks for.
     [`ethereum:${evm}?value=1.55e1`, { coin, problem: "invalidAmount" }],
     [`ethereum:${evm}?value=-1`, { coin, problem: "invalidAmount" }],
     [
@@ -102,7 +102,7 @@ test("ethereum: plain payments, token transfers, and nothing else", () => {
   ]);
 });
 
-test("ton: amounts are nanotons, and comments are memos", () => {
+test("ton: reads amounts in nanotons, and comments as memos", () => {
   check([
     [
       "ton://transfer/EQab?amount=1500&text=Hello%20there",
@@ -112,7 +112,7 @@ test("ton: amounts are nanotons, and comments are memos", () => {
   ]);
 });
 
-test("web links count when they name a destination, and only one host means Zano", () => {
+test("reads web links that name a destination, and only one host means Zano", () => {
   check([
     [
       `https://${ZANO_PAY_HOST}/?address=ZxA&amount=1`,
@@ -126,7 +126,7 @@ test("web links count when they name a destination, and only one host means Zano
   ]);
 });
 
-test("zcash: read whole or refused", () => {
+test("zcash: reads a code completely or refuses it", () => {
   const coin = "zcash" as const;
   const encode = (bytes: string | number[]) => Buffer.from(bytes as string).toString("base64url");
   const u1 = "u1abc";

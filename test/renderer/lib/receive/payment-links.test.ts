@@ -4,7 +4,7 @@ import { BIP21 } from "../../../../app/renderer/bitcoin/receive/index.js";
 import { buildPaymentLink } from "../../../../app/renderer/lib/receive/described-request.js";
 import { MONERO_LINK } from "../../../../app/renderer/monero/receive/index.js";
 
-test("a payment link holds what was asked for, and nothing else", () => {
+test("a payment link contains what the user asked for, and nothing else", () => {
   const cases = [
     ["", "", "", ""],
     ["0", " ", "", ""],
@@ -13,7 +13,7 @@ test("a payment link holds what was asked for, and nothing else", () => {
     ["0.123456789", "", "", "amount=0.12345679"],
     ["20999999.9769", "", "", "amount=20999999.97690000"],
     ["", " Tom & Ann ", "", "label=Tom%20%26%20Ann"],
-    // Cut in the middle of a letter by the field's length.
+    // The field's length limit can cut a character in half.
     ["", "", "\u{1F600}".slice(0, 1), "message=%EF%BF%BD"],
   ] as const;
   for (const [amount, name, description, query] of cases) {

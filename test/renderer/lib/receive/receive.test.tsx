@@ -9,13 +9,13 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const receiving: typeof receiveModule;
 declare global {
   var receive: ReturnType<typeof receiveModule.createReceive>;
-  /** By the text that a code was asked for. */
+  /** Answers the pending request for a text's code. */
   var answerQr: Record<string, (answer: object) => void>;
 }
 
 let page: Page;
 
-/** A page whose links can also ask without an amount, and whose codes are answered by the test. */
+/** A page whose links may leave the amount out, and whose QR codes come from the test. */
 beforeEach(async () => {
   page = await openPage("start/get-started.html");
   await loadModule(page, "lib/receive/receive.tsx", "receiving");
@@ -55,7 +55,7 @@ const code = () =>
     frame.classList.contains("loading"),
   ]);
 
-test("the code is the one asked for last, or none", async () => {
+test("shows the code that was requested last, or none", async () => {
   await show("first");
   await show("second");
   await answer("bitcoin:second", { ok: true, dataUrl: "data:,2" });
@@ -73,7 +73,7 @@ test("the code is the one asked for last, or none", async () => {
   assert.deepEqual(await code(), [null, false]);
 });
 
-test("the caption names what is asked for, and only that", async () => {
+test("the caption names the requested amount, and nothing else", async () => {
   const cases = [
     ["", "", "Scan to send BTC"],
     ["", "John", "Scan to send BTC"],

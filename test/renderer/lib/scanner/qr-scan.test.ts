@@ -9,15 +9,15 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const qrScan: typeof pageModule;
 declare global {
   var target: ScanTarget;
-  /** The name of the error with which the camera refuses, if it does. */
+  /** The name of the error that the camera throws; empty if it works. */
   var refusal: string;
   var tracks: MediaStreamTrack[];
 }
 
 interface Setting {
-  /** Before the camera. */
+  /** The text of the code in front of the camera. */
   code: string;
-  /** What the system says about the camera. */
+  /** The system's permission for the camera. */
   access: string;
   refusal: string;
   storage: Record<string, string>;
@@ -26,7 +26,7 @@ interface Setting {
 const BITCOIN = "bc1qar0srrr7xfkvy5l643lydnw9re59gtzzwf5mdq";
 const TON = "UQBKgXCNLPexWhs2L79kiARR1phGH1LwXxRbNsCFF9doc2lN";
 
-/** The page has two fields, and the scanner of the first one has just been opened. */
+/** A page with two fields, where the scanner of the first one has just been opened. */
 async function open(scanTarget: ScanTarget, setting: Partial<Setting> = {}): Promise<Page> {
   const { code = "not an address", access = "unknown", refusal = "", storage } = setting;
   holdUp(code);
@@ -63,7 +63,7 @@ const waitUntilStopped = (page: Page) =>
 const values = (page: Page) => page.$$eval("input", (inputs) => inputs.map(({ value }) => value));
 const cameras = (page: Page) => page.evaluate(() => tracks.map(({ readyState }) => readyState));
 
-/** What the dialog says in place of the picture, and the buttons it offers. */
+/** The dialog's message in place of the picture, and its buttons. */
 async function readProblem(page: Page): Promise<string[]> {
   await page.waitForSelector("#qrScanDialog .primary");
   return page.$$eval("#qrScanDialog :is(.scanMessage p, button)", (elements) =>
@@ -71,7 +71,7 @@ async function readProblem(page: Page): Promise<string[]> {
   );
 }
 
-test("a code for another chain is explained, and the right one fills the field", async () => {
+test("explains a code for another chain, and fills the field from the right one", async () => {
   const code = `bitcoin:${BITCOIN.toUpperCase()}?amount=1`;
   const page = await open({ network: "XMR", kind: "send" }, { code });
   const status = await page.waitForSelector("#qrScanDialog [data-tone=warn]");
@@ -89,12 +89,12 @@ test("a code for another chain is explained, and the right one fills the field",
   assert.deepEqual(await values(page), [BITCOIN, ""]);
   await waitUntilStopped(page);
   assert.equal(await page.evaluate(() => document.activeElement!.id), "address");
-  // The system's own switch comes before the camera.
+  // The system's own permission is checked before the camera is started.
   const requested = await page.evaluate(() => requests.map(([name]) => name));
   assert.deepEqual(requested, ["cameraAccess", "getUserMedia", "input"]);
 });
 
-test("a payout's memo comes with its address", async () => {
+test("fills in a payout's memo along with its address", async () => {
   const code = `ton://transfer/${TON}?text=order%207`;
   const page = await open({ network: "TON", kind: "swap" }, { code });
   await waitUntilClosed(page);
@@ -111,7 +111,7 @@ test("a payout's memo comes with its address", async () => {
   assert.deepEqual(await scanAgain(), [TON, "typed"]);
 });
 
-test("the camera stops however the dialog closes, and the next scan can begin", async () => {
+test("the camera stops however the dialog closes, and can be used again", async () => {
   const page = await open({});
   const ways = [
     () => page.keyboard.press("Escape"),
@@ -129,7 +129,7 @@ test("the camera stops however the dialog closes, and the next scan can begin", 
   await page.keyboard.press("Escape");
   await waitUntilStopped(page);
 
-  // This camera comes when the dialog has closed already.
+  // This camera starts only after the dialog has closed.
   await page.evaluate(() => {
     const { mediaDevices } = navigator;
     const getUserMedia = mediaDevices.getUserMedia.bind(mediaDevices);
@@ -148,7 +148,7 @@ test("the camera stops however the dialog closes, and the next scan can begin", 
   await waitUntilStopped(page);
 });
 
-test("a camera that can't be had is explained, and can be tried again", async () => {
+test("explains why the camera doesn't start, and can try again", async () => {
   const cases = [
     ["NotAllowedError", /^Camera access is turned off/],
     ["OverconstrainedError", /^No camera found/],
@@ -174,7 +174,7 @@ test("a camera that can't be had is explained, and can be tried again", async ()
   assert.deepEqual(await cameras(page), ["ended"]);
 });
 
-test("where the system forbids the camera, it is not tried", async () => {
+test("doesn't try a camera that the system forbids", async () => {
   const page = await open({}, { access: "denied" });
   const [text, ...buttons] = await readProblem(page);
   assert.match(text!, /^Camera access is turned off/);
@@ -182,7 +182,7 @@ test("where the system forbids the camera, it is not tried", async () => {
   assert.deepEqual(await page.evaluate(() => requests), [["cameraAccess"]]);
 });
 
-test("a remembered camera is a wish, a chosen one an order", async () => {
+test("falls back from a remembered camera, but not from one that the user has chosen", async () => {
   const page = await open({}, { storage: { qrScanCameraId: "unplugged" } });
   await waitUntilLive(page);
   assert.equal(await page.$("#qrScanDialog .field:not([hidden])"), null);
@@ -212,7 +212,7 @@ test("a remembered camera is a wish, a chosen one an order", async () => {
   assert.equal(await page.evaluate(() => localStorage.getItem("qrScanCameraId")), "second");
 });
 
-test("the button can be used whenever the field can", async () => {
+test("the button is enabled whenever its field is", async () => {
   const page = await open({}, { access: "denied" });
   const seen = await page.evaluate(async () => {
     const input = document.querySelector("input")!;

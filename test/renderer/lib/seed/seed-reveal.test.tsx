@@ -12,7 +12,7 @@ declare const seedReveal: typeof revealModule;
 declare const pageSession: typeof sessionModule;
 declare global {
   var session: ReturnType<typeof sessionModule.createSession>;
-  /** Lets the main process answer what it was asked last. */
+  /** Answers the main process's pending request. */
   var answerSeed: (answer: object | Error) => void;
   var copied: string[];
 }
@@ -25,7 +25,7 @@ const SECRETS = [
 const VALUES = { seed: " abandon  ability able\n", address: "bc1q", derivation: "m/84'" };
 let page: Page;
 
-/** A page whose main process wants to see the password before it hands out a seed. */
+/** A page whose main process checks the password before it returns a seed. */
 beforeEach(async () => {
   page = await openPage("start/get-started.html");
   await loadModule(page, "lib/session/session.ts", "pageSession");
@@ -79,7 +79,7 @@ async function confirm(): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-test("the main process has the last word on the password", async () => {
+test("the main process decides whether the password is right", async () => {
   await press("btnViewSeed");
   assert.equal(await textOf("settingsLog"), "Unlock this wallet before viewing the seed phrase.");
   assert.equal(await openDialog(), "none");
@@ -127,7 +127,7 @@ test("the panel's secrets can be copied until it closes", async () => {
   assert.ok(await page.$("#skPassphraseNote[hidden]"));
 });
 
-test("the secrets never show over a locked page", async () => {
+test("never shows the secrets over a locked page", async () => {
   async function reveal(): Promise<void> {
     await unlock();
     await press("btnViewSeed");

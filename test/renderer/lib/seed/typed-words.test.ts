@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { readTypedWords } from "../../../../app/renderer/lib/seed/typed-words.js";
 
-test("the numbers of a numbered list are no words", () => {
+test("ignores the numbers of a numbered list", () => {
   const lists = [
     "1. Abandon 2. ability 3. able",
     "1.abandon, 2.ability, 3.able.",
@@ -14,6 +14,6 @@ test("the numbers of a numbered list are no words", () => {
   for (const list of lists) {
     assert.deepEqual(readTypedWords(list), ["abandon", "ability", "able"], list);
   }
-  // A mistyped word stays whole, so that its place in the phrase can be named.
+  // A mistyped word stays whole, so that an error can name its position in the phrase.
   assert.deepEqual(readTypedWords("1. aband0n 2. 4bility"), ["aband0n", "4bility"]);
 });

@@ -5,7 +5,7 @@ import { extractSeedWords } from "../../../../app/renderer/lib/seed/zano-seed.js
 const words = (count: number, first = "a") =>
   Array.from({ length: count }, (_, index) => first + "bcdefghij"[index % 9]).join(" ");
 
-test("a seed is found only where there is no doubt about it", () => {
+test("finds a seed only if there is no doubt about it", () => {
   const seed = words(25);
   const cases: [name: string, output: string, found: string][] = [
     ["among status lines", `Opened wallet: ZxA1\r\n${seed}\r\nBalance: 0.0\n`, seed],

@@ -9,7 +9,7 @@ import {
 
 const dollars = { usdMode: true, ticker: "ZANO", priceUsd: 8.12 };
 
-test("what is typed is read exactly, dollars at the price of the moment", () => {
+test("reads a typed amount exactly, and dollars at the current price", () => {
   const cases = [
     [{ text: " 0.000000000001 " }, 1n],
     [{ text: "98765432109.123456789012" }, 98_765_432_109_123_456_789_012n],
@@ -30,13 +30,13 @@ test("what is typed is read exactly, dollars at the price of the moment", () => 
   }
 });
 
-test("an amount is held to the maximum, and dollars never buy more than it", () => {
+test("limits an amount to the maximum, and never lets dollars buy more than it", () => {
   const maxAtomic = 10n ** 12n;
   assert.equal(clampAmountText({ text: "1.000000000001", maxAtomic }), "1");
   assert.equal(clampAmountText({ text: "1", maxAtomic }), null);
   assert.equal(clampAmountText({ text: "lots", maxAtomic }), null);
   assert.equal(clampAmountText({ text: "5" }), null);
-  // While everything is pending, there is no maximum to put in place of the text.
+  // While all coins are pending, there is no maximum to replace the text with.
   assert.equal(clampAmountText({ text: "25", maxAtomic: 0n }), null);
   assert.equal(clampAmountText({ ...dollars, text: "25", maxAtomic: 1n }), null);
 
@@ -51,7 +51,7 @@ test("an amount is held to the maximum, and dollars never buy more than it", () 
   assert.equal(clampAmountText({ ...dollars, text: "99", maxAtomic, priceUsd: null }), null);
 });
 
-test("a notch of the wheel is a hundredth, within zero and the maximum", () => {
+test("a step of the wheel is a hundredth, between zero and the maximum", () => {
   const cases = [
     [{ text: "", up: true }, "0.01"],
     [{ text: "", up: false }, "0"],
@@ -64,7 +64,7 @@ test("a notch of the wheel is a hundredth, within zero and the maximum", () => {
   for (const [field, expected] of cases) assert.equal(stepAmountText(field), expected);
 });
 
-test("commas stand between the thousands of the whole part only", () => {
+test("groups thousands in the whole part only", () => {
   const texts = ["123", "1234", "1234567.1234567", "0.0001"].map(groupThousands);
   assert.deepEqual(texts, ["123", "1,234", "1,234,567.1234567", "0.0001"]);
 });

@@ -16,7 +16,7 @@ const payment = { wallet: "/w/a.zan", recipient: "ZxRecipient", assetId: "a1" };
 
 beforeEach(() => startWithKeptItems());
 
-test("only a payment to the same recipient, in the same asset, from the same wallet is a repeat", async () => {
+test("a repeat has the same recipient, asset and wallet", async () => {
   for (const amount of ["5 qUSD", "7 qUSD", "5 qUSD"]) {
     await rememberUnknownSend({ ...payment, amount });
   }
@@ -33,9 +33,9 @@ test("only a payment to the same recipient, in the same asset, from the same wal
   assert.deepEqual(findUnknownSends(payment), ["5 qUSD", "7 qUSD"]);
 });
 
-test("a payment is noted before it leaves, until its outcome is known", async () => {
+test("records a payment before sending it, until its outcome is known", async () => {
   const attempt = { ...payment, amount: "5 qUSD" };
-  /** What a start finds after a crash. */
+  /** The unknown payments that a start finds after a crash. */
   const findAfterCrash = async () => {
     await loadKeptItems();
     return findUnknownSends(payment);
@@ -51,12 +51,12 @@ test("a payment is noted before it leaves, until its outcome is known", async ()
   await assert.rejects(payNoted({ ...payment, amount: "7 qUSD" }, refused));
   assert.deepEqual(await findAfterCrash(), ["5 qUSD"]);
 
-  // The user saw the warning and went on.
+  // The user saw the warning and sent the payment anyway.
   await payNoted({ ...payment, amount: "7 qUSD" }, async () => {});
   assert.deepEqual(await findAfterCrash(), []);
 });
 
-test("a payment that can't be noted stays here", async () => {
+test("doesn't send a payment that can't be recorded", async () => {
   keptOnDisk.isFull = true;
   let isPaid = false;
   const paying = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
@@ -69,7 +69,7 @@ test("a payment that can't be noted stays here", async () => {
   assert.equal(isPaid, false);
 });
 
-test("nobody is warned of a payment for ever", async (t) => {
+test("stops warning of a payment after a month", async (t) => {
   await rememberUnknownSend({ ...payment, amount: "5 qUSD" });
   const day = 24 * 60 * 60_000;
   t.mock.timers.enable({ apis: ["Date"], now: Date.now() + 29 * day });
@@ -80,7 +80,7 @@ test("nobody is warned of a payment for ever", async (t) => {
   assert.equal(Object.keys(keptOnDisk.read("zuderud_eviduv_unknown_sends")).length, 1);
 });
 
-test("the warning names every amount, and a long recipient by its ends", () => {
+test("the warning names every amount, and shortens a long recipient", () => {
   const recipient = `Zx1234${"5".repeat(20)}abcdef`;
   assert.equal(
     repeatSendWarning({ amounts: ["1 ZANO"], recipient: "12345678901234567890" }),

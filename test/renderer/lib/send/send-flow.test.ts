@@ -10,7 +10,7 @@ import {
 
 const yes = async () => true;
 
-/** A page with one payment in its form, and what the flow asks of it, in order. */
+/** A page with one payment in its form, and the flow's calls to it in order. */
 function setUp(t: TestContext, answer: () => Promise<SendResult | undefined> = async () => ({})) {
   t.mock.method(console, "warn", () => {});
   const events: string[] = [];
@@ -44,7 +44,7 @@ function setUp(t: TestContext, answer: () => Promise<SendResult | undefined> = a
   return { flow, page, events };
 }
 
-test("a confirmation is paid once, whatever is pressed meanwhile", async (t) => {
+test("pays a confirmation once, whatever is pressed meanwhile", async (t) => {
   let settle: (result: SendResult) => void;
   const { flow, page, events } = setUp(t, () => new Promise((resolve) => (settle = resolve)));
   page.readForm = () => "repeat";
@@ -65,7 +65,7 @@ test("a confirmation is paid once, whatever is pressed meanwhile", async (t) => 
   ]);
 });
 
-test("a send ends in one outcome", async (t) => {
+test("every send ends in exactly one outcome", async (t) => {
   const cases = [
     [{ txId: "ab" }, "sent payment [object Object]"],
     [{ txId: "" }, "say nobody knows,unknown"],
@@ -83,7 +83,7 @@ test("a send ends in one outcome", async (t) => {
   }
 });
 
-test("what goes wrong after a payment doesn't make it look failed", async (t) => {
+test("an error after a payment doesn't make it look failed", async (t) => {
   const { flow, page, events } = setUp(t, async () => ({ txId: "ab" }));
   page.sent = () => {
     throw new Error("An element is missing");
@@ -93,7 +93,7 @@ test("what goes wrong after a payment doesn't make it look failed", async (t) =>
   assert.deepEqual(events.slice(3), ["sending false"]);
 });
 
-test("without the password, or after the session, nothing is paid", async (t) => {
+test("pays nothing without the password or after the session", async (t) => {
   const { flow, events } = setUp(t);
   flow.offer("payment");
   await flow.confirm(async () => false);
@@ -114,7 +114,7 @@ test("without the password, or after the session, nothing is paid", async (t) =>
   );
 });
 
-test("a lock before the payment is handed over stops it, and the next session is told", async (t) => {
+test("a lock stops a payment that hasn't been handed over, and the next session says so", async (t) => {
   const { flow, page, events } = setUp(t);
   const { send } = page;
   page.send = async (payment, options) => {
@@ -126,7 +126,7 @@ test("a lock before the payment is handed over stops it, and the next session is
   const said = () => events.filter((event) => event === `say ${SESSION_ENDED_TEXT}`).length;
   assert.equal(said(), 1);
   flow.abandon();
-  // The listeners after this one may still empty the form.
+  // Later listeners may still clear the form, so the message is repeated only after them.
   assert.equal(said(), 1);
   await Promise.resolve();
   assert.equal(said(), 2);
@@ -135,7 +135,7 @@ test("a lock before the payment is handed over stops it, and the next session is
   assert.equal(said(), 2);
 });
 
-test("a change of the form ends what was said of it, but not an unknown outcome", async (t) => {
+test("editing the form clears its message, but not an unknown outcome", async (t) => {
   const { flow, page, events } = setUp(t);
   page.readForm = () => {
     throw new Error("no amount");

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { createSendForm } from "../../../../app/renderer/lib/send/send-form.js";
 
-test("a session's change empties the form, even when one step fails", (t) => {
+test("a change of session clears the form, even if one step fails", (t) => {
   t.mock.method(console, "warn", () => {});
   const field = { value: "ZxRecipient" };
   Object.assign(globalThis, { document: { getElementById: (id: string) => id === "a" && field } });

@@ -6,7 +6,7 @@ import {
 } from "../../../../app/contract/error-marks.js";
 import { withoutSendOutcomeToken } from "../../../../app/renderer/lib/send/send-outcome.js";
 
-test("the mark of a lost reply is taken out of a text for the user", () => {
+test("removes the marker of a lost reply from a text for the user", () => {
   const marked = markSendOutcomeUnknown("the reply was lost");
   assert.equal(
     withoutSendOutcomeToken(`${marked}\n${SEND_OUTCOME_UNKNOWN_TOKEN}`),

@@ -12,7 +12,7 @@ const ether = {
 const bitcoin = { ...ether, ticker: "BTC", decimalPoint: 8 };
 const typed = (text: string, usdMode = false) => ({ text, usdMode });
 
-test("a comma is a decimal point, unless it may stand between thousands", () => {
+test("reads a comma as a decimal point, unless it may separate thousands", () => {
   const cases: [text: string, atomic: bigint | null][] = [
     ["1,5", 150_000_000n],
     ["0,125", 12_500_000n],
@@ -36,7 +36,7 @@ test("a comma is a decimal point, unless it may stand between thousands", () => 
   assert.throws(() => toPayable(typed("1,000", true), bitcoin), /thousands or decimals/);
 });
 
-test("dollars buy no more than eight decimals of a coin", () => {
+test("dollars buy at most eight decimals of a coin", () => {
   const cases = [
     ["100", 2000, 50_000_000_000_000_000n],
     ["100", 2345.67, 42_631_740_000_000_000n],

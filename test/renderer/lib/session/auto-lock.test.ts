@@ -38,7 +38,7 @@ beforeEach((t) => {
   });
 });
 
-test("an idle wallet locks after the minutes set, and again only after as many", async () => {
+test("locks an idle wallet after the configured minutes, and again only after as many more", async () => {
   await idleFor(5 * MINUTE_MS - 15_000);
   assert.equal(page.locks, 0);
   await idleFor(15_000);
@@ -49,7 +49,7 @@ test("an idle wallet locks after the minutes set, and again only after as many",
   assert.equal(page.locks, 2);
 });
 
-test("the user's input and a locked wallet keep the clock fresh", async () => {
+test("input restarts the countdown, and so does a locked wallet", async () => {
   for (const event of ["pointerdown", "keydown", "wheel", "mousemove"]) {
     await idleFor(4 * MINUTE_MS);
     input(event);
@@ -62,7 +62,7 @@ test("the user's input and a locked wallet keep the clock fresh", async () => {
   assert.equal(page.locks, 0);
 });
 
-test("without an open wallet the passwords that are kept for others go after the same time", async () => {
+test("without an open wallet, drops the kept passwords after the same time", async () => {
   page.isUnlocked = false;
   await idleFor(5 * MINUTE_MS - 15_000);
   assert.equal(page.forgotten, 0);
@@ -70,9 +70,9 @@ test("without an open wallet the passwords that are kept for others go after the
   assert.deepEqual([page.forgotten, page.locks], [1, 0]);
 });
 
-test("a clock that is set back puts the lock off by no more than the minutes set", async (t) => {
+test("setting the clock back delays the lock by no more than the configured minutes", async (t) => {
   t.mock.timers.setTime(12 * 60 * MINUTE_MS);
-  // It can't be told from a sleep.
+  // The jump forward looks like a sleep, so this input locks the wallet.
   input("keydown");
   page.locks = 0;
   t.mock.timers.setTime(MINUTE_MS);
@@ -80,7 +80,7 @@ test("a clock that is set back puts the lock off by no more than the minutes set
   assert.equal(page.locks, 1);
 });
 
-test("the first input after a night of sleep locks at once, also on a page that has only just started", async (t) => {
+test("the first input after a night's sleep locks at once, even on a page that has just started", async (t) => {
   await setImmediate();
   t.mock.timers.setTime(8 * 60 * MINUTE_MS);
   input("mousemove");
@@ -90,7 +90,7 @@ test("the first input after a night of sleep locks at once, also on a page that 
   assert.equal(page.locks, 1);
 });
 
-test("a user who comes back while nothing may lock isn't locked out afterwards", async () => {
+test("a user who returns while locking is blocked isn't locked out afterwards", async () => {
   page.canLock = false;
   await idleFor(10 * MINUTE_MS);
   input("pointerdown");
@@ -99,7 +99,7 @@ test("a user who comes back while nothing may lock isn't locked out afterwards",
   assert.equal(page.locks, 0);
 });
 
-test("a window that opens over a resting pointer is no input, a turned wheel is", async () => {
+test("a pointer event without movement isn't input, but turning the wheel is", async () => {
   const still = { movementX: 0, movementY: 0 };
   await idleFor(4 * MINUTE_MS);
   input("wheel", still);
@@ -110,7 +110,7 @@ test("a window that opens over a resting pointer is no input, a turned wheel is"
   assert.equal(page.locks, 1);
 });
 
-test("a payment in flight, an unread setting or none only put the lock off", async () => {
+test("a payment in flight, an unread setting or a disabled one only delays the lock", async () => {
   for (const [name, hindrance, freed] of [
     ["canLock", false, true],
     ["minutes", NaN, 5],

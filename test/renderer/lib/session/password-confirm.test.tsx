@@ -8,7 +8,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const confirmation: typeof pageModule;
 declare global {
-  /** What the page knows, and what the main process answers as soon as it is let to. */
+  /** The page's wallet, and the answer that the main process gives when the test lets it. */
   var wallet: { password: string | null; config: object; calls: string[] };
   var answerCheck: (answer: object | Error) => void;
   var first: Promise<string>;
@@ -61,7 +61,7 @@ async function enter(password: string): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-test("a locked page authorizes nothing, and a confirmation that is off is asked only by force", async () => {
+test("a locked page confirms nothing, and a disabled confirmation is asked for only if forced", async () => {
   await page.evaluate(() => {
     wallet.password = null;
     wallet.config = { spendConfirm: false };
@@ -76,7 +76,7 @@ test("a locked page authorizes nothing, and a confirmation that is off is asked 
   await open();
 });
 
-test("the main process decides which password is right", async () => {
+test("the main process decides whether the password is right", async () => {
   await ask();
   await open();
   const refusals = [
@@ -100,7 +100,7 @@ test("the main process decides which password is right", async () => {
   ]);
 });
 
-test("a prompt that was escaped leaves no grant behind", async () => {
+test("a cancelled prompt leaves no authorization behind", async () => {
   await ask();
   await open();
   await enter("right one");
@@ -110,7 +110,7 @@ test("a prompt that was escaped leaves no grant behind", async () => {
   assert.deepEqual(await page.evaluate(() => wallet.calls), [verification, "clear"]);
 });
 
-test("one prompt at a time, each with its own words", async () => {
+test("shows one prompt at a time, each with its own text", async () => {
   await ask({ title: "Turn on Companion" });
   await open();
   const title = () => page.$eval("#pwdConfirmDialogTitle", (heading) => heading.textContent);
@@ -121,7 +121,7 @@ test("one prompt at a time, each with its own words", async () => {
   assert.equal(await second(), "busy");
   assert.equal(await title(), "Turn on Companion");
 
-  // The dialog is closed at once, the answer comes with its event.
+  // The dialog closes at once, but the first prompt is answered only by the close event.
   const meanwhile = await page.evaluate(() => {
     document.querySelector<HTMLDialogElement>("#pwdConfirmDialog")!.close();
     return confirmation.askPassword({ getPassword: () => wallet.password, force: true });

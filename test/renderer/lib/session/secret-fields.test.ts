@@ -5,7 +5,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const secretFields: typeof pageModule;
 
-test("secrets last as long as their view is on screen", async () => {
+test("clears secrets when their view is left", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/session/secret-fields.ts", "secretFields");
   const seen = await page.evaluate(() => {

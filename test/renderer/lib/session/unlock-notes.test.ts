@@ -7,7 +7,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const unlockNotes: typeof pageModule;
 
-test("only settings that lower the protection are named", () => {
+test("names only settings that lower the protection", () => {
   const spend = (place: string) =>
     `“Confirm password to send” is off${place}: sending from this wallet does not ask for your password.`;
   assert.deepEqual(unlockNotesFor(null, "zano"), []);
@@ -19,7 +19,7 @@ test("only settings that lower the protection are named", () => {
   assert.equal(both[1], spend(" (set in Settings on the Zano network)"));
 });
 
-test("each showing follows the settings in force, and a failed reading shows nothing", async () => {
+test("each prompt shows the current settings, and nothing if they can't be read", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/session/unlock-notes.ts", "unlockNotes");
   const seen = await page.evaluate(async () => {

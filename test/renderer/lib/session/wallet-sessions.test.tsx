@@ -1,4 +1,4 @@
-// A page whose wallet stays open behind the prompt for another one, which Zano's does not.
+// A page that keeps its wallet open behind the prompt for another one, unlike Zano's.
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { renderToString } from "preact-render-to-string";
@@ -15,7 +15,7 @@ declare global {
     pick: (walletFile: string) => Promise<void>;
     lock: () => void;
     look: () => string;
-    /** Ends the opening under way, with an error when one is given. */
+    /** Finishes the pending unlock, with an error if one is given. */
     answer: (problem?: string) => void;
   };
 }
@@ -87,7 +87,7 @@ async function openFirst(): Promise<void> {
   assert.equal(await look(), "account first (unlocked)");
 }
 
-test("Cancel leads back to the open wallet, Switch wallet to the others", async () => {
+test("Cancel returns to the open wallet, and Switch wallet leads to the others", async () => {
   await openFirst();
   await pick(" first ");
   assert.equal(await look(), "account first (unlocked)");
@@ -100,7 +100,7 @@ test("Cancel leads back to the open wallet, Switch wallet to the others", async 
   assert.equal(await look(), "welcome first (unlocked)");
 });
 
-test("Cancel ends the attempt under way, which has closed the wallet behind the prompt", async () => {
+test("Cancel ends a running attempt, which has already closed the wallet behind the prompt", async () => {
   await openFirst();
   await pick("second");
   await unlock("another");
@@ -110,7 +110,7 @@ test("Cancel ends the attempt under way, which has closed the wallet behind the 
   assert.equal(await look(), "welcome second");
 });
 
-test("a lock behind the prompt ends the way back", async () => {
+test("after a lock behind the prompt there is no wallet to return to", async () => {
   await openFirst();
   await pick("second");
   await page.evaluate(() => wallets.lock());
@@ -119,7 +119,7 @@ test("a lock behind the prompt ends the way back", async () => {
   assert.equal(await look(), "welcome second");
 });
 
-test("one attempt runs at a time, and what a lock has ended neither opens nor complains", async () => {
+test("runs one attempt at a time, and a lock silences the one it ends", async () => {
   await pick("first");
   await unlock("");
   assert.equal(await look(), "first: Ok Password required.");
@@ -136,7 +136,7 @@ test("one attempt runs at a time, and what a lock has ended neither opens nor co
   }
 });
 
-test("letter case tells wallet files apart, except on Windows", () => {
+test("letter case distinguishes wallet files, except on Windows", () => {
   const pairs: [one: string, other: string, isSame: boolean][] = [
     ["/home/anna/a.zan", " /home/anna/a.zan", true],
     ["/home/anna/a.zan", "/home/anna/A.zan", false],

@@ -17,12 +17,12 @@ interface Choice {
   before?: "never" | "session";
   pick?: "Off" | "While app is open";
   password?: string;
-  /** What the user does with the password prompt, where one is expected. */
+  /** The user's answer to the password prompt, if one is expected. */
   answer?: "Enter" | "Escape";
-  /** Why the main process doesn't save it. */
+  /** The main process's error when saving. */
   refusal?: string;
   shows: string;
-  /** What it asks of the main process. */
+  /** The expected requests to the main process. */
   calls: string[];
 }
 
@@ -73,7 +73,7 @@ const choices: Choice[] = [
   },
 ];
 
-test("passwords are kept only for who confirms it, and the row shows what is in force", async () => {
+test("keeps passwords only after a confirmation, and shows the setting in force", async () => {
   for (const choice of choices) {
     const { name, before = "never", pick = "While app is open", password = "right one" } = choice;
     const page = await openPage("start/splash.html");

@@ -10,7 +10,7 @@ declare global {
   var told: string[];
 }
 
-test("a page tells what a choice has changed only once it is saved", async () => {
+test("reports the effect of a choice only once it is saved", async () => {
   const config = { autoLockMinutes: 7, rememberWalletAddresses: true };
   const page = await openPage("start/get-started.html", { answers: { configGet: config } });
   await loadModule(page, "lib/settings/security-rows.tsx", "securityRows");

@@ -5,7 +5,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const settingsNote: typeof pageModule;
 
-test("a row says what became of a choice until the next view is shown", async () => {
+test("a row shows the result of a choice until the next view opens", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/settings/settings-note.ts", "settingsNote");
   const seen = await page.evaluate(() => {

@@ -29,7 +29,7 @@ async function openCard() {
   };
 }
 
-test("a payment that is called off gives the keyboard back to its button", async () => {
+test("a cancelled payment returns the focus to its button", async () => {
   const { page, readFocus } = await openCard();
   await page.focus("#pay");
   await page.evaluate(async () => {
@@ -45,7 +45,7 @@ test("a payment that is called off gives the keyboard back to its button", async
   assert.equal(await readFocus(), "pay");
 });
 
-test("what the card shows next takes the keyboard over, unless the user has left the card", async () => {
+test("the card's next state takes the focus, unless the user has left the card", async () => {
   const { page, draw, readFocus } = await openCard();
   await page.focus("#leave");
   await draw(RESULT);

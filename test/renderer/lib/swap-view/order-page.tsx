@@ -1,4 +1,4 @@
-// What the tests put into a page: an order's card, and the history of swaps.
+// An order's card and the history of swaps, for the tests' page.
 import { render } from "preact";
 import type { SwapHistoryEntry } from "../../../../app/renderer/lib/swap/history-entry.js";
 import { SwapHistory } from "../../../../app/renderer/lib/swap-view/history/swap-history.js";
@@ -7,7 +7,7 @@ import { OrderView } from "../../../../app/renderer/lib/swap-view/order/order-vi
 
 export const openedOrders: string[] = [];
 
-/** An order whose deposit is paid from elsewhere. */
+/** Shows an order whose deposit is paid from another wallet. */
 export function showOrder(address: string, qrText = address): void {
   const figures: OrderFigures = {
     provider: "Exolix",
@@ -38,7 +38,7 @@ export function showOrder(address: string, qrText = address): void {
   render(<OrderView figures={figures} actions={actions} />, document.body);
 }
 
-/** The network has turned down the transaction `failedTxId`. */
+/** Shows the history; the network has rejected the transaction `failedTxId`. */
 export function showHistory(
   entries: SwapHistoryEntry[],
   walletFile = "",

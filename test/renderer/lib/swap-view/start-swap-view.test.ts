@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { openBitcoinPage } from "../../../support/bitcoin-page.js";
 import { sampleOrder } from "../swap/sample-order.js";
 
-test("an open order is followed while another view shows, and drawn once its own does", async () => {
+test("tracks an open order while another view shows, and draws it when its own opens", async () => {
   const order = sampleOrder({ startedAt: Date.now() });
   const { status } = order;
   const entry = { id: "cross:a1", kind: "cross", orderId: "a1", status, envelope: order };

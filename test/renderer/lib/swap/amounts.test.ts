@@ -13,7 +13,7 @@ import {
 } from "../../../../app/renderer/lib/swap/spendable.js";
 import { typedSwapReply } from "../../../../app/renderer/lib/swap/typed-reply.js";
 
-test("an amount of any form becomes exact decimal text, or nothing", () => {
+test("converts an amount in any notation into exact decimal text, or into nothing", () => {
   const cases: [value: unknown, text: string][] = [
     [0.1 + 0.2, "0.3"],
     [1e-7, "0.0000001"],
@@ -32,7 +32,7 @@ test("an amount of any form becomes exact decimal text, or nothing", () => {
   for (const value of none) assert.equal(plainDecimal(value), "", String(value));
 });
 
-test("a deposit is rounded to the nearest unit, and a balance is cut", () => {
+test("rounds a deposit to the nearest unit, and cuts a balance", () => {
   const cases: [amount: string, nearest: bigint | null, floor: bigint | null][] = [
     ["0.79999", 8000n, 7999n],
     ["0.00005", 1n, 0n],
@@ -47,7 +47,7 @@ test("a deposit is rounded to the nearest unit, and a balance is cut", () => {
   assert.equal(atomicFloorFromDecimal("1", 37), null);
 });
 
-test("the most that can be swapped is never said to be too much", () => {
+test("never calls the maximum itself too much", () => {
   const maxima: [atomic: bigint, decimals: number, text: string][] = [
     [987654399n, 10, "0.09876543"],
     [-5n, 8, "0"],
@@ -60,12 +60,12 @@ test("the most that can be swapped is never said to be too much", () => {
   }
   assert.equal(exceedsSpendable("0.01234568", 123456789n, 10), true);
   assert.equal(exceedsSpendable(`1${"0".repeat(70)}`, 1n, 8), true);
-  // A quote's figure has no exponent and no noise in its last digits.
+  // Figures from a quote are compared without an exponent or rounding noise.
   assert.equal(exceedsSpendable(0.1 + 0.2, 3n * 10n ** 9n, 10), false);
   for (const amount of [2e-7, 1e21]) assert.equal(exceedsSpendable(amount, 10n, 8), true);
 });
 
-test("the note names what is missing", () => {
+test("the note says what is missing", () => {
   const zano = { ticker: "ZANO", decimals: 12, maxAtomic: 0n, feeNote: "No fee." };
   const cases: [amount: string, spendable: object, note: string][] = [
     [
@@ -86,7 +86,7 @@ test("the note names what is missing", () => {
   }
 });
 
-test("one malformed field of a reply spoils none of the others", () => {
+test("a malformed field of a reply doesn't affect the others", () => {
   const cases: [reply: unknown, typed: object][] = [
     [
       { status: 5, depositAddress: "a".repeat(3000) },
@@ -121,7 +121,7 @@ test("one malformed field of a reply spoils none of the others", () => {
   for (const [reply, typed] of cases) assert.deepEqual(typedSwapReply(reply), typed);
 });
 
-test("a figure is short, and never reads as nothing where there is something", () => {
+test("shortens a figure, but never to zero", () => {
   const cases: [value: number | undefined, text: string][] = [
     [1234.567, "1,234.57"],
     [1.23456, "1.2346"],

@@ -34,7 +34,7 @@ const token = (ticker: string, name = ticker) => ({
   icon: "",
 });
 
-test("every picture of the catalogue comes with the application", () => {
+test("the application includes every picture of the catalogue", () => {
   const pictures = [...NATIVE_ZANO_ASSETS, ...CURATED_EXTERNAL_ASSETS]
     .flatMap(({ icon, glyph }) => [icon, glyph])
     .filter((url) => url !== undefined);
@@ -42,7 +42,7 @@ test("every picture of the catalogue comes with the application", () => {
   assert.deepEqual(missing, []);
 });
 
-test("a pair can be chosen when something can swap it", () => {
+test("a pair can be selected if a provider can swap it", () => {
   const cases = [
     ["QUSD:ZANO", "QUSD:ZANO", false],
     ["BTCX:ZANO", "USDT:ETH", false],
@@ -62,7 +62,7 @@ test("a pair can be chosen when something can swap it", () => {
   assert.equal(names(PINNED_ZANO_ASSETS), "ZANO ZANO, qUSD ZANO");
 });
 
-test("the stablecoins are told from the other coins", () => {
+test("tells stablecoins from other coins", () => {
   const tokens = [token("EURC"), token("USDe"), token("WM"), token("RLX", "Ripple USD")];
   const assets = [...NATIVE_ZANO_ASSETS, ...CURATED_EXTERNAL_ASSETS, ...tokens, token("WMT")];
   assert.equal(
@@ -72,8 +72,8 @@ test("the stablecoins are told from the other coins", () => {
   assert.equal(filterBy("trx", assets), "USDT TRX, TRX TRX");
 });
 
-test("the bridge's tokens join the catalogue, where its own entries stay", async (t) => {
-  t.mock.method(console, "info", () => {});
+test("adds the bridge's tokens to the catalogue without replacing its own entries", async (t) => {
+  t.mock.method(console, "log", () => {});
   t.mock.method(console, "warn", () => {});
   let asked = 0;
   const answerWith = (assets: object[] | null) => {

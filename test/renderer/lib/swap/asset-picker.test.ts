@@ -8,9 +8,9 @@ import type * as modules from "./asset-picker-modules.js";
 declare const assets: typeof modules;
 declare global {
   var picker: ReturnType<typeof modules.createAssetPicker>;
-  /** Of the general list, as they are known at the time. */
+  /** The general list's tokens known so far. */
   var tokens: modules.SwapAsset[];
-  /** What was chosen, and whether the dialog was still open then. */
+  /** The chosen assets, and whether the dialog was still open at that moment. */
   var chosen: [ticker: string, isOpen: boolean][];
 }
 
@@ -34,7 +34,7 @@ async function openPicker(chain = "zano", theme = "dark", answers = {}): Promise
   });
 }
 
-/** Each section with its assets. Those that can't be chosen are in brackets. */
+/** Each section with its assets; disabled ones are in brackets. */
 const readList = () =>
   page.$$eval(".pickerList > *", (sections) =>
     sections
@@ -50,7 +50,7 @@ const readList = () =>
 const readOpening = () => page.evaluate(() => ({ isOpen: picker.element.open, chosen }));
 const clickChip = (label: string) => page.click(`.assetTags ::-p-text(${label})`);
 
-test("what can't be swapped for the other asset is not offered, or says why it can't be chosen", async () => {
+test("hides an asset that can't be swapped for the other one, or says why it is disabled", async () => {
   await openPicker();
   const open = (nativeOnly: boolean, hideWrapped: boolean, disabledReason?: string) =>
     page.evaluate(
@@ -78,7 +78,7 @@ test("what can't be swapped for the other asset is not offered, or says why it c
   assert.deepEqual(current, ["ZANO"]);
 });
 
-test("an asset is found by its name or network, and Enter chooses the first one", async () => {
+test("finds an asset by its name or network, and Enter picks the first one", async () => {
   await openPicker();
   const cases = [
     ["tron", "All", "All assets: TRX Tron, USDT TRC20"],
@@ -96,7 +96,7 @@ test("an asset is found by its name or network, and Enter chooses the first one"
 
   await page.evaluate(() => picker.open());
   assert.match(await readList(), /^Zano Network: ZANO .*; All assets: BTC /);
-  // Nobody waits for the list before he presses Enter.
+  // Users press Enter without waiting for the list.
   await page.keyboard.type("bitcoin c");
   await page.keyboard.press("Enter");
   assert.deepEqual(await readOpening(), { isOpen: false, chosen: [["BCHX", false]] });
@@ -105,7 +105,7 @@ test("an asset is found by its name or network, and Enter chooses the first one"
   assert.deepEqual((await readOpening()).chosen.at(-1), ["qUSD", false]);
 });
 
-test("a coin without a picture of its own gets the one that is looked up, or its letter", async () => {
+test("a coin without its own picture gets a downloaded one, or its first letter", async () => {
   const dataUrl = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>";
   const readMarks = async () => {
     await page.keyboard.type("on");
@@ -122,7 +122,7 @@ test("a coin without a picture of its own gets the one that is looked up, or its
   assert.equal((await readMarks())[0], null);
 });
 
-test("the dialog closes without a choice", async () => {
+test("the dialog can be closed without a choice", async () => {
   await openPicker();
   const ways: Record<string, () => Promise<void>> = {
     "Escape with a search": async () => {
@@ -144,7 +144,7 @@ test("the dialog closes without a choice", async () => {
   }
 });
 
-test("a list of thousands is drawn as far as it is looked at", async () => {
+test("draws a list of thousands only as far as the user scrolls", async () => {
   await openPicker();
   await page.evaluate(() => {
     globalThis.tokens = Array.from({ length: 3000 }, (_, index) => {

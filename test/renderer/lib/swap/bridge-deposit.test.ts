@@ -9,7 +9,7 @@ import {
 
 const uuid = "key";
 
-/** Whether an order that knows its key since the deposit was begun stays. */
+/** Whether an order that got its key when the deposit was started is kept after this outcome. */
 async function staysAfter(end: Partial<BridgeDepositFailure> | Error): Promise<boolean> {
   const made = makeBridgeDeposit(async () => {
     assert.ok(isWorkUnattended());
@@ -21,7 +21,7 @@ async function staysAfter(end: Partial<BridgeDepositFailure> | Error): Promise<b
   return trackOrderAfterError(error, uuid);
 }
 
-test("an order stays for as long as its deposit may be paid", async () => {
+test("keeps an order as long as its deposit may still be paid", async () => {
   const lost = new Error("No answer came");
   const stays = [{ code: "TX_UNCONFIRMED", uuid }, { uuid }, lost];
   const goes = [

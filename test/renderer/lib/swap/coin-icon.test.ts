@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { getCoinIcon } from "../../../../app/renderer/lib/swap/coin-icon.js";
 
-test("an icon is asked for once under its coin's name, and again only after a failed request", async (t) => {
+test("requests an icon once per coin, and again only after a failed request", async (t) => {
   t.mock.method(console, "warn", () => {});
   const asked: string[] = [];
   let isCut = true;

@@ -16,7 +16,7 @@ const DETAILS = {
   payout: { receives: "9.95 ETH", recipient: "0xpayout", recipientMemo: "77" },
 };
 
-test("only the button says yes, to the question that is shown", async () => {
+test("only the button confirms, and only the question on screen", async () => {
   const page = await openPage("bitcoin/index.html");
   await loadModule(page, "lib/swap/confirm-deposit.tsx", "confirmDeposit");
   const open = () =>

@@ -10,7 +10,7 @@ declare global {
   var tellPage: (session: Partial<WcSessionSummary>) => void;
 }
 
-test("the dialog shows the link until the wallet agrees or the user gives up", async () => {
+test("shows the link until the wallet connects or the user cancels", async () => {
   const page = await openPage("zano/index.html");
   await loadModule(page, "lib/swap/connect-wallet.tsx", "connectWallet");
   await page.evaluate(() => {

@@ -30,7 +30,7 @@ type Page = typeof KeptItems &
 
 const script = await buildPageScript(MODULES);
 
-/** A step of a payment that the application doesn't outlive, and whether it is done by then. */
+/** The step at which the application dies, and whether the step has been done by then. */
 interface Death {
   step: "swapPayBegin" | "keptWrite" | "send" | "swapPayEnd";
   time?: number;
@@ -40,7 +40,7 @@ interface Death {
 const dir = temporaryFolder();
 const payments: string[] = [];
 
-/** Nothing but the disk is left of the application before. */
+/** Starts the application anew; only the disk is left of the one before. */
 async function startApplication(death?: Death) {
   const records = createSwapPayRecords({ dir });
   let timesLeft = death?.time ?? 1;
@@ -93,7 +93,7 @@ async function startApplication(death?: Death) {
   return { store, press, getState: () => page.depositPaymentState(store.readActive()!) };
 }
 
-test("wherever the application dies, the order is paid once at most, and knows it", async () => {
+test("pays an order once at most, wherever the application dies, and the order knows", async () => {
   mock.timers.enable({ apis: ["setTimeout"] });
   const cases: [death: Death | undefined, payments: number, state: string][] = [
     [undefined, 1, "sent"],

@@ -14,7 +14,7 @@ const linksOf = (fields: object) =>
     ({ label, url }) => `${label}: ${url}`,
   );
 
-test("a row links the transactions of both sides on their own networks", () => {
+test("links the transactions of both sides on their own networks", () => {
   const order = { networkFrom: "eth", networkTo: "BTC", payTxId: HASH };
   assert.deepEqual(linksOf({ envelope: { ...order, envelope: { payoutHash: `0x${OTHER}` } } }), [
     `Ethereum transaction: https://ethereum-explorer.example/tx/0x${HASH}`,
@@ -31,7 +31,7 @@ test("a row links the transactions of both sides on their own networks", () => {
   );
 });
 
-test("nothing but a secure address of a provider is linked", () => {
+test("links only secure addresses from a provider", () => {
   const envelope = { networkTo: "LTC", envelope: { payoutHash: HASH } };
   const links = (url: string) =>
     linksOf({ provider: "exolix", explorerUrl: url, trackingUrl: url, envelope });
@@ -44,7 +44,7 @@ test("nothing but a secure address of a provider is linked", () => {
   }
 });
 
-test("an amount is shortened for its title, and any other text stays", () => {
+test("shortens an amount for its title, and leaves any other text as it is", () => {
   const cases = [
     ["0.101567150664 ZANO", "0.1016 ZANO"],
     ["12.4 ZANO", "12.4 ZANO"],

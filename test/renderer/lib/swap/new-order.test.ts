@@ -26,7 +26,7 @@ function create(reply: object, request: Partial<AskedSwap> = {}, changes: Partia
   return { order, result: createSwapOrder(order, { ...asked, ...request }) };
 }
 
-test("an order that asks for more, pays less, or pays out elsewhere isn't opened", () => {
+test("refuses an order that asks for more, pays less, or pays out elsewhere", () => {
   const receive = { side: "receive", amount: "2", depositAmount: "50" } as const;
   const float = { rateType: "float" } as const;
   const cases: [reply: object, request: Partial<AskedSwap>, outcome: RegExp | string][] = [
@@ -88,12 +88,12 @@ test("an alias pays out to the address behind it, and the card shows both", () =
   assert.deepEqual(swapPayoutDestination(order), destination);
 });
 
-test("an order that its provider already holds a deposit for is known as paid", () => {
+test("an order whose provider already has a deposit counts as paid", () => {
   const { order } = create({ depositHash: "ab".repeat(32) });
   assert.equal(order.depositSeenAt, CREATED_AT);
 });
 
-test("what the card shows is what is paid, to the last unit", () => {
+test("the card shows the exact amount that is paid", () => {
   const deposit = { ...sampleOrder().deposit!, amount: "0.123456789" };
   const link = `bitcoin:${ADDRESS}`;
   const describe = (uri: string, assets = [BTC]) =>
@@ -117,7 +117,7 @@ test("what the card shows is what is paid, to the last unit", () => {
   }
 });
 
-test("only the payment that the order asks for is confirmed", () => {
+test("confirms only the payment that the order asks for", () => {
   const instructions = depositInstructions(sampleOrder(), [BTC]);
   const plan = {
     to: ADDRESS.toUpperCase(),

@@ -10,7 +10,7 @@ const KEY = "zuderud_eviduv_swaps";
 
 beforeEach(() => startWithKeptItems());
 
-/** What a page has after its start. */
+/** The store of a newly started page. */
 const openStore = () => createSwapOrderStore(KEY);
 
 async function restart() {
@@ -29,7 +29,7 @@ const makeOrder = (fields: Partial<SwapOrder> = {}): SwapOrder => ({
   ...fields,
 });
 
-test("an order on the card is there after a restart, with its row in the history", async () => {
+test("restores the order on the card after a restart, with its row in the history", async () => {
   const store = openStore();
   const order = makeOrder({ payTxId: null, envelope: { explorerUrl: "https://a.example/" } });
   assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: true });
@@ -47,7 +47,7 @@ test("an order on the card is there after a restart, with its row in the history
   const { id, kind, status, fromText, toText, explorerUrl } = row!;
   assert.deepEqual(
     [id, kind, status, fromText, toText, explorerUrl],
-    // A link outlives a reply without one.
+    // The link is kept even if a later reply has none.
     ["cross:a1", "cross", "exchanging", "5 ZANO", "BTC", "https://a.example/"],
   );
   assert.equal(restarted.readActive()?.status, "exchanging");
@@ -56,13 +56,13 @@ test("an order on the card is there after a restart, with its row in the history
   assert.equal(restarted.read("a1")?.rev, 2);
 });
 
-test("a copy from before another's change is turned down", async () => {
+test("refuses a copy that is older than another change", async () => {
   const store = openStore();
   await store.write(makeOrder());
   const [payment, refresh] = [store.read("a1")!, store.read("a1")!];
   payment.payment = { state: "started", at: 5 };
   refresh.status = "expired";
-  // Both are under way at once.
+  // Both writes run at the same time.
   const [paid, refreshed] = await Promise.all([store.write(payment), store.write(refresh)]);
   assert.equal(paid.ok, true);
   assert.ok(!refreshed.ok && refreshed.reason === "stale");
@@ -79,7 +79,7 @@ test("a copy from before another's change is turned down", async () => {
   assert.equal(store.read("a1")?.amount, 6);
 });
 
-test("a change deep within an order is saved, too", async () => {
+test("saves a change deep within an order", async () => {
   const store = openStore();
   await store.write(makeOrder({ signSteps: [{ step: "approve" }] }));
   const order = store.read("a1")!;
@@ -88,7 +88,7 @@ test("a change deep within an order is saved, too", async () => {
   assert.deepEqual(store.read("a1")?.signSteps, [{ step: "deposit" }]);
 });
 
-test("an order that can't be saved says so and stays as it was", async () => {
+test("reports an order that can't be saved, and keeps the old one", async () => {
   const store = openStore();
   const order = makeOrder();
   await store.write(order, { onCard: true });
@@ -102,7 +102,7 @@ test("an order that can't be saved says so and stays as it was", async () => {
   assert.equal((await store.write(order)).ok, true);
 });
 
-test("an order without an id is kept on the card alone", async () => {
+test("an order without an id is kept only on the card", async () => {
   const store = openStore();
   const order = makeOrder({ txId: null, runId: "r1" });
   assert.deepEqual(await store.write(order), { ok: false, reason: "no-order" });
@@ -112,7 +112,7 @@ test("an order without an id is kept on the card alone", async () => {
   assert.deepEqual(restarted.history.list(), []);
 });
 
-test("a bridge deposit is followed from the moment its wallet may send it, wherever the card goes", async () => {
+test("tracks a bridge deposit from the moment its wallet may send it, even after it leaves the card", async () => {
   const store = openStore();
   const order = makeOrder({ txId: null, route: "bridge", runId: "r1" });
   await store.write(order, { onCard: true });
@@ -129,7 +129,7 @@ test("a bridge deposit is followed from the moment its wallet may send it, where
   assert.equal(restarted.read("dep:u1")?.payTxId, "ab");
 });
 
-test("an order that nothing was paid for can be taken away, and no other with it", async () => {
+test("removes an unpaid order, and no other", async () => {
   const store = openStore();
   const refused = makeOrder({ txId: null, runId: "r1", uuid: "u1" });
   await store.write(refused);
@@ -141,14 +141,14 @@ test("an order that nothing was paid for can be taken away, and no other with it
   assert.equal(store.readActive(), null);
 });
 
-test("a card that is emptied while its order is being saved stays empty", async () => {
+test("a card that is cleared while its order is being saved stays empty", async () => {
   const store = openStore();
   const order = makeOrder();
   await Promise.all([store.write(order, { onCard: true }), store.clearActive()]);
   assert.equal(store.readActive(), null);
 });
 
-test("a payment that was cut off before the order was saved is on the order after a restart", async () => {
+test("a restart marks an order whose payment was interrupted before the order was saved", async () => {
   const store = openStore();
   const order = makeOrder({ txId: "cut-off" });
   await store.write(order, { onCard: true });
@@ -158,7 +158,7 @@ test("a payment that was cut off before the order was saved is on the order afte
   assert.equal((await store.write(read)).ok, true);
 });
 
-test("the history holds 50 swaps, and the order on the card whatever its age", async () => {
+test("the history keeps 50 swaps, and the order on the card whatever its age", async () => {
   const store = openStore();
   await store.write(makeOrder({ txId: "old" }));
   await store.write(makeOrder({ txId: "card" }), { onCard: true });
@@ -172,7 +172,7 @@ test("the history holds 50 swaps, and the order on the card whatever its age", a
   assert.equal(store.readActive()?.txId, "card");
 });
 
-test("a damaged record costs only itself, and is put by before the next write", async () => {
+test("skips a damaged record, and copies the file before the next write", async () => {
   await openStore().write(makeOrder());
   const kept = keptOnDisk.read(KEY) as { entries: object[] };
   const damaged = JSON.stringify({ ...kept, entries: [5, { id: "" }, ...kept.entries] });

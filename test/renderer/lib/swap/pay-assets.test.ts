@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { CURATED_TOKENS } from "../../../../app/contract/ethereum-tokens.js";
 import { ethereumPayAssets } from "../../../../app/renderer/lib/swap/pay-assets.js";
 
-test("an order for a token is paid in the one that the wallet itself lists, or not at all", () => {
+test("pays an order in the token that the wallet itself lists, or not at all", () => {
   const listed = CURATED_TOKENS.mainnet;
   const usdt = listed[0]!;
   const pay = (...more: Parameters<typeof ethereumPayAssets>[0]) =>

@@ -27,7 +27,7 @@ type Page = typeof PayDeposit &
 
 const script = await buildPageScript(MODULES);
 
-/** With nothing left in its memory of the pages before it. */
+/** Loads a page that shares no memory with the earlier ones. */
 const loadPage = () => runInThisContext(`(() => { ${script}; return page; })()`) as Page;
 
 globalThis.document = {
@@ -38,11 +38,11 @@ type Step = "prepare" | "begin" | "save" | "send" | "end";
 type Fault =
   | "dies before"
   | "dies after"
-  /** What was asked for has happened, but the answer says that it failed. */
+  /** The step is done, but the answer says that it failed. */
   | "answer lost"
   | "fails";
 
-/** A machine with a wallet. What is on its disk outlives the pages; one fault strikes at one step. */
+/** A computer with a wallet. Its disk outlives the pages, and one fault strikes at one step. */
 function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
   const disk = { order: JSON.stringify(order), record: null as DepositPayment | null };
   const payments: string[] = [];
@@ -138,7 +138,7 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
     load,
     press,
     save,
-    /** Once, while the first such step is under way. */
+    /** Acts once, during the next such step. */
     during: (step: Step, act: () => void) => (meanwhile = { step, act }),
     strike: (step: Step, time: number, fault: Fault) => (strike = { step, time, fault }),
   };
@@ -148,7 +148,7 @@ function fail(message: string): never {
   throw new Error(message);
 }
 
-test("an order is paid once at most, wherever its payment is cut off", async () => {
+test("pays an order once at most, wherever the payment is interrupted", async () => {
   const cases: [step: Step, time: number, fault: Fault, payments: number, state: string][] = [
     ["prepare", 1, "dies before", 1, "sent"],
     ["prepare", 1, "fails", 1, "sent"],
@@ -178,7 +178,7 @@ test("an order is paid once at most, wherever its payment is cut off", async () 
     machine.strike(step, time, fault);
     const first = loadPage();
     const answer = await machine.press(first);
-    // Without a restart, when the page is still there.
+    // A page that is still there is pressed again without a restart.
     if (answer) await machine.press(first);
     for (let restart = 0; restart < 2; restart++) await machine.press(loadPage());
 
@@ -189,7 +189,7 @@ test("an order is paid once at most, wherever its payment is cut off", async () 
   }
 });
 
-test("news of the order that arrive during any wait stop the payment", async () => {
+test("news about the order during any wait stop the payment", async () => {
   const news: [reply: object, message: RegExp][] = [
     [{ depositAddress: "bc1other" }, /different deposit instructions .* Do not pay it/],
     [{ status: "confirming" }, /can no longer be paid/],
@@ -209,7 +209,7 @@ test("news of the order that arrive during any wait stop the payment", async () 
   }
 });
 
-test("a payment that the order turns out to have stays on it", async () => {
+test("keeps a payment that the order turns out to have already", async () => {
   const machine = createMachine();
   const page = loadPage();
   const order = machine.load(page);
@@ -220,7 +220,7 @@ test("a payment that the order turns out to have stays on it", async () => {
   assert.deepEqual([machine.payments, order.payment], [[], payment]);
 });
 
-test("a payment is on the card's new copy of the order, and on a copy that was saved meanwhile", async () => {
+test("records the payment on the card's new copy of the order, and on one saved in the meantime", async () => {
   const page = loadPage();
   const repainted = createMachine();
   const [first, second] = [repainted.load(page), repainted.load(page)];
@@ -241,7 +241,7 @@ test("a payment is on the card's new copy of the order, and on a copy that was s
   assert.deepEqual({ status, payTxId }, { status: "confirming", payTxId: "tx1" });
 });
 
-test("only the wallet that the order was made in pays it, also when another is opened meanwhile", async () => {
+test("only the wallet that created an order pays it, even if another is opened meanwhile", async () => {
   for (const step of ["prepare", "begin", "save"] as const) {
     const machine = createMachine(sampleOrder({ rev: 1, walletFile: WALLET }));
     let walletFile = WALLET;
@@ -254,7 +254,7 @@ test("only the wallet that the order was made in pays it, also when another is o
   }
 });
 
-test("a second press and an outdated card begin nothing", async () => {
+test("a second press or an outdated card starts nothing", async () => {
   const page = loadPage();
   const machine = createMachine();
   let second: ReturnType<typeof machine.press> | undefined;
@@ -274,7 +274,7 @@ test("a second press and an outdated card begin nothing", async () => {
   assert.deepEqual([outdated.reason, outdated.order.rev], ["stale", 4]);
 });
 
-test("a refusal that can't be written down locks the order, and says so", async () => {
+test("a refusal that can't be saved locks the order, and says so", async () => {
   const machine = createMachine();
   machine.strike("end", 1, "fails");
   const page = loadPage();
@@ -284,7 +284,7 @@ test("a refusal that can't be written down locks the order, and says so", async 
   assert.equal(page.depositPaymentState(machine.load(page)), "unknown");
 });
 
-test("the page stays open while the deposit is paid, and not for an unanswered question", async () => {
+test("keeps the page open during the payment, but not for an unanswered question", async () => {
   const page = loadPage();
   const held: boolean[] = [];
   const note = <Answer>(answer: Answer) => {

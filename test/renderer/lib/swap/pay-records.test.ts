@@ -27,10 +27,10 @@ async function begin(order: SwapOrder): Promise<string> {
   return start.token;
 }
 
-/** Lets every request that is under way end. */
+/** Waits until every pending request has finished. */
 const settle = () => new Promise(setImmediate);
 
-test("an order is named alike wherever it is paid from", async () => {
+test("identifies an order the same way wherever it is paid from", async () => {
   const order = makeOrder({ txId: " a1 ", provider: " " });
   const token = await begin(order);
   assert.equal(payRecordFor(makeOrder({ txId: "a1", provider: "EXOLIX" }))?.state, "started");
@@ -44,14 +44,14 @@ test("an order is named alike wherever it is paid from", async () => {
   await begin(order);
 });
 
-test("an order without an id is never paid", async () => {
+test("never pays an order without an id", async () => {
   const order = makeOrder({ txId: null });
   assert.deepEqual(await beginSwapPayment(order), { ok: false });
   assert.equal(await endSwapPayment(order, "token", { outcome: "refused" }), false);
   assert.equal(payRecordFor(order), null);
 });
 
-test("a start that the main process confirms too late is taken back", async (t) => {
+test("takes back a start that the main process confirms too late", async (t) => {
   const order = makeOrder({ txId: "late" });
   const { swapPayBegin } = zano;
   let answer!: (yes: SwapPayBeginAnswer) => void;
@@ -67,7 +67,7 @@ test("a start that the main process confirms too late is taken back", async (t) 
   mock.timers.tick(15_000);
   assert.deepEqual(await start, { ok: false });
   Object.assign(zano, { swapPayBegin });
-  // Neither a yes nor an earlier payment.
+  // A failure that names no earlier payment.
   assert.deepEqual(await beginSwapPayment(order), { ok: false });
 
   answer(yes);
@@ -75,7 +75,7 @@ test("a start that the main process confirms too late is taken back", async (t) 
   await begin(order);
 });
 
-test("records that can't be read are no empty list", async (t) => {
+test("unreadable records don't count as an empty list", async (t) => {
   const { swapPayRecords } = zano;
   t.after(() => Object.assign(zano, { swapPayRecords }));
   for (const unread of [async () => null, () => Promise.reject(new Error("gone"))]) {
@@ -86,7 +86,7 @@ test("records that can't be read are no empty list", async (t) => {
   assert.equal(await loadPayRecords(), true);
 });
 
-test("a saved order learns at the next start what came of its payment", async () => {
+test("a saved order learns the outcome of its payment at the next start", async () => {
   const sent = makeOrder({ txId: "sent", provider: "zavar" });
   await endSwapPayment(sent, await begin(sent), { outcome: "sent", txId: HASH });
   const unnamed = makeOrder({ txId: "unnamed", provider: "zavar" });
@@ -110,7 +110,7 @@ test("a saved order learns at the next start what came of its payment", async ()
   assert.deepEqual(states, ["sent", "unknown", "unknown", "sent", undefined]);
 });
 
-test("a payment that this page makes is its own to finish", async (t) => {
+test("leaves a payment to the page that is making it", async (t) => {
   const order = makeOrder({ txId: "under-way" });
   const key = orderKey(order);
   t.after(() => paying.delete(key));

@@ -5,7 +5,7 @@ import type * as Prices from "../../../../app/renderer/lib/swap/prices.js";
 const MINUTE_MS = 60_000;
 const storage = new Map<string, string>();
 let market: Record<string, number> = {};
-/** What the other source says. */
+/** The second source's price. */
 let otherUsd: number | null = null;
 let asked: string[] = [];
 let pages = 0;
@@ -31,11 +31,11 @@ beforeEach(() => {
   asked = [];
 });
 
-/** The module as a newly loaded page has it. */
+/** A fresh copy of the module, as in a newly loaded page. */
 const openPage = () =>
   import(`../../../../app/renderer/lib/swap/prices.js?${++pages}`) as Promise<typeof Prices>;
 
-test("a price is asked for once a minute, and what has none every time", async (t) => {
+test("requests a price once a minute, and a missing one every time", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
   market = { BTC: 90_000 };
   const { ensureSwapPrices, swapPriceUsd } = await openPage();
@@ -49,7 +49,7 @@ test("a price is asked for once a minute, and what has none every time", async (
   assert.deepEqual(asked, ["BTC", "WBTC", "WBTC", "BTC"]);
 });
 
-test("whoever waits for another's lookup hears of the price too", async () => {
+test("callers that wait for another's request learn of the price too", async () => {
   market = { BTC: 90_000, SOL: 150 };
   const { ensureSwapPrices } = await openPage();
   const answers = [["BTC"], ["BTC", "QUSD"], ["SOL", "BTC"], ["SOL"]].map(ensureSwapPrices);
@@ -57,7 +57,7 @@ test("whoever waits for another's lookup hears of the price too", async () => {
   assert.deepEqual(asked, ["BTC", "SOL"]);
 });
 
-test("an old price is none, and the same price again is news then", async (t) => {
+test("ignores an old price, and reports the same price as new afterwards", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
   market = { BTC: 90_000 };
   await (await openPage()).ensureSwapPrices(["BTC"]);
@@ -73,7 +73,7 @@ test("an old price is none, and the same price again is news then", async (t) =>
   assert.equal(await ensureSwapPrices(["BTC"]), true);
 });
 
-test("a price that leaps is none until the other source agrees", async (t) => {
+test("ignores a price that leaps until the second source agrees", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
   market = { BTC: 60_000 };
   const { ensureSwapPrices, isSwapPriceDoubted, swapPriceUsd } = await openPage();
@@ -91,7 +91,7 @@ test("a price that leaps is none until the other source agrees", async (t) => {
   assert.deepEqual([swapPriceUsd("BTC"), isSwapPriceDoubted("BTC")], [61_000, false]);
 });
 
-test("dust is worth something, and what isn't known is worth no figure", async () => {
+test("shows dust as worth something, and an unknown value as nothing", async () => {
   const { formatApproxUsd } = await openPage();
   assert.equal(formatApproxUsd("1234.5", 1), "≈ $1,234.50");
   assert.equal(formatApproxUsd(0.5, 0.01), "< $0.01");

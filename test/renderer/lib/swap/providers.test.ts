@@ -6,7 +6,7 @@ import { preflightProviderPay } from "../../../../app/renderer/lib/swap/provider
 
 const PAIR = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO", networkTo: "ZANO" };
 
-test("a refusal keeps what tells it from others", async () => {
+test("an error keeps the code that identifies it", async () => {
   const failure = { ok: false, error: "", code: "EXOLIX_KEY_MISSING" };
   Object.assign(globalThis, { zano: { swap2PayPreflight: async () => failure } });
   await assert.rejects(preflightProviderPay({ ...PAIR, provider: "exolix", amount: "1" }), {
@@ -17,14 +17,14 @@ test("a refusal keeps what tells it from others", async () => {
   });
 });
 
-test("a provider that isn't known can be shown all the same", () => {
+test("an unknown provider can still be shown", () => {
   const { id, name, mono } = providerMeta("FixedFloat");
   assert.deepEqual([id, name, mono], ["fixedfloat", "Fixedfloat", "FI"]);
   assert.equal(providerMeta("EXOLIX").name, "Exolix");
   assert.equal(providerMeta("constructor").name, "Constructor");
 });
 
-test("a status that isn't known counts as waiting", () => {
+test("an unknown status counts as waiting", () => {
   const { stepIndex, terminal, ok } = mapProviderStatus("partially_paid");
   assert.deepEqual([stepIndex, terminal, ok], [0, false, true]);
   assert.equal(mapProviderStatus("Sending").stepIndex, 3);

@@ -42,7 +42,7 @@ for (const [side, rows, expected] of orders) {
   });
 }
 
-test("only a pair that isn't carried is told from an amount out of bounds", () => {
+test("distinguishes an unsupported pair from an amount out of bounds", () => {
   const failed = (error: string, min = 0) => row("a", { ok: false, error, min, max: 0 });
   for (const error of ["Pair is inactive", "NoPair: No such pair available", "not\nSupported"]) {
     assert.equal(isPairUnsupportedQuote(failed(error)), true, error);

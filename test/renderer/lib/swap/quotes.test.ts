@@ -29,7 +29,7 @@ Object.assign(globalThis, {
   },
 });
 
-/** Whoever is held answers when it is let go. */
+/** The providers whose answers wait for `letGo`. */
 const held = new Set<string>();
 const gates = new EventEmitter();
 const passGate = async (name: string) => {
@@ -87,7 +87,7 @@ for (const [slow, first] of [
   });
 }
 
-test("nothing that was asked for another amount comes any more", { timeout: 20_000 }, async () => {
+test("drops answers for a previous amount", { timeout: 20_000 }, async () => {
   held.add("bridge").add(PROXY);
   const old = ask("100");
   const outcome = assert.rejects(old.all, { name: "AbortError" });

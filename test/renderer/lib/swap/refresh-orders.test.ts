@@ -17,7 +17,7 @@ function openStore() {
   return createSwapOrderStore("zuderud_eviduv_bitcoin_swaps");
 }
 
-/** Answers how many orders were saved with news. */
+/** Returns how many orders were saved with news. */
 async function refresh(options: Pick<RefreshOptions, "store" | "track"> & Partial<RefreshOptions>) {
   let saved = 0;
   await refreshOtherOrders({
@@ -31,7 +31,7 @@ async function refresh(options: Pick<RefreshOptions, "store" | "track"> & Partia
 const makeOrder = (txId: string, changes = {}) =>
   sampleOrder({ txId, startedAt: Date.now(), ...changes });
 
-test("only open orders that aren't on the card are asked about, and each keeps its news", async () => {
+test("asks only about open orders that aren't on the card, and saves the news of each", async () => {
   const store = openStore();
   await store.write(makeOrder("ended", { status: "success" }));
   await store.write(makeOrder("card"), { onCard: true });
@@ -52,7 +52,7 @@ test("only open orders that aren't on the card are asked about, and each keeps i
   assert.equal(await refresh({ store, track }), 0);
 });
 
-test("what happens to an order while its provider is asked stays", async () => {
+test("keeps changes made to an order while its provider is being asked", async () => {
   const store = openStore();
   await store.write(makeOrder("a1"));
   const pay = async () => {
@@ -74,12 +74,12 @@ test("what happens to an order while its provider is asked stays", async () => {
   assert.equal(store.read("a1")?.status, "confirming");
 });
 
-test("a provider has a week to answer before an order that nobody paid is given up", async () => {
+test("a provider has a week to answer before an unpaid order is given up", async () => {
   const store = openStore();
   const startedAt = Date.now() - 7 * DAY_MS - 60_000;
   await store.write(makeOrder("old", { startedAt }));
   await store.write(makeOrder("paid", { startedAt, payment: { state: "unknown", at: 5 } }));
-  // Paid from elsewhere perhaps, while this computer was asleep.
+  // It may have been paid from another wallet while this computer was asleep.
   await store.write(makeOrder("young", { startedAt: startedAt + DAY_MS }));
   const track = () => Promise.reject(new Error("gone"));
   assert.equal(await refresh({ store, track }), 1);

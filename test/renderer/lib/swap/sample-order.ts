@@ -5,7 +5,7 @@ export const PAYOUT = "0x52908400098527886e0f7030069857d2e4169ee7";
 export const CREATED_AT = 1_800_000_000_000;
 export const BTC = { coin: "BTC", network: "BTC", ticker: "BTC", decimals: 8 };
 
-/** An order that a Bitcoin wallet has to pay, as it is saved. */
+/** A saved order that a Bitcoin wallet has to pay. */
 export function sampleOrder(changes: Partial<SwapOrder> = {}): SwapOrder {
   const pair = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ETH", networkTo: "ETH" };
   return {

@@ -6,7 +6,7 @@ import { ownTxId, validTxHash } from "../../../../app/renderer/lib/swap/order/tx
 
 const HASH = "ab".repeat(32);
 
-test("whatever a damaged mark of a payment says, the order isn't paid again", () => {
+test("a damaged payment field never leads to a second payment", () => {
   const cases: [saved: object, state: string][] = [
     [{}, "none"],
     [{ payTxId: "", payment: null }, "none"],
@@ -25,7 +25,7 @@ test("whatever a damaged mark of a payment says, the order isn't paid again", ()
   }
 });
 
-test("a saved order comes back with every field in its type, or without it", () => {
+test("cleans a saved order: each field has its type or is left out", () => {
   const askedBefore = {
     side: "send",
     amount: "1",
@@ -42,7 +42,7 @@ test("a saved order comes back with every field in its type, or without it", () 
     ],
     [{ txId: null, rev: 2.5 }, { txId: null }],
     [{ deposit: { address: "a", amount: 5 } }, {}],
-    // Earlier orders don't tell what was promised.
+    // Earlier versions didn't save what was promised.
     [{ asked: askedBefore }, { asked: { ...askedBefore, payoutAmount: "", rateType: "float" } }],
     [{ depositConflict: true }, { depositConflict: { at: 0, fields: [] } }],
     [{ depositSeenAt: "yesterday" }, { depositSeenAt: 1 }],
@@ -51,7 +51,7 @@ test("a saved order comes back with every field in its type, or without it", () 
       { status: "expired", expiredLocally: 7 },
     ],
     [{ expiredLocally: 7 }, {}],
-    // It was paid, so nobody may have given it up.
+    // It was paid, so it can't have been given up.
     [{ status: "expired", expiredLocally: 7, payTxId: HASH }, { payTxId: HASH }],
     [
       { networkFrom: "btc", envelope: { depositHash: `0x${HASH}`, payoutHash: "no id" } },
@@ -69,7 +69,7 @@ test("a saved order comes back with every field in its type, or without it", () 
   assert.equal(depositConflict!.fields.length, 12);
 });
 
-test("a transaction id has the form of its network", () => {
+test("accepts a transaction id only in its network's format", () => {
   const cases: [network: string, hash: string, id: string][] = [
     ["BTC", `0x${HASH}`, HASH],
     [" eth", HASH, `0x${HASH}`],

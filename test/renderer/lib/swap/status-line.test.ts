@@ -12,7 +12,7 @@ const SHORT = "abababababab…abababababab";
 const describe = (order: Partial<SwapOrder>, explorer = "https://chain.example/") =>
   describeSwapStatus({ status: "waiting", envelope: {}, ...order }, (id) => explorer + id);
 
-test("the line goes by the provider's word and by what this wallet has paid", () => {
+test("the line combines the provider's status with what this wallet has paid", () => {
   const paid = { direction: "out", payTxId: HASH };
   const cases: [order: Partial<SwapOrder>, message: string, chip?: string][] = [
     [{ direction: "out", payTxId: "(unknown)" }, "Waiting for deposit…"],
@@ -49,7 +49,7 @@ test("the line goes by the provider's word and by what this wallet has paid", ()
   }
 });
 
-test("an order that this wallet gave up names itself for the provider's support", () => {
+test("an order that the wallet gave up gives its id for the provider's support", () => {
   const order = { status: "expired", provider: "zavar", txId: "a 1", expiredLocally: 5 };
   assert.equal(
     describe(order).message,
@@ -57,7 +57,7 @@ test("an order that this wallet gave up names itself for the provider's support"
   );
 });
 
-test("only secure addresses are linked, and a reference only to where its provider says", () => {
+test("links only secure addresses, and a reference only if its provider gives one", () => {
   const paid = { direction: "out", payTxId: HASH };
   assert.equal(describe(paid).chip?.url, `https://chain.example/${HASH}`);
   assert.equal(describe(paid, "http://chain.example/").chip?.url, "");
@@ -65,14 +65,14 @@ test("only secure addresses are linked, and a reference only to where its provid
   assert.equal(describe({ ...paid, status: "failed", envelope }).chip?.url, "");
 });
 
-test("a card offers to pay only while the provider waits", () => {
+test("offers to pay only while the provider is waiting", () => {
   for (const status of ["waiting", "", "partly-paid"]) assert.ok(awaitingDeposit(status), status);
   for (const status of ["confirming", "success", "expired"]) {
     assert.ok(!awaitingDeposit(status), status);
   }
 });
 
-test("while its wallet signs, a bridge deposit tells its steps, and a doubtful one never as done", () => {
+test("shows a bridge deposit's steps while it is being signed, and never an uncertain one as done", () => {
   const now = Date.now();
   const unconfirmed = { broadcastUnconfirmed: true };
   const cases: [step: object, message: string][] = [

@@ -13,7 +13,7 @@ import { ADDRESS, BTC, CREATED_AT, PAYOUT, sampleOrder } from "./sample-order.js
 const HASH = "ab".repeat(32);
 const HOUR = 3_600_000;
 
-test("a reply brings progress, and never another deposit", () => {
+test("a reply updates the progress, but never the deposit", () => {
   const order = sampleOrder();
   const first = applySwapStatusReply(
     order,
@@ -37,13 +37,13 @@ test("a reply brings progress, and never another deposit", () => {
   assert.equal(order.depositSeenAt, CREATED_AT + 1);
 });
 
-test("what a provider says of another order is no answer", () => {
+test("ignores a reply about another order", () => {
   const order = sampleOrder();
   const { txId } = order;
   const other = { id: `${txId}0`, status: "success", depositHash: HASH, payoutHash: HASH };
   assert.equal(applySwapStatusReply(order, other, CREATED_AT).isAnswered, false);
   assert.deepEqual(order, sampleOrder());
-  // Nor does it end an order that may have been paid while this computer was offline.
+  // Nor does it expire an order that may have been paid while this computer was offline.
   applySwapStatusReply(order, { id: "b2", status: "waiting" }, CREATED_AT + 25 * HOUR);
   assert.equal(order.status, "waiting");
   const own = { id: ` ${txId} `, status: "confirming" };
@@ -51,21 +51,21 @@ test("what a provider says of another order is no answer", () => {
   assert.equal(order.status, "confirming");
 });
 
-test("an answer that comes after the order's end takes nothing back", () => {
+test("a reply that arrives after the order's end changes nothing", () => {
   const order = sampleOrder();
   applySwapStatusReply(order, { status: "success", amountTo: 3 }, CREATED_AT + 2);
   const late = applySwapStatusReply(order, { status: "sending", amountTo: 2 }, CREATED_AT + 3);
   assert.deepEqual([late.changed, order.status, order.envelope.amountTo], [false, "success", 3]);
 });
 
-test("what is really paid out replaces what was chosen", () => {
+test("the asset that is actually paid out replaces the chosen one", () => {
   const order = sampleOrder({ receiveTicker: "ZANO", toTicker: "ZANO" });
   applySwapStatusReply(order, { payoutAsset: "QUSD" }, CREATED_AT);
   applySwapStatusReply(order, { payoutAsset: "" }, CREATED_AT);
   assert.deepEqual([order.receiveTicker, order.toTicker], ["qUSD", "qUSD"]);
 });
 
-test("only a real difference is a conflict", () => {
+test("reports only real differences as a conflict", () => {
   const cases: [reply: object, fields: string[]][] = [
     [{ depositAddress: ADDRESS.toUpperCase(), payoutAddress: `ethereum:${PAYOUT}` }, []],
     [{ amount: 0.50000025 }, []],
@@ -84,7 +84,7 @@ test("only a real difference is a conflict", () => {
   }
 });
 
-test("an unpaid order may not pay less than was promised, in the asset that was", () => {
+test("an unpaid order may not pay out less than promised while the asset is the same", () => {
   const asked = {
     side: "send",
     amount: "0.5",
@@ -109,7 +109,7 @@ test("an unpaid order may not pay less than was promised, in the asset that was"
   }
 });
 
-test("the card says what has changed, and who may still keep from paying", () => {
+test("the card says what has changed, and whether the user can still avoid paying", () => {
   const order = sampleOrder();
   applySwapStatusReply(order, { payoutAddress: "0x1", depositExtraId: "7" }, CREATED_AT);
   assert.equal(
@@ -123,7 +123,7 @@ test("the card says what has changed, and who may still keep from paying", () =>
   );
 });
 
-test("an order that nobody has paid for a day is given up, until something shows that it moved", () => {
+test("gives up an order that was unpaid for a day, until there are signs of progress", () => {
   const bridge = { route: "bridge", txId: null, uuid: "u1" };
   const cases: [changes: Partial<SwapOrder>, hours: number, isFiled: boolean][] = [
     [{}, 25, true],
@@ -161,7 +161,7 @@ test("an order that nobody has paid for a day is given up, until something shows
   }
 });
 
-test("a deposit is paid only while nothing speaks against it", () => {
+test("pays a deposit only if nothing speaks against it", () => {
   const deposit = sampleOrder().deposit!;
   const ended = { ...deposit, expiresAt: CREATED_AT - 1 };
   const conflict = { at: 0, fields: [] };
@@ -190,7 +190,7 @@ test("a deposit is paid only while nothing speaks against it", () => {
       /may have been sent.* The swap service now reports/,
     ],
     [{ deposit: undefined }, "unsealed", /created by an earlier version/],
-    // A word that this wallet doesn't know.
+    // A status that this wallet doesn't know.
     [{ status: "overdue" }, "not-waiting", /^$/],
     [{ status: "failed", payment: unknown }, "unknown", /^$/],
     [{ startedAt: CREATED_AT + 5 * 60_000 }, "payable", /^$/],

@@ -16,13 +16,13 @@ const deposit = {
 };
 let pages = 0;
 
-/** The module as a newly loaded page has it. */
+/** A fresh copy of the module, as in a newly loaded page. */
 const openPage = () =>
   import(`../../../../app/renderer/lib/swap/tx-swaps.js?${++pages}`) as Promise<typeof TxSwaps>;
 
 beforeEach(() => startWithKeptItems());
 
-test("a payout is found once, by its amount and its time", async (t) => {
+test("matches a payout once, by its amount and time", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: START });
   const { recordZavarSwap, resolveSwapRef } = await openPage();
   await recordZavarSwap(deposit);
@@ -34,7 +34,7 @@ test("a payout is found once, by its amount and its time", async (t) => {
   assert.equal(resolveSwapRef("sent"), null);
   assert.equal(resolveSwapRef("other", 301, seconds), null);
   assert.equal(resolveSwapRef("late", 300, seconds + 7 * 3600), null);
-  // The history asks about all its rows at once.
+  // The history looks up all its rows at once.
   const payouts = ["a", "b", "c", "a"].map((hash) => resolveSwapRef(hash, 300.01, seconds)?.swapId);
   assert.deepEqual(payouts, ["7", "8", undefined, "7"]);
 
@@ -45,7 +45,7 @@ test("a payout is found once, by its amount and its time", async (t) => {
   assert.equal(next.resolveSwapRef("c", 300, seconds), null);
 });
 
-test("the provider's word about a payout counts more than what was found", async () => {
+test("the provider's word about a payout overrides a match", async () => {
   const { recordZavarSwap, resolveSwapRef } = await openPage();
   await recordZavarSwap(deposit);
   assert.equal(resolveSwapRef("guess", 300)?.swapId, "7");
@@ -54,7 +54,7 @@ test("the provider's word about a payout counts more than what was found", async
   assert.equal(resolveSwapRef("real")?.toText, "$300.00 qUSD");
 });
 
-test("a deposit keeps its order, also one that an earlier version wrote down", async () => {
+test("a deposit stays linked to its order, even if an earlier version saved the link", async () => {
   await startWithKeptItems({ [KEY]: '{"old":{"exolixId":"e1","direction":"out"}}' });
   const { recordProviderSwapRef, resolveSwapRef } = await openPage();
   recordProviderSwapRef("new", { provider: "ChangeNOW", swapId: "c1", direction: "out" });

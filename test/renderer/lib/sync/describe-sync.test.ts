@@ -11,7 +11,7 @@ const grouped = (value: number) => value.toLocaleString();
 const caveat =
   " This wallet is doing a full scan from the start of the chain, so a restart will lose the progress made so far.";
 
-test("the first verdict that applies puts the state into words", () => {
+test("describes the state by the first condition that applies", () => {
   const running = { status: "running" } as const;
   const starting = { status: "starting" } as const;
   const heights = { walletHeight: 2000, daemonHeight: 3000 };
@@ -65,7 +65,7 @@ test("the first verdict that applies puts the state into words", () => {
       },
       { headline: "Reconnecting", tone: "warn", stale: true, canRetry: true },
     ],
-    // A node that was never reached can't have been lost.
+    // The connection to a node that was never reached can't have been lost.
     [
       { ...running, daemonLinkDown: true },
       { headline: "Offline", detail: "Node not reachable", tone: "bad" },
@@ -115,7 +115,7 @@ test("the first verdict that applies puts the state into words", () => {
       { ...running, ...heights, isScanning: true, scanBlocksRemaining: 0, scanEtaMs: 0 },
       { detail: "finishing up" },
     ],
-    // Nothing is read from a node that was never reached.
+    // A node that was never reached can't be scanned.
     [
       { ...starting, isScanning: true },
       { headline: "Connecting", detail: "Starting the wallet…" },
@@ -156,14 +156,14 @@ test("the first verdict that applies puts the state into words", () => {
   }
 });
 
-test("a scanning wallet never reads 100 %", () => {
+test("never shows 100 % for a wallet that is still scanning", () => {
   const scan = (walletHeight: number) =>
     describeSync({ status: "running", isScanning: true, walletHeight, daemonHeight: 1000 }).pct;
   assert.deepEqual([scan(290), scan(999), scan(1000)], [29, 99, 99]);
   assert.equal(describeSync({ status: "running", syncStalled: true, scanPct: 100 }).pct, 100);
 });
 
-test("a full scan without a block is fragile, and the advice warns of a restart", () => {
+test("a full scan without any block yet is fragile, and the advice warns of a restart", () => {
   for (const trouble of ["walletUnresponsive", "syncStalled"] as const) {
     const scan = { status: "running", scanIsFullScan: true, [trouble]: true } as const;
     const described = describeSync(scan);
@@ -173,7 +173,7 @@ test("a full scan without a block is fragile, and the advice warns of a restart"
   }
 });
 
-test("the details name what is known, in their order", () => {
+test("the details list what is known, in a fixed order", () => {
   const { rows } = describeSync(
     {
       status: "running",

@@ -31,7 +31,7 @@ const cases: [SyncRecord, shown: string[] | null][] = [
   [{ ...scan, status: "stopped" }, null],
 ];
 
-test("the card of a full scan says how far it is, and shows for nothing else", async () => {
+test("shows the progress of a full scan, and stays hidden otherwise", async () => {
   const page = await openPage("start/get-started.html");
   await page.evaluate(
     (markup) => {

@@ -10,7 +10,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const notTimes = [null, undefined, NaN, -1, "600000" as unknown as number];
 
-test("durations", () => {
+test("formats durations", () => {
   const cases: [number, string][] = [
     [0, "under a minute"],
     [44_999, "under a minute"],
@@ -24,14 +24,14 @@ test("durations", () => {
   for (const value of notTimes) assert.equal(formatDuration(value), "");
 });
 
-test("times since", () => {
+test("formats elapsed times", () => {
   assert.equal(formatSince(1000, 10_999), "just now");
   assert.equal(formatSince(1000, 11_000), "under a minute ago");
   assert.equal(formatSince(0, 4 * MINUTE), "4 min ago");
   assert.equal(formatSince(undefined, 4 * MINUTE), "");
 });
 
-test("estimates", () => {
+test("formats estimates of the remaining time", () => {
   const cases: [number, string][] = [
     [0, "finishing up"],
     [59_999, "under a minute left"],

@@ -11,7 +11,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const syncDetails: typeof pageModule;
 declare global {
   var restarts: number;
-  /** Lets a restart end. */
+  /** Finishes the pending restart. */
   var finish: () => void;
   /** Runs the panel's timer once. */
   var tick: (() => void) | undefined;
@@ -58,7 +58,7 @@ const rows = (page: Page) =>
     terms.map((term) => `${term.textContent}: ${term.nextElementSibling!.textContent}`),
   );
 
-test("the sidebar says how the wallet stands, and leads to the details", async () => {
+test("the sidebar shows the wallet's state, and opens the details", async () => {
   const page = await open();
   await paint(page, { status: "running", isScanning: true, walletHeight: 50, daemonHeight: 200 });
   const look = () =>
@@ -77,7 +77,7 @@ test("the sidebar says how the wallet stands, and leads to the details", async (
   assert.deepEqual(await look(), { ...scanning, ...offline });
 });
 
-test("an open panel keeps its times moving and its node's name", async () => {
+test("an open panel keeps updating its times, and keeps its node's name", async () => {
   const page = await open();
   await page.click("#sidebarSyncDetail");
   assert.deepEqual(await rows(page), ["No sync information yet.: "]);
@@ -96,7 +96,7 @@ test("an open panel keeps its times moving and its node's name", async () => {
   await page.waitForFunction(() => !tick);
 });
 
-test("a restart that would lose a scan needs a second click", async () => {
+test("a restart that would discard a scan needs a second click", async () => {
   const page = await open();
   const retry = () => textOf(page, "#btnSyncRetry:not([hidden])");
   const click = () => page.$eval("#btnSyncRetry", (button) => (button as HTMLElement).click());

@@ -15,7 +15,7 @@ async function open(markup: string): Promise<Page> {
   return page;
 }
 
-test("an element that must be there is missed by its name, and one that comes later is found", async () => {
+test("names a missing element in its error, and finds one that was added later", async () => {
   const page = await open("<p id=here></p>");
   const seen = await page.evaluate(() => {
     const look = (id: string) => {
@@ -33,7 +33,7 @@ test("an element that must be there is missed by its name, and one that comes la
   assert.deepEqual(seen, ["here", missing("later"), null, missing("here"), "later"]);
 });
 
-test("log lines are text, and the first rule that matches colours them", async () => {
+test("writes log lines as text, in the colour of the first matching rule", async () => {
   const page = await open("<pre id=log></pre>");
   const lines = await page.evaluate(() => {
     const panel = dom.$("log");
@@ -56,7 +56,7 @@ test("log lines are text, and the first rule that matches colours them", async (
   });
 });
 
-test("a full log drops its oldest lines whole", async () => {
+test("a full log drops its oldest lines, and never part of one", async () => {
   const page = await open("<pre id=log></pre>");
   const seen = await page.evaluate(() => {
     const panel = dom.$("log");
@@ -71,7 +71,7 @@ test("a full log drops its oldest lines whole", async () => {
   assert.deepEqual(seen, [261_999, 196, true, 196]);
 });
 
-test("the log shows its last line, also when its tab opens later", async () => {
+test("the log shows its last line, even if its tab opens later", async () => {
   const page = await open("<pre id=log hidden style='height: 60px; overflow: auto'></pre>");
   await page.evaluate(() => {
     dom.appendLog(dom.$("log"), "line\n".repeat(100));
@@ -83,7 +83,7 @@ test("the log shows its last line, also when its tab opens later", async () => {
   });
 });
 
-test("a flash gives the button back as it was, however many there were", async () => {
+test("a flash restores the button's content, however many overlapped", async () => {
   const page = await open("<button id=copy><svg></svg>Copy</button>");
   const look = () =>
     page.evaluate(() => {

@@ -9,7 +9,7 @@ declare global {
   var menu: pageModule.TopbarPopover;
 }
 
-/** A menu under a button, on a page that is long enough to have a scrollbar. */
+/** A menu below a button, on a page long enough to scroll. */
 async function open(): Promise<Page> {
   const page = await openPage("showcase/showcase.html");
   await loadModule(page, "lib/ui/topbar-popover.ts", "popover");
@@ -33,7 +33,7 @@ async function open(): Promise<Page> {
 
 const isOpen = (page: Page) => page.evaluate(() => menu.isOpen());
 
-test("the menu hangs under its button, which closes it again", async () => {
+test("the menu opens below its button, which also closes it", async () => {
   const page = await open();
   await page.click("#button");
   const place = await page.evaluate(() => {
@@ -47,7 +47,7 @@ test("the menu hangs under its button, which closes it again", async () => {
   assert.equal(await page.$eval("#button", (button) => button.ariaExpanded), "false");
 });
 
-test("a menu without room under its button hangs above it", async () => {
+test("a menu without room below its button opens above it", async () => {
   const page = await open();
   await page.$eval("#button", (button) =>
     button.setAttribute("style", "position: fixed; top: 700px"),
@@ -57,7 +57,7 @@ test("a menu without room under its button hangs above it", async () => {
   assert.equal(Math.round(bottom), 692);
 });
 
-test("keys lead to the rows that can be used", async () => {
+test("the arrow keys, Home and End move between the enabled rows", async () => {
   const page = await open();
   const walk = async (...keys: KeyInput[]) => {
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
@@ -75,7 +75,7 @@ test("keys lead to the rows that can be used", async () => {
   assert.deepEqual(await walk("l", "a", "Home", "L"), ["last", "last", "first", "last"]);
 });
 
-test("Escape closes the menu and nothing behind it", async () => {
+test("Escape closes the menu, but not the dialog behind it", async () => {
   const page = await open();
   await page.evaluate(() => {
     const dialog = document.querySelector("dialog")!;
@@ -90,7 +90,7 @@ test("Escape closes the menu and nothing behind it", async () => {
   assert.equal(await page.$("dialog[open]"), null);
 });
 
-test("a press elsewhere, a new size and another window close the menu", async () => {
+test("a click elsewhere, a resize or another window closes the menu", async () => {
   const page = await open();
   const ends = [
     () => page.mouse.click(300, 500),

@@ -7,7 +7,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const updateReady: typeof pageModule;
 declare global {
-  /** The page around the prompt, and what the prompt did to it. */
+  /** The state of the page around the prompt, and the prompt's calls to it. */
   var setting: {
     isUnlocked: boolean;
     canPrompt: boolean;
@@ -15,16 +15,16 @@ declare global {
     dismissedAt: number;
     restart: { ok: true } | { ok: false; error: string };
     changes: ConfigurationChange[];
-    /** The waits that were planned, in milliseconds. */
+    /** The delays of the timers that were set, in milliseconds. */
     waits: number[];
     download: (version: string) => void;
-    /** Settles the requests to unpack the version, of which none does by itself. */
+    /** Finishes the pending requests to unpack the version. */
     unpacked: () => void;
     restarts: number;
   };
 }
 
-/** No wait lasts here: `waits` tells how long it would have been. */
+/** Timers fire at once here; `waits` has the delays they were given. */
 async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/updates/update-ready.ts", "updateReady");
@@ -96,7 +96,7 @@ const isOpen = (page: Page) =>
       ),
   );
 
-test("a version is offered once the wallet is unlocked, and only once", async () => {
+test("offers a version once the wallet is unlocked, and only once", async () => {
   const page = await open({ isUnlocked: false });
   await page.evaluate(() => setting.download("1.2.0"));
   assert.equal(await isOpen(page), false);
@@ -124,7 +124,7 @@ test("a version is offered once the wallet is unlocked, and only once", async ()
   assert.equal(await page.evaluate(() => setting.changes.length), 2);
 });
 
-test("an offer that a lock has closed comes back with the next unlock", async () => {
+test("an offer that a lock has closed returns after the next unlock", async () => {
   const page = await open();
   await page.evaluate(() => setting.download("1.2.0"));
   assert.equal(await isOpen(page), true);
@@ -140,7 +140,7 @@ test("an offer that a lock has closed comes back with the next unlock", async ()
   assert.equal(await isOpen(page), true);
 });
 
-test("a dismissed version comes back after a day, also when the disk was too full to note it", async () => {
+test("offers a dismissed version again after a day, even if the dismissal couldn't be saved", async () => {
   const HOUR_MS = 60 * 60_000;
   const page = await open({ dismissed: " 1.2.0 ", dismissedAt: Date.now() - 23 * HOUR_MS });
   await page.evaluate(() => setting.download("1.2.0"));
@@ -158,7 +158,7 @@ test("a dismissed version comes back after a day, also when the disk was too ful
   }
 });
 
-test("the offer waits for another dialog and for a payment in flight", async () => {
+test("the offer waits for an open dialog and for a payment in flight", async () => {
   const page = await open({ canPrompt: false });
   await page.evaluate(() => {
     document.querySelector<HTMLDialogElement>("#whatsNew")!.showModal();
@@ -194,7 +194,7 @@ test("a failed restart leaves the dialog open to try again", async () => {
   assert.equal(await isOpen(page), true);
 });
 
-test("the user can put the restart off while the version is unpacked", async () => {
+test("the user can postpone the restart while the version is being unpacked", async () => {
   const page = await open();
   await page.evaluate(() => setting.download("1.2.0"));
   assert.equal(await isOpen(page), true);
@@ -202,7 +202,7 @@ test("the user can put the restart off while the version is unpacked", async () 
     document.getElementById("btnUpdateReadyRestart")!.click();
     const text = document.getElementById("updateReadyText")!.textContent;
     document.getElementById("btnUpdateReadyLater")!.click();
-    // Closing is told a moment later, as it is long before a version is unpacked.
+    // The close event comes a moment later, but in reality long before a version is unpacked.
     await new Promise(requestAnimationFrame);
     setting.unpacked();
     return text;

@@ -10,7 +10,7 @@ declare const updaterUi: typeof pageModule;
 
 const release = { version: "1.2.0", releaseDate: "2026-01-01", autoInstall: true };
 
-test("what the updater does, in words", () => {
+test("describes the updater's events", () => {
   const cases: [UpdaterEvent, string][] = [
     [{ kind: "available", ...release }, "v1.2.0 available — downloading…"],
     [
@@ -25,7 +25,7 @@ test("what the updater does, in words", () => {
   for (const [event, text] of cases) assert.equal(describeEvent(event), text);
 });
 
-test("how things stand, in words", () => {
+test("describes the updater's state", () => {
   const idle: UpdaterStatus = {
     currentVersion: "1.0.0",
     isDev: false,
@@ -54,7 +54,7 @@ test("how things stand, in words", () => {
   for (const [status, text] of cases) assert.match(describeStatus({ ...idle, ...status }), text);
 });
 
-test("the row follows the updater, and a failed restart can be tried again", async () => {
+test("the row follows the updater, and a failed restart can be repeated", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/updates/updater-ui.ts", "updaterUi");
   const seen = await page.evaluate(async () => {

@@ -10,7 +10,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const whatsNew: typeof pageModule;
 
-test("versions compare by their numbers", () => {
+test("compares versions by their numbers", () => {
   const cases: [string, string, number | null][] = [
     ["2.14.9", "2.14.10", -1],
     [" 2.14 ", "2.14.0", 0],
@@ -21,7 +21,7 @@ test("versions compare by their numbers", () => {
   for (const [a, b, order] of cases) assert.equal(compareVersions(a, b), order, `${a} and ${b}`);
 });
 
-test("a user reads what is new to them, and nothing twice", () => {
+test("lists only new changes, and none of them twice", () => {
   const table = {
     "1.9.0": ["Notes.", "Fixes."],
     "1.10.0": ["Swaps.", " fixes. "],
@@ -33,7 +33,7 @@ test("a user reads what is new to them, and nothing twice", () => {
     ["1.9.0", "1.12.0", ["1.12.0: Groups.", "1.11.0: Fixes.", "1.10.0: Swaps."]],
     ["1.11.0", "1.12.0", ["1.12.0: Groups."]],
     ["1.12.0", "1.12.1", []],
-    // Where the last version isn't known, three releases.
+    // If the last version is unknown, the notes cover three releases.
     ["1.9.0-beta", "1.11.0", ["1.11.0: Fixes.", "1.10.0: Swaps.", "1.9.0: Notes."]],
   ];
   for (const [seen, current, expected] of cases) {
@@ -43,7 +43,7 @@ test("a user reads what is new to them, and nothing twice", () => {
   }
 });
 
-test("several releases come each under its version, one without", () => {
+test("heads each release with its version, unless there is only one", () => {
   const releases = [
     { version: "1.12.0", notes: ["Groups."] },
     { version: "1.11.0", notes: ["Fixes."] },
@@ -54,7 +54,7 @@ test("several releases come each under its version, one without", () => {
   assert.doesNotMatch(draw(releases.slice(0, 1)), /v1/);
 });
 
-/** A page on which the wallet is unlocked twice. */
+/** Unlocks the wallet twice on a new page. */
 async function unlockTwice(seen: string | undefined, version: string) {
   const page = await openPage("start/get-started.html", {
     answers: {
@@ -83,7 +83,7 @@ async function unlockTwice(seen: string | undefined, version: string) {
   );
 }
 
-test("the dialog comes once after an update, and never after a step back", async () => {
+test("the dialog opens once after an update, and never after a downgrade", async () => {
   const cases: [string | undefined, string, string[]][] = [
     ["2.14.19", "2.14.20", ["Wallet has been updated to v2.14.20."]],
     ["2.14.20", "99.0.0", ["Wallet has been updated to v99.0.0."]],
@@ -99,7 +99,7 @@ test("the dialog comes once after an update, and never after a step back", async
   assert.deepEqual((await unlockTwice(" 2.14.20 ", "2.14.20")).recorded, []);
 });
 
-test("on a fresh install nothing is new", async () => {
+test("shows nothing new on a fresh install", async () => {
   const page = await openPage("start/get-started.html", { answers: { appGetVersion: "2.14.20" } });
   await loadModule(page, "lib/updates/whats-new.tsx", "whatsNew");
   const recorded = await page.evaluate(async () => {

@@ -8,11 +8,11 @@ declare const start: typeof pageModule;
 
 interface Start {
   intent?: string;
-  /** Null when looking for it fails. */
+  /** Null if looking for it fails. */
   lastWallet?: string | null;
 }
 
-/** What the page does in its order, one of its features being broken. */
+/** The steps of the page's start, in order, while one of its features is broken. */
 async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
   const page = await openPage("start/get-started.html", {
     storage: { "qw.welcomeIntent": intent, "qw.returnChain": "bitcoin:monero" },

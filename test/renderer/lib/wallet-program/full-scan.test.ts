@@ -39,7 +39,7 @@ function openPage() {
   return { ...scans, open };
 }
 
-test("each wallet's owed scan ends by itself, within a few blocks of the node", async () => {
+test("each wallet's pending scan counts as done within a few blocks of the node", async () => {
   const { finishPendingFullScan, open } = openPage();
   const finish = (walletHeight: number) =>
     finishPendingFullScan({ walletHeight, daemonHeight: 1000 });
@@ -57,7 +57,7 @@ test("each wallet's owed scan ends by itself, within a few blocks of the node", 
   assert.equal(await finish(1000), true);
 });
 
-test("a rescan that nobody has begun isn't over when the wallet catches up", async () => {
+test("a rescan that was never started isn't done when the wallet catches up", async () => {
   const { finishPendingFullScan, isRescanNeeded, open } = openPage();
   const caughtUp = { walletHeight: 1000, daemonHeight: 1000 };
   open("/w/savings");

@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { createReconnect } from "../../../../app/renderer/lib/wallet-program/reconnect.js";
 
-test("a page can let restarts by the user count, or not", async (t) => {
+test("a page chooses whether the user's own restarts delay the next attempt", async (t) => {
   t.mock.timers.enable({ apis: ["setTimeout", "Date"], now: 10 ** 9 });
   const startsAfter = async (countsManual: boolean, delayMs: number) => {
     let starts = 0;

@@ -8,7 +8,7 @@ import type * as fixture from "../fixture/alias-registration.js";
 
 declare const alias: typeof fixture;
 declare global {
-  /** Lets the node answer what it was asked for about a name. */
+  /** Answers the pending look-up of a name, by that name. */
   var resolveName: Record<string, () => void>;
 }
 
@@ -84,7 +84,7 @@ const countRegistrations = (page: Page) =>
     () => requests.filter(([, call]) => JSON.stringify(call)?.includes("register_alias")).length,
   );
 
-test("only a name that is free, at a known price, can be registered", async () => {
+test("offers only a free name at a known price for registration", async () => {
   const page = await openRegistration();
   const cases = [
     ["abcde", "Aliases under 6 characters are reserved for the Zano Core Team."],
@@ -104,7 +104,7 @@ test("only a name that is free, at a known price, can be registered", async () =
   );
   assert.deepEqual(cost, ["0.11 ZANO", "0.01 ZANO", "0.12 ZANO"]);
 
-  // An answer that comes late is not taken for the name that was typed since.
+  // A late answer must not be taken for the name typed since.
   await retype(page, "slow-1", "Checking @slow-1…");
   await page.waitForFunction(() => resolveName["slow-1"]);
   await retype(page, "taken-2", "@taken-2 is already taken.");
@@ -116,7 +116,7 @@ test("only a name that is free, at a known price, can be registered", async () =
   assert.ok(await page.$("#btnAliasRegContinue:disabled"));
 });
 
-test("nothing is registered before a last look and the password", async () => {
+test("registers nothing before the user has reviewed it and typed the password", async () => {
   const registration = { ok: true, data: { result: { tx_id: "ab" } } };
   const page = await openRegistration({ registration });
   const faults = await findAccessibilityFaults(page);
@@ -145,12 +145,12 @@ test("nothing is registered before a last look and the password", async () => {
   assert.equal(await page.$("#btnReceiveRegisterAlias:not([hidden] *)"), null);
 });
 
-test("a double click on Continue doesn't pay, even where no password is asked for", async () => {
+test("a double click on Continue doesn't pay, even if no password is needed", async () => {
   const registration = { ok: false, error: "not_enough_money" };
   const page = await openRegistration({ spendConfirm: false, registration });
   await retype(page, "marta-1", "@marta-1 is available");
   await page.click("#btnAliasRegContinue");
-  // Its second half may hit the button that pays, depending on what stands above.
+  // The second click may land on the button that pays, depending on the dialog's layout.
   await page.hover("#btnAliasRegSubmit");
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
@@ -162,7 +162,7 @@ test("a double click on Continue doesn't pay, even where no password is asked fo
   assert.equal(await countRegistrations(page), 1);
 });
 
-test("who lacks the ZANO is led to the swaps that bring it", async () => {
+test("without enough ZANO, the dialog leads to a swap that buys some", async () => {
   const registration = { ok: false, error: "not_enough_money" };
   const page = await openRegistration({ spendConfirm: false, registration });
   await page.evaluate(() => alias.initSwap());
@@ -178,7 +178,7 @@ test("who lacks the ZANO is led to the swaps that bring it", async () => {
   assert.equal(await page.$("#aliasRegisterDialog[open]"), null);
 });
 
-test("who dismissed the offer isn't asked again", async () => {
+test("doesn't offer a registration again after the user has dismissed it", async () => {
   const page = await openRegistration();
   await page.keyboard.press("Escape");
   await page.click("#receiveAliasNudge [aria-label=Dismiss]");

@@ -15,7 +15,7 @@ const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail
 const free = { ok: false, notFound: true, error: "Not found" } as const;
 const holder = (owner: string) => ({ ok: true, alias: "", address: owner, comment: "" }) as const;
 
-/** What the wallet program answers; a text is an error. */
+/** What the wallet program answers; a string is an error. */
 let walletAnswer: object | string;
 let resolved: AliasAnswer;
 let owned: () => Promise<object>;
@@ -25,7 +25,7 @@ Object.assign(globalThis, {
   zano: {
     simplewalletState: async () => ({ status: "running" }),
     async walletRpc({ method, params }: WalletRpcRequest) {
-      // Nothing else may use the wallet's money, or stop the wallet.
+      // The flag keeps others from spending the wallet's coins or stopping the wallet meanwhile.
       sent.push(method, params, state.sendInProgress);
       if (typeof walletAnswer === "string") return { ok: false, error: walletAnswer };
       return { ok: true, data: { result: walletAnswer } };
@@ -49,7 +49,7 @@ beforeEach(async () => {
 const register = (name = "marta-1", isCurrent = currentSession()) =>
   submitRegistration({ name, address, isCurrent });
 
-test("a registration that nobody confirmed is never called failed, and warned about until the chain knows it", async () => {
+test("never calls an unconfirmed registration failed, and warns until the chain has the name", async () => {
   const unconfirmed = [{}, "[SEND_OUTCOME_UNKNOWN] time-out"];
   for (const answer of unconfirmed) {
     walletAnswer = answer;
@@ -73,14 +73,14 @@ test("a registration that nobody confirmed is never called failed, and warned ab
   assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-4", ""]);
 });
 
-test("the wallet registers the name for its own address, and is asked for nothing else meanwhile", async () => {
+test("registers the name for the wallet's own address, and blocks other payments meanwhile", async () => {
   assert.deepEqual(await register(), { outcome: "submitted", txId: "ab" });
   const al = { alias: "marta-1", address, tracking_key: "", comment: "" };
   assert.deepEqual(sent, ["register_alias", { al, authority_key: "" }, true]);
   assert.equal(state.sendInProgress, false);
   assert.equal(state.myAlias, "marta-1");
 
-  // The chain doesn't know it yet when the wallet is locked and unlocked.
+  // The wallet is locked and unlocked before the chain has the alias.
   state.myAlias = null;
   await getMyAlias();
   assert.match(earlierRegistrationWarning(), /@marta-1 was not confirmed/);
@@ -89,7 +89,7 @@ test("the wallet registers the name for its own address, and is asked for nothin
   assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-1", ""]);
 });
 
-test("nothing is registered once the session has ended in which it was confirmed", async () => {
+test("registers nothing after the session of the confirmation has ended", async () => {
   const isCurrent = currentSession();
   setSessionPassword();
   setSessionPassword("secret");
@@ -98,7 +98,7 @@ test("nothing is registered once the session has ended in which it was confirmed
   assert.deepEqual([sent, earlierRegistrationWarning()], [[], ""]);
 });
 
-test("a registration is on the disk before it goes out, and only a refusal takes it away", async () => {
+test("saves a registration before sending it, and drops it only after a refusal", async () => {
   const noted = () => keptOnDisk.read("zuderud_eviduv_alias_registrations")[address];
   const seen: unknown[] = [];
   walletAnswer = Object.defineProperty({}, "tx_id", { get: () => seen.push(noted()) && "" });
@@ -116,7 +116,7 @@ test("a registration is on the disk before it goes out, and only a refusal takes
   assert.deepEqual(sent, []);
 });
 
-test("a refusal is put in words, and older errors in the wallet's output are not taken for it", async () => {
+test("explains the wallet's refusal, and ignores older errors in its output", async () => {
   const cases = [
     ["This wallet already owns one", "This wallet already owns an alias."],
     ["Alias name is already in use", "That alias is already taken on Zano."],
@@ -134,7 +134,7 @@ test("a refusal is put in words, and older errors in the wallet's output are not
   assert.equal(earlierRegistrationWarning(), "");
 });
 
-test("a wallet whose alias could not be asked for doesn't count as one without", async () => {
+test("a failed look-up of the wallet's alias doesn't mean that it has none", async () => {
   for (const answer of [{ ok: false, error: "Daemon timeout." }, Promise.reject(new Error("No"))]) {
     owned = async () => answer;
     await getMyAlias();

@@ -14,7 +14,7 @@ const CONFIG = {
 const UNREAD = "This wallet has not been fully read yet. Its transactions will appear here.";
 const running: SimplewalletState = { status: "running", walletHeight: 1500, daemonHeight: 2000 };
 
-/** The whole page, with a wallet that the fields of `backend` describe. */
+/** The whole page, with the wallet program in the given state. */
 async function open(backend?: SimplewalletState): Promise<Page> {
   const page = await openPage("zano/index.html", {
     answers: {
@@ -39,7 +39,7 @@ async function openUnlocked(): Promise<Page> {
   return page;
 }
 
-/** Reports to all who listen, as the main process does. */
+/** Sends a report to all listeners, as the main process does. */
 const push = (page: Page, record: SimplewalletState) =>
   page.evaluate((given) => {
     for (const [method, listen] of requests) {
@@ -51,7 +51,7 @@ const text = (page: Page, id: string) =>
 const status = async (page: Page) =>
   `${await text(page, "sidebarStatusText")}: ${await text(page, "sidebarSyncDetail")}`;
 
-test("a first look at the backend that fails leaves a page that works", async () => {
+test("the page still works if the first read of the backend's state fails", async () => {
   const page = await open();
   await page.waitForFunction(() =>
     document.getElementById("sidebarSyncDetail")!.textContent.includes("Node not reachable"),
@@ -62,7 +62,7 @@ test("a first look at the backend that fails leaves a page that works", async ()
   await page.waitForSelector("#welcomeView:not(.hidden)");
 });
 
-test("each line of the wallet program is logged once, and whole", async () => {
+test("logs each line of the wallet program once, and whole", async () => {
   const page = await open({ status: "stopped" });
   const lines = Array.from({ length: 9 }, (_, index) => `line ${index}\n`);
   const outputs = [
@@ -70,13 +70,13 @@ test("each line of the wallet program is logged once, and whole", async () => {
     lines[0]! + lines[1]!.slice(0, 3),
     lines.slice(0, 3).join(""),
     `${lines.slice(0, 4).join("")}DECRYPTING ON KEY\nprepare_wti_decrypted: 1\n`,
-    // The beginning of a long output is cut off.
+    // A long output arrives without its beginning.
     `${lines[3]}DECRYPTING ON KEY\nprepare_wti_decrypted: 1\n${lines[4]}`,
   ];
   for (const stdoutTail of outputs) await push(page, { status: "starting", stdoutTail });
   assert.equal(await text(page, "logArea"), lines.slice(0, 5).join("").trim());
 
-  // Another run begins with the same words.
+  // The next run's output begins with the same lines.
   await push(page, { status: "stopped", stdoutTail: outputs[4]!, lastExitCode: 1 });
   await push(page, { status: "stopped", stdoutTail: outputs[4]!, lastExitCode: 1 });
   await push(page, { status: "starting", stdoutTail: "" });
@@ -87,7 +87,7 @@ test("each line of the wallet program is logged once, and whole", async () => {
   ]);
 });
 
-test("a long output of equal lines is read in no time, and none is logged twice", async () => {
+test("handles a long output of identical lines quickly, and logs none twice", async () => {
   const page = await open({ status: "stopped" });
   const equal = "[refresh] nothing new\n".repeat(1400);
   await push(page, { status: "starting", stdoutTail: `first\n${equal}` });
@@ -106,7 +106,7 @@ test("a long output of equal lines is read in no time, and none is logged twice"
   assert.deepEqual([lines.length, lines.at(-1)], [1402, "last"]);
 });
 
-test("the log of a new start keeps the reason for it", async () => {
+test("the log of a restart keeps the reason for it", async () => {
   const page = await openUnlocked();
   await page.evaluate(() => {
     const bridge = zano;
@@ -123,7 +123,7 @@ test("the log of a new start keeps the reason for it", async () => {
   assert.match(await text(page, "logArea"), /Reconnecting to the Zano node… \(attempt 1\)/);
 });
 
-test("a locked wallet without its program shows whether the node can be reached", async () => {
+test("a locked wallet without its program shows whether the node is reachable", async () => {
   const page = await openUnlocked();
   await push(page, { status: "stopped" });
   assert.equal(await status(page), "Offline: Sync details");
@@ -133,7 +133,7 @@ test("a locked wallet without its program shows whether the node can be reached"
   );
 });
 
-test("a wallet that reads the chain shows how far it is and what it has found", async () => {
+test("a scanning wallet shows its progress and the payments found so far", async () => {
   const page = await openUnlocked();
   const found = (height: number) =>
     ({ direction: "in", amount: "2.5", txHash: "", height }) as const;
@@ -154,12 +154,12 @@ test("a wallet that reads the chain shows how far it is and what it has found", 
   ]);
   await push(page, running);
   assert.deepEqual(await rows(), [UNREAD]);
-  // While it gives way to another wallet's.
+  // The program is closing to make way for another wallet's.
   await push(page, { status: "stopping", syncPreviewTxs: [found(100)] });
   assert.deepEqual(await rows(), [UNREAD]);
 });
 
-test("the history of a wallet that was never read says whether anything answers", async () => {
+test("the history of a wallet that was never read says whether a node responds", async () => {
   const page = await openUnlocked();
   const emptyText = () => text(page, "history");
   await push(page, { status: "starting", walletHeight: null });
@@ -171,7 +171,7 @@ test("the history of a wallet that was never read says whether anything answers"
   assert.equal(await emptyText(), UNREAD);
 });
 
-test("a lost node is told once, and holds back what needs it", async () => {
+test("logs a lost node once, and disables what needs it", async () => {
   const page = await openUnlocked();
   const canSend = () => page.$eval("#btnOpenSend", (button) => !button.matches(":disabled"));
   await push(page, running);
@@ -185,7 +185,7 @@ test("a lost node is told once, and holds back what needs it", async () => {
   assert.equal(log.split("(wallet at height 1,500, network at 2,000)").length, 2);
 });
 
-test("who unlocks next learns that the backend was lost, unless it was a stop on purpose", async () => {
+test("the unlock prompt says that the backend was lost, but not after a deliberate stop", async () => {
   const page = await open(running);
   const isTold = () => page.$eval("#unlockSleepBanner", (banner) => banner.checkVisibility());
   await push(page, { status: "stopping" });
@@ -194,7 +194,7 @@ test("who unlocks next learns that the backend was lost, unless it was a stop on
   assert.equal(await isTold(), true);
 });
 
-test("the program of the last wallet doesn't end the scan of the one that is being unlocked", async () => {
+test("the previous wallet's program doesn't complete the pending scan of the one being unlocked", async () => {
   const page = await open(running);
   await page.evaluate((walletFile) => {
     const bridge = zano;
@@ -204,7 +204,7 @@ test("the program of the last wallet doesn't end the scan of the one that is bei
         pendingFullScan: { own: { chain: "zano", walletFile, startedAt: 1 } },
       }),
       sessionVerify: async () => ({ ok: false, reason: "wallet_changed" }),
-      // Goes on and on.
+      // The start never finishes.
       simplewalletStart: () => new Promise(() => requests.push(["start"])),
     };
     globalThis.zano = new Proxy(bridge, {

@@ -19,7 +19,7 @@ async function startRescan(page: Page): Promise<void> {
   await settle(page);
 }
 
-/** What holds while a rescan runs, or has ended. */
+/** The state of the dialog and the page, during and after a rescan. */
 const look = (page: Page) =>
   page.evaluate(() => ({
     isOpen: document.querySelector<HTMLDialogElement>("#rescanDialog")!.open,
@@ -28,7 +28,7 @@ const look = (page: Page) =>
     isRescanning: settingsPage.state.rescanInProgress,
   }));
 
-test("a rescan shows how it goes, and then brings the wallet back", async () => {
+test("a rescan shows its progress, and then reopens the wallet", async () => {
   const page = await openSettingsPage({
     config: { autoSelectNode: true },
     nodes: { [SEOUL]: {} },
@@ -47,7 +47,7 @@ test("a rescan shows how it goes, and then brings the wallet back", async () => 
     reportScan!({ pct: null, etaMs: null, height: null, target: null, transferCount: 0 }),
   );
   assert.equal(await textOf(page, "rescanProgressText"), "Scanning the blockchain…");
-  // The browser lets the second of two through that nothing else came between.
+  // The browser lets a second Escape through if nothing else happened in between.
   for (let press = 0; press < 3; press++) await page.keyboard.press("Escape");
   assert.deepEqual(await look(page), {
     isOpen: true,
@@ -76,7 +76,7 @@ test("a rescan shows how it goes, and then brings the wallet back", async () => 
   ]);
 });
 
-test("a failed rescan brings the wallet back too, and stays on screen with its reason", async () => {
+test("a failed rescan reopens the wallet too, and keeps its reason on screen", async () => {
   const page = await openSettingsPage({ refusals: { walletRescan: "The node is gone." } });
   await startRescan(page);
   assert.equal(await textOf(page, "rescanProblem"), "Rescan failed: The node is gone.");
@@ -89,7 +89,7 @@ test("a failed rescan brings the wallet back too, and stays on screen with its r
   assert.equal(await page.evaluate(() => outside.backend.daemonAddress), NEW_YORK);
 });
 
-test("a rescan needs the password, and says what it costs in the middle of a scan", async () => {
+test("a rescan needs the password, and warns if it would discard a running scan", async () => {
   const page = await openSettingsPage();
   await page.evaluate(() =>
     settingsPage.paintSyncDetails({ status: "running", isScanning: true, scanPct: 60 }),
@@ -104,7 +104,7 @@ test("a rescan needs the password, and says what it costs in the middle of a sca
   assert.deepEqual([isBusy, called.includes("walletRescan")], [false, false]);
 });
 
-test("the end of an owed scan is told once, and only for the wallet that owes it", async () => {
+test("reports the end of a pending scan once, and only for its own wallet", async () => {
   const caughtUp = { walletHeight: 5000, daemonHeight: 5000 };
   const cases = [
     { owed: {}, ended: [false, false, false] },

@@ -10,9 +10,9 @@ import { setSessionPassword, state } from "../../../../app/renderer/zano/state.j
 const config = { lastWalletPath: "/w/a.zan", daemonAddress: "", autoSelectNode: false };
 let backend: SimplewalletState;
 let canStart: boolean;
-/** The nodes that answer. */
+/** The addresses of the nodes that respond. */
 let reachable: string[];
-/** What was asked of the backend, with the seconds since the test began. */
+/** The requests to the backend, each with the seconds since the test began. */
 let asked: string[];
 let beganAt: number;
 
@@ -59,7 +59,7 @@ function begin(t: TestContext): void {
 }
 
 beforeEach(() => {
-  // Hours after the last test: its attempts are forgotten.
+  // Hours after the previous test, so that its attempts no longer count.
   beganAt = (beganAt ?? Date.now()) + 10 ** 7;
   asked = [];
   backend = { status: "stopped" };
@@ -70,7 +70,7 @@ beforeEach(() => {
   setSessionPassword("secret");
 });
 
-test("a lost backend is started until it runs, from the third time on with a node that answers", async (t) => {
+test("restarts a lost backend until it runs, from the third attempt on with a node that responds", async (t) => {
   begin(t);
   canStart = false;
   reachable = [KNOWN_NODES[2]!.address];
@@ -85,7 +85,7 @@ test("a lost backend is started until it runs, from the third time on with a nod
   canStart = true;
   await pass(t, 120);
   assert.deepEqual(asked.slice(6), ["start 232"]);
-  // A start on a dead node looks healthy for a while.
+  // A program that was started on a dead node looks healthy for a while.
   keepProgramRunning(backend);
   backend = { status: "stopped" };
   keepProgramRunning({ status: "stopped" });
@@ -112,7 +112,7 @@ for (const [what, happen] of Object.entries(reasonsToWait)) {
   });
 }
 
-test("a program without its node is left alone until another node answers", async (t) => {
+test("leaves a program without its node alone until another node responds", async (t) => {
   begin(t);
   const [first, second, third] = KNOWN_NODES.map(({ address }) => address);
   const lost = { status: "running", daemonLinkDown: true, daemonAddress: first } as const;
@@ -124,7 +124,7 @@ test("a program without its node is left alone until another node answers", asyn
       await pass(t, 10);
     }
   };
-  // The program finds a node that is back by itself.
+  // While the node responds, the program reconnects by itself.
   await report(lost, 300);
   reachable = [];
   await report(lost, 300);
@@ -139,7 +139,7 @@ test("a program without its node is left alone until another node answers", asyn
   assert.equal(asked.length, 2);
   assert.equal(config.daemonAddress, third);
 
-  // After a sleep the main process is sure of it, also while a start waits for its node.
+  // After a sleep the main process knows that the connection is dead, even while a start waits for its node.
   reachable = [second!];
   asked = [];
   const before = Date.now();
@@ -148,7 +148,7 @@ test("a program without its node is left alone until another node answers", asyn
   assert.equal(config.daemonAddress, second);
 });
 
-test("a wallet that stands still is restarted once by itself, then by the user, on the same node", async (t) => {
+test("restarts a stalled wallet once on its own and then only at the user's request, on the same node", async (t) => {
   begin(t);
   reachable = [];
   const stuck = { status: "running", syncStalled: true, recoveryAdvised: true } as const;

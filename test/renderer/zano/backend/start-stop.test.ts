@@ -12,7 +12,7 @@ import {
 const OUTDATED = "[ZANO_NODE_OUTDATED] The node old:1 is on the abandoned chain.";
 const starts: object[] = [];
 let config: Record<string, unknown>;
-/** What becomes of each start, the last one for all that follow. */
+/** The outcome of each start; the last one repeats. */
 let outcomes: (() => unknown)[];
 let answerStop = () => {};
 let configure: (config: object) => void = () => {};
@@ -59,7 +59,7 @@ beforeEach(() => {
   setSessionPassword("secret");
 });
 
-test("the page's own wallet is opened, or the one used last, with the password of the session", async () => {
+test("opens the page's own wallet, or the last one used, with the session's password", async () => {
   assert.deepEqual(await startWalletRpc(), { ok: true });
   assert.deepEqual(starts, [
     { walletFile: "/w/a.zan", password: "secret", rpcBindIp: "127.0.0.1", rpcBindPort: 12_233 },
@@ -67,7 +67,7 @@ test("the page's own wallet is opened, or the one used last, with the password o
   assert.equal(state.currentWalletFile, "/w/a.zan");
   assert.equal(await startWalletRpc(""), undefined);
   assert.equal(starts.length, 1);
-  // The configuration could not be written.
+  // The configuration still names the last wallet, as after a failed write.
   state.currentWalletFile = "/w/b.zan";
   await startWalletRpc();
   assert.match(JSON.stringify(starts[1]), /b\.zan/);
@@ -100,7 +100,7 @@ for (const [what, change] of Object.entries(changes)) {
   });
 }
 
-test("a wrong password is told apart from the other ends of the program", async () => {
+test("tells a wrong password from other reasons why the program ended", async () => {
   outcomes = [refuse("[ZANO_WRONG_PASSWORD] Password is not correct.")];
   const refusal = await startWalletRpc().catch((error: Error) => error);
   assert.equal((refusal as Error).message, "Password is not correct.");
@@ -116,7 +116,7 @@ test("a wrong password is told apart from the other ends of the program", async 
   for (const [error, isWrong] of verdicts) assert.equal(isWrongPasswordError(error), isWrong);
 });
 
-test("an outdated node gives way to another where the application chooses, and only once", async () => {
+test("replaces an outdated node once, if the application chooses the node", async () => {
   outcomes = [refuse(OUTDATED)];
   await assert.rejects(startWalletRpc(), /^Error: The node old:1 is on the abandoned chain\.$/);
   assert.deepEqual([starts.length, config.daemonAddress], [1, "old:1"]);
@@ -129,7 +129,7 @@ test("an outdated node gives way to another where the application chooses, and o
   assert.deepEqual(await startWalletRpc(), { ok: true });
 });
 
-test("a stop stays wanted until a report that came after it", async () => {
+test("a stop counts as intended until the first report after it has finished", async () => {
   const stop = stopWalletRpc();
   noteLiveBackend();
   assert.equal(state.intentionalBackendStop, true);

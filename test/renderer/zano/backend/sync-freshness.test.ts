@@ -7,7 +7,7 @@ import {
   startSyncFreshnessWatchdog,
 } from "../../../../app/renderer/zano/backend/sync-freshness.js";
 
-test("a backend that is no longer heard of is told, but not for the time asleep", (t) => {
+test("notices that the backend has stopped reporting, but doesn't count the time asleep", (t) => {
   t.mock.timers.enable({ apis: ["setInterval", "Date"], now: Date.now() });
   startSyncFreshnessWatchdog();
   noteStateBroadcast({ status: "running" });

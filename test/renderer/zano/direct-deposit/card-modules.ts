@@ -1,4 +1,4 @@
-// What the tests of the card put into their page together, so that the modules share their state.
+// The card's modules in one bundle, so that they share one state in the tests' page.
 export { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 export { initReceive } from "../../../../app/renderer/zano/receive/index.js";
 export { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";

@@ -9,15 +9,15 @@ import type * as modules from "./card-modules.js";
 declare const card: typeof modules;
 declare global {
   var partner: {
-    /** By method. */
+    /** The partner's answers by method. */
     answers: Record<string, unknown>;
-    /** The answers to these wait for `release`. */
+    /** Methods whose answers wait for `release`. */
     held: string[];
     release: (() => void)[];
     calls: string[];
-    /** Of the page, in milliseconds. */
+    /** The page's clock, in milliseconds. */
     clock: number;
-    /** The periodic look for deposits. */
+    /** Runs the periodic check for deposits. */
     tick: () => void;
   };
 }
@@ -80,7 +80,7 @@ beforeEach(() => open());
 const answer = (answers: Record<string, unknown>) =>
   page.evaluate((given) => void Object.assign(partner.answers, given), answers);
 
-/** As an unlock does it, and the user who then looks at his address. */
+/** Unlocks a wallet and opens its Receive view. */
 const openWallet = (walletAddress: string) =>
   page.evaluate(async (address) => {
     card.setSessionPassword(null);
@@ -101,7 +101,7 @@ const press = (selector: string) =>
 const count = (method: string) =>
   page.evaluate((name) => partner.calls.filter((call) => call.startsWith(name)).length, method);
 
-test("the view shows the address of the coin that was chosen, and the link goes on paying the wallet", async () => {
+test("shows the chosen coin's address, while the payment link still pays the wallet itself", async () => {
   await answer({
     zavarDdStatus: status({ account: account("A", ["USDT_ETH", "BCH"]) }),
     zavarDdRefresh: { ok: true, data: {} },
@@ -133,7 +133,7 @@ test("the view shows the address of the coin that was chosen, and the link goes 
   assert.equal(await page.$("#recvDdSelector:not([hidden])"), null);
 });
 
-test("no wallet is shown the addresses, the deposits or the failure of another one", async () => {
+test("never shows one wallet's addresses, deposits or errors in another", async () => {
   const swaps = [{ id: "of-A", status: "settled", from: "BTC", to_amount: 5 }];
   const held = ["zavarDdRefresh", "zavarDdEnable", "zavarDdStatus"];
   for (const late of [account("A"), null]) {
@@ -169,7 +169,7 @@ test("no wallet is shown the addresses, the deposits or the failure of another o
   }
 });
 
-test("what keeps Direct Deposit from being turned on is said", async () => {
+test("says why Direct Deposit can't be turned on", async () => {
   await answer({ zavarDdStatus: status({ enabled: false }) });
   await openWallet("ZxA");
   await panel("disabled");
@@ -180,7 +180,7 @@ test("what keeps Direct Deposit from being turned on is said", async () => {
     [fail(null, ""), "Something went wrong. Please try again."],
   ] as const;
   for (const [failure, text] of failures) {
-    // The first failure is an outage, which the next look at the view finds over.
+    // The first failure counts as an outage; reopening the view a minute later finds it over.
     await page.evaluate(() => void (partner.clock += 60_000));
     await press("#btnOpenReceive");
     await page.waitForSelector("#btnDdEnable:enabled");
@@ -216,7 +216,7 @@ test("what keeps Direct Deposit from being turned on is said", async () => {
   assert.equal(await page.$("#directDeposit:not([hidden])"), null);
 });
 
-test("an outage is told beside the addresses, and nobody has to look for its end", async () => {
+test("shows an outage beside the addresses, and removes the notice by itself afterwards", async () => {
   const minuteLater = () =>
     page.evaluate(() => {
       partner.clock += 60_000;
@@ -251,7 +251,7 @@ test("an outage is told beside the addresses, and nobody has to look for its end
   await page.waitForSelector("#ddEnableError", { hidden: true });
 });
 
-test("the latest six deposits are listed, and a settled one is put into the history once", async () => {
+test("lists the latest six deposits, and adds a settled one to the history once", async () => {
   const statuses = ["new", "refunded", "exchanging", "failed", "exchanging", "new", "settled"];
   const swaps = [1, 2, 3, 4, 5, 6, 7].map((day) => ({
     id: `conversion-no-${day}`,
@@ -275,7 +275,7 @@ test("the latest six deposits are listed, and a settled one is put into the hist
   assert.equal(rows.length, 6);
   assert.equal(rows[0], "0.007 BTC → $70.00 qUSDJan 7 · conve…no-7Deposited");
   assert.match(rows[2]!, /conve…no-5Pending$/);
-  // The whole id, for a question to the partner.
+  // The whole id, which the user can quote to the partner.
   assert.match(rows[3]!, /conversion-no-4Failed$/);
   assert.match(rows[5]!, /conversion-no-2Refunded$/);
   await page.waitForSelector("#history .row");
@@ -286,11 +286,11 @@ test("the latest six deposits are listed, and a settled one is put into the hist
   await page.waitForFunction(
     () => partner.calls.filter((call) => call.startsWith("zavarDdRefresh")).length === 2,
   );
-  // The order, and its payout.
+  // One write for the order, and one for its payout.
   assert.equal(await count("keptWrite"), 2);
 });
 
-test("the service is asked often only while the user looks, and told rarely that he waits", async () => {
+test("polls often only while the view is open, and rarely announces an expected deposit", async () => {
   await answer({
     zavarDdStatus: status({ account: account("A") }),
     zavarDdRefresh: { ok: true, data: {} },
@@ -298,7 +298,7 @@ test("the service is asked often only while the user looks, and told rarely that
   await openWallet("ZxA");
   await panel("enabled");
   await page.waitForFunction(() => partner.calls.some((call) => call.startsWith("zavarDdRefresh")));
-  /** Answers how often the service has been asked, and told. */
+  /** Returns the number of refreshes and of announcements so far. */
   const after = async (seconds: number, act: () => void) => {
     await page.evaluate((passed) => void (partner.clock += passed * 1000), seconds);
     await page.evaluate(act);

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 
-/** Of another version, with names of its own. */
+/** Saved by another version, with different field names. */
 const strange = { enabled: true, addresses: { BTC: "bc1" }, fee: {}, minSwapUsd: 5 };
 const storage = new Map([["qw_zavar_dd_v1", JSON.stringify({ ZxOld: strange, ZxA: null })]]);
 const answers: Record<string, unknown> = {};
@@ -40,11 +40,11 @@ const known = {
   terms: { feePercent: 2.5, feeFloorUsd: 0.3, minSwapUsd: 5 },
 };
 
-test("what another version has written down doesn't count", () => {
+test("ignores what another version has saved", () => {
   for (const wallet of ["ZxOld", "ZxA"]) assert.equal(getCachedDd(wallet), undefined);
 });
 
-test("an answer is kept for its wallet, and is nobody's once the page has left it", async () => {
+test("caches an answer for its wallet, and drops one that arrives after the page has left the wallet", async () => {
   state.walletAddress = "ZxA";
   answers.zavarDdEnable = { ok: true, data: account };
   assert.deepEqual(await ddEnable("ZxA", "Savings"), { ok: true, data: undefined });
@@ -59,7 +59,7 @@ test("an answer is kept for its wallet, and is nobody's once the page has left i
   assert.deepEqual(getCachedDd("ZxA"), { ...known, terms: { ...known.terms, minSwapUsd: 7 } });
 });
 
-test("turned off, it stays off whatever comes late, and keeps its addresses", async () => {
+test("stays off whatever answers arrive late, and keeps its addresses", async () => {
   state.walletAddress = "ZxC";
   answers.zavarDdStatus = { ok: true, data: { enabled: true, proxyConfigured: true, account } };
   await ddStatus("ZxC");
@@ -84,7 +84,7 @@ test("turned off, it stays off whatever comes late, and keeps its addresses", as
   assert.equal(getCachedDd("ZxC"), undefined);
 });
 
-test("only an outage counts as one, and the latest request decides", async () => {
+test("counts only real outages, and goes by the latest request", async () => {
   const told: boolean[] = [];
   onServiceDownChange((isDown) => told.push(isDown));
   const refresh = (answer: unknown) => {
@@ -96,7 +96,7 @@ test("only an outage counts as one, and the latest request decides", async () =>
   for (const answer of [fail(0), fail(502), fail(503), new Error("The line is cut")]) {
     await refresh(answer);
     assert.equal(isServiceDown(), true);
-    // Asks the configuration only.
+    // This request only reads the configuration, so it says nothing about the service.
     await ddStatus("ZxA");
     assert.equal(isServiceDown(), true);
     answers.zavarDdHealth = { ok: true, data: { up: true } };

@@ -8,7 +8,7 @@ import {
 
 const read = (record: object) => extractSwaps({ recent_swaps: [record, null, "text"] })[0]!;
 
-test("a conversion counts as settled only once the qUSD was paid, and as refunded only once that is done", () => {
+test("a conversion is settled only once the qUSD was paid, and refunded only once the refund is complete", () => {
   const statuses: [status: string, state: DepositState][] = [
     ["SETTLED", "settled"],
     ["payout_delivered", "settled"],
@@ -31,7 +31,7 @@ test("a conversion counts as settled only once the qUSD was paid, and as refunde
   }
 });
 
-test("both sides of a conversion are told as far as they are known", () => {
+test("shows as much of both sides of a conversion as is known", () => {
   const cases: [record: object, from: string, to: string][] = [
     [{ from: "btc", amount_in: "0.001", to_amount: 300 }, "0.001 BTC", "$300.00 qUSD"],
     [{ asset: "USDT_ETH", amount: 1200, qusdAmount: "1199.5" }, "1,200 USDT", "$1,199.50 qUSD"],

@@ -1,4 +1,4 @@
-// What the test puts into a page together, so that the modules share their state.
+// The history's modules in one bundle, so that they share one state in the test's page.
 export { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 export { initHistory } from "../../../../app/renderer/zano/history/controls.js";
 export {

@@ -13,7 +13,7 @@ interface WalletProgram {
   /** Newest first. */
   transfers: Transfer[];
   calls: { method: string; params: Record<string, unknown> }[];
-  /** What the next call is refused with. */
+  /** The next call is refused with this error. */
   refusal: string;
   /** Calls wait for `go`. */
   isHeld: boolean;
@@ -21,14 +21,14 @@ interface WalletProgram {
 }
 declare global {
   var program: WalletProgram;
-  /** What the main process keeps, or null while its disk takes nothing. */
+  /** The items on the main process's disk; null while the disk is full. */
   var kept: Record<string, string> | null;
 }
 
 const NOTES_KEY = "zuderud_eviduv_tx_notes";
 const RECIPIENTS_KEY = "zuderud_eviduv_tx_recipients";
 const TOP_HEIGHT = 5000;
-/** Newest first, the first of 1 ZANO, the second of 2. Between two payments as many were `mined`. */
+/** Newest first: the first of 1 ZANO, the second of 2, and so on, with `mined` rewards after each payment. */
 function makeTransfers(count: number, { mined = 0, isIncome = false } = {}): Transfer[] {
   return Array.from({ length: count }, (_, index) => ({
     tx_hash: `hash-${index + 1}`,
@@ -108,7 +108,7 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
 const refresh = (page: Page, index?: number) =>
   page.evaluate((given) => zanoHistory.refreshHistory(given), index);
 
-/** The amounts of the rows, which tell them apart, and the page's numbers. */
+/** The rows' amounts, which identify them, and the page numbers. */
 async function look(page: Page) {
   const texts = (selector: string) =>
     page.$$eval(selector, (elements) => elements.map(({ textContent }) => textContent));
@@ -125,7 +125,7 @@ async function look(page: Page) {
 const range = (first: number, last: number, step = 1) =>
   Array.from({ length: (last - first) / step + 1 }, (_, index) => first + index * step).join(" ");
 
-test("the history is read page by page, and each page can be reached by its number", async () => {
+test("loads the history page by page, and leads to any page by its number", async () => {
   const page = await open(makeTransfers(37));
   await refresh(page, 0);
   assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 2 3 (1) →" });
@@ -137,7 +137,7 @@ test("the history is read page by page, and each page can be reached by its numb
   assert.deepEqual(await look(page), { rows: range(31, 37), pager: "2 3 4 (4) ←" });
 });
 
-test("unconfirmed transfers push no others out of the history", async () => {
+test("unconfirmed transfers don't push others out of the history", async () => {
   const cases: [unconfirmed: number, all: number, pages: [rows: string, pager: string][]][] = [
     [
       3,
@@ -161,7 +161,7 @@ test("unconfirmed transfers push no others out of the history", async () => {
   for (const [unconfirmed, all, pages] of cases) {
     const transfers = makeTransfers(all);
     for (const transfer of transfers.slice(0, unconfirmed)) transfer.height = 0;
-    // The program keeps them in no order.
+    // The program returns unconfirmed transfers in no particular order.
     const page = await open([
       ...transfers.slice(0, unconfirmed).reverse(),
       ...transfers.slice(unconfirmed),
@@ -173,7 +173,7 @@ test("unconfirmed transfers push no others out of the history", async () => {
   }
 });
 
-test("whoever clicks on past the last page stays there", async () => {
+test("clicking on past the last page stays there", async () => {
   const page = await open(makeTransfers(25));
   const last = { rows: range(21, 25), pager: "1 2 3 (3) ←" };
   await refresh(page, 0);
@@ -185,7 +185,7 @@ test("whoever clicks on past the last page stays there", async () => {
   await refresh(page);
   assert.deepEqual(await look(page), last);
 
-  // Only hidden ones are left for another page.
+  // Only hidden transfers are left for the next page.
   await page.evaluate(() => {
     program.transfers = program.transfers.map((transfer, index) => ({
       ...transfer,
@@ -215,7 +215,7 @@ test("a search ends with the session", async () => {
   );
 });
 
-test("mined transfers that are hidden leave no gaps and repeat no rows", async () => {
+test("hidden mining rewards leave no gaps and no duplicate rows", async () => {
   const page = await open(makeTransfers(100, { mined: 3 }));
   await refresh(page, 0);
   assert.deepEqual(await look(page), { rows: range(1, 37, 4), pager: "1 2 (1) →" });
@@ -226,7 +226,7 @@ test("mined transfers that are hidden leave no gaps and repeat no rows", async (
   assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 2 3 (1) →" });
 });
 
-test("a search reads on until it has a page of matches", async () => {
+test("a search keeps reading until it has a page of matches", async () => {
   const notes: Record<string, string> = {};
   for (const [index, { tx_hash }] of makeTransfers(96).entries()) {
     notes[tx_hash!] = index % 8 ? "Rent" : "Lunch";
@@ -238,7 +238,7 @@ test("a search reads on until it has a page of matches", async () => {
   await refresh(page, 1);
   assert.deepEqual(await look(page), { rows: "81 89", pager: "1 2 (2) ←" });
 
-  // The periodic refresh only learns what is new.
+  // The periodic refresh fetches only what is new.
   const calls = await page.evaluate(async () => {
     program.calls = [];
     zanoHistory.state.walletHeight = 1;
@@ -253,7 +253,7 @@ test("a search reads on until it has a page of matches", async () => {
   assert.equal((await look(page)).rows, "No transactions match your filters.");
 });
 
-test("a search reaches the oldest transfer, and shows meanwhile what it has found", async () => {
+test("a search reaches the oldest transfer, and shows its matches so far", async () => {
   const page = await open(makeTransfers(1250), {
     [NOTES_KEY]: JSON.stringify({ "hash-3": "Lunch", "hash-1250": "Lunch", "hash-100": "Tea" }),
   });
@@ -274,7 +274,7 @@ test("a search reaches the oldest transfer, and shows meanwhile what it has foun
   assert.deepEqual(await look(page), { rows: "3", pager: "1 (1) " });
   assert.equal(await isSearching(), true);
 
-  // The periodic refresh takes a search up again that was cut off.
+  // The periodic refresh resumes a search that was interrupted.
   await page.evaluate(() => (program.refusal = "busy"));
   await answerNext();
   await answerNext();
@@ -319,7 +319,7 @@ test("a search reaches the oldest transfer, and shows meanwhile what it has foun
   assert.equal((await look(page)).rows, "100");
 });
 
-test("an answer that nobody waits for any more is dropped", async () => {
+test("drops an answer for a wallet, session, page or search that has since changed", async () => {
   const page = await open(makeTransfers(30));
   const changes: Record<string, () => void> = {
     "another wallet": () => (zanoHistory.state.currentWalletFile = "/wallets/other.zan"),
@@ -347,7 +347,7 @@ test("an answer that nobody waits for any more is dropped", async () => {
   }
 });
 
-test("an older wallet program is asked in its own way, but not because of an old error", async () => {
+test("falls back to an older wallet program's method, but not because of an old error in its output", async () => {
   const page = await open(makeTransfers(3));
   const methods = async (refusal: string) => {
     const refuse = (text: string) => {
@@ -365,7 +365,7 @@ test("an older wallet program is asked in its own way, but not because of an old
   assert.equal(await methods(""), "2");
 });
 
-test("an asset that only an old payment names is put on the wallet's list", async () => {
+test("adds an asset to the wallet's list even if only an old payment names it", async () => {
   const [old, rare] = ["0d".repeat(32), "0e".repeat(32)];
   const transfers = makeTransfers(130);
   transfers[0]!.subtransfers_by_pid![0]!.subtransfers![0]!.asset_id = rare;
@@ -377,12 +377,12 @@ test("an asset that only an old payment names is put on the wallet's list", asyn
       .filter(({ method }) => method === "assets_whitelist_add")
       .map(({ params }) => params.asset_id);
   await page.waitForFunction(`(${String(listed)})().length === 2`);
-  // Once is enough.
+  // A second refresh doesn't add them again.
   await refresh(page, 0);
   assert.deepEqual(await page.evaluate(listed), [rare, old]);
 });
 
-test("only income that is new lights the wallet up", async () => {
+test("the wallet lights up only for new income", async () => {
   const now = Math.floor(Date.now() / 1000);
   const payment = (tx_hash: string, timestamp: number) =>
     ({ ...makeTransfers(1, { isIncome: true })[0], tx_hash, timestamp }) as Transfer;
@@ -402,7 +402,7 @@ test("only income that is new lights the wallet up", async () => {
   assert.equal(await receive(payment("late", now - 60)), false);
 });
 
-test("the light for new money goes out, and doesn't come back with the view", async () => {
+test("the light for new income goes out, and doesn't return with the view", async () => {
   const now = Math.floor(Date.now() / 1000);
   const page = await open([{ ...makeTransfers(1, { isIncome: true })[0], timestamp: now }]);
   const isLit = () => page.$eval("#walletView", ({ classList }) => classList.contains("recvGlow"));
@@ -416,7 +416,7 @@ test("the light for new money goes out, and doesn't come back with the view", as
   assert.equal(await isLit(), false);
 });
 
-test("transfers short of ten blocks tell when the locked funds are free", async () => {
+test("transfers with fewer than ten confirmations tell when the locked funds unlock", async () => {
   const [first, second, third] = makeTransfers(3) as [Transfer, Transfer, Transfer];
   const pending = [
     { ...first, height: 0, is_failed: true },
@@ -427,7 +427,7 @@ test("transfers short of ten blocks tell when the locked funds are free", async 
   await refresh(page, 0);
   const { blocksRemaining, pendingCount } = (await locked())!;
   assert.deepEqual([blocksRemaining, pendingCount], [7, 2]);
-  // An older page knows nothing of pending transfers.
+  // An older page has no pending transfers, which doesn't mean that there are none.
   await refresh(page, 1);
   assert.notEqual(await locked(), null);
 });
@@ -443,7 +443,7 @@ const readBlocks = (page: Page) =>
       ),
   );
 
-test("one row is open at a time, and stays open when the list is drawn again", async () => {
+test("one row is open at a time, and stays open when the list is redrawn", async () => {
   const page = await open(makeTransfers(12));
   const opened = async () => {
     const isAdvancedOpen = await page.$$eval("#history details", ([details]) => details?.open);
@@ -471,7 +471,7 @@ test("one row is open at a time, and stays open when the list is drawn again", a
   assert.deepEqual(await opened(), [undefined]);
 });
 
-test("a payment between two wallets of this computer names its recipient to the sender alone", async () => {
+test("a payment between two of the user's own wallets names its recipient only to the sender", async () => {
   const recipients = { "hash-1": { address: "ZxRecipient", alias: "bob", ts: 1 } };
   for (const isIncome of [false, true]) {
     const page = await open(makeTransfers(1, { isIncome }), {
@@ -484,7 +484,7 @@ test("a payment between two wallets of this computer names its recipient to the 
   }
 });
 
-test("a note is kept with the wallet that wrote it, and shown at once", async () => {
+test("a note belongs to the wallet that wrote it, and shows at once", async () => {
   const [transfer, other] = makeTransfers(2) as [Transfer, Transfer];
   const page = await open([{ ...transfer, comment: "Dinner  on Friday" }, other], {
     [NOTES_KEY]: JSON.stringify({ "hash-2": "From an older version" }),
@@ -536,7 +536,7 @@ test("a note is kept with the wallet that wrote it, and shown at once", async ()
   assert.equal(await page.$("#txNoteDialog[open]"), null);
 });
 
-test("the notes of other holders have their names, can be found, and are no markup", async () => {
+test("other holders' notes show their names, can be searched, and are never rendered as markup", async () => {
   const toNotes = (...notes: string[][]) =>
     Object.fromEntries(
       notes.map(([author, note], updatedAt) => [
@@ -574,7 +574,7 @@ test("the notes of other holders have their names, can be found, and are no mark
   assert.match(hint, /^End-to-end encrypted and shared with anyone holding/);
 });
 
-test("a refresh that fails brings the rows back, and can't be asked for again at once", async () => {
+test("a failed refresh restores the rows, and can't be repeated at once", async () => {
   const page = await open(makeTransfers(2));
   await refresh(page, 0);
   await page.evaluate(() => (program.refusal = "busy"));
@@ -587,7 +587,7 @@ test("a refresh that fails brings the rows back, and can't be asked for again at
   assert.equal(await calls(), callsBefore);
 });
 
-test("a page is drawn as fast beside ten thousand notes as beside ten", async () => {
+test("draws a page as fast with ten thousand notes as with ten", async () => {
   const measure = async (count: number) => {
     const hashes = makeTransfers(count).map(({ tx_hash }) => tx_hash);
     const fill = (value: unknown) =>
@@ -604,7 +604,7 @@ test("a page is drawn as fast beside ten thousand notes as beside ten", async ()
         await zanoHistory.refreshHistory(0);
         times.push(performance.now() - start);
       }
-      // The least disturbed one.
+      // The fastest run is the least disturbed one.
       return Math.min(...times);
     });
   };

@@ -37,7 +37,7 @@ const transfer = (tx_hash: string, more: Transfer = {}): Transfer => ({
 /** All of the wallet's transfers, the newest first. */
 let history: Transfer[] = [];
 
-/** What the history's first page brings. */
+/** Settles lost payments from the history's first page. */
 const settle = (transfers: Transfer[]) => {
   history = transfers;
   return settleLostPayments({ transfers: transfers.slice(0, 10) });
@@ -60,14 +60,14 @@ async function startPage(): Promise<void> {
 
 beforeEach(startPage);
 
-test("a lost payment gets its recipient and its note back, and is settled by a block", async () => {
+test("a lost payment gets its recipient and note back, and is settled once it is in a block", async () => {
   await rememberUnknownSend(attempt);
   await settle([transfer("a1", { remote_addresses: [friend] })]);
   const { address, alias } = getSentRecipient("a1")!;
   assert.deepEqual([address, alias, getTxNote("a1")], [exchange, "exchange", "rent"]);
   assert.deepEqual([findUnknownSends(payment), findWaitingSends(payment)], [[], ["7 qUSD"]]);
 
-  // The next one of the same amount is another payment.
+  // The next transfer of the same amount is a different payment.
   await rememberUnknownSend({ ...attempt, note: "food" });
   await settle([transfer("b2"), transfer("a1", { height: 5 })]);
   assert.deepEqual([getTxNote("a1"), getTxNote("b2")], ["rent", "food"]);
@@ -76,7 +76,7 @@ test("a lost payment gets its recipient and its note back, and is settled by a b
   assert.deepEqual(findWaitingSends(payment), []);
 });
 
-test("a payment is found behind all that came after it", async () => {
+test("finds a payment behind all the later ones", async () => {
   const received = { subtransfers: [{ asset_id: QUSD_ASSET_ID, amount: 1, is_income: true }] };
   const later = Array.from({ length: 150 }, (_, index) =>
     transfer(`later-${index}`, { height: 9, ...received }),
@@ -86,14 +86,14 @@ test("a payment is found behind all that came after it", async () => {
   await settle([...later, transfer("a1", { height: 8 })]);
   assert.deepEqual([getTxNote("a1"), findWaitingSends(payment)], ["rent", []]);
 
-  // After a quit.
+  // As after a restart.
   await rememberUnknownSend({ ...attempt, note: "food" });
   setSessionPassword("right one");
   await settle([...later, transfer("b2", { height: 8 }), transfer("a1", { height: 8 })]);
   assert.deepEqual([getTxNote("b2"), findUnknownSends(payment)], ["food", []]);
 });
 
-test("equal payments to one recipient are found by their order", async (t) => {
+test("tells equal payments to one recipient apart by their order", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
   const transfers: Transfer[] = [];
   for (const note of ["May", "June", "July"]) {
@@ -101,13 +101,13 @@ test("equal payments to one recipient are found by their order", async (t) => {
     transfers.unshift(transfer(note));
     t.mock.timers.setTime(Date.now() + 60_000);
   }
-  // The first one never went out.
+  // The first payment never went out.
   await settle(transfers.slice(0, 2));
   assert.deepEqual([getTxNote("June"), getTxNote("July")], ["June", "July"]);
   assert.deepEqual(findUnknownSends(payment), ["7 qUSD"]);
 });
 
-test("a payment that was repeated before it was found is still given its note", async () => {
+test("a payment that was repeated before it was found still gets its note", async () => {
   await rememberUnknownSend(attempt);
   await payNoted({ ...attempt, note: "again" }, async () => {});
   await recordSentRecipient("b2", { address: exchange }, Date.now());
@@ -117,7 +117,7 @@ test("a payment that was repeated before it was found is still given its note", 
   assert.deepEqual(findWaitingSends(payment), []);
 });
 
-test("a payment that may be another one is given no recipient", async () => {
+test("gives no recipient to a transfer that may be a different payment", async () => {
   const toFriend = { ...attempt, recipient: friend };
   const anHourAgo = Math.floor(Date.now() / 1000) - 3600;
   const cases: [reason: string, attempts: (typeof attempt)[], transfers: Transfer[]][] = [

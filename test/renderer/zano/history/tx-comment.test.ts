@@ -7,7 +7,7 @@ import {
   outgoingComment,
 } from "../../../../app/renderer/zano/history/tx-comment.js";
 
-test("a note goes out only when it is meant to, and never with half a character", () => {
+test("sends a note only if the user chose to, and never cuts a character in half", () => {
   assert.equal(outgoingComment("private", false), "");
   assert.equal(outgoingComment("   ", true), "");
   assert.equal(outgoingComment(` ${"a".repeat(201)}`, true), "a".repeat(200));
@@ -15,7 +15,7 @@ test("a note goes out only when it is meant to, and never with half a character"
   assert.equal(outgoingComment(`${"a".repeat(195)}${family}!`, true), "a".repeat(195));
 });
 
-test("a received message is shown without what could disguise it", () => {
+test("removes characters that could disguise a received message", () => {
   const cases = [
     ["a\r\nb\tc\u2028d", "a\nb c\nd"],
     ["\n\n pay \u202Eeno\u202C \u0007me \n\n\n\n now\n ", "pay eno me\n\nnow"],
@@ -31,7 +31,7 @@ test("a received message is shown without what could disguise it", () => {
   assert.ok(isUnreadableComment("secret \uFFFD"));
 });
 
-test("a message repeats a note whatever its spacing", () => {
+test("recognises a message that repeats a note, whatever its spacing", () => {
   assert.ok(messageMatchesNote("for\n the  boat ", "for the boat"));
   assert.equal(messageMatchesNote("", " "), false);
 });

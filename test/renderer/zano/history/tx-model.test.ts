@@ -32,7 +32,7 @@ function pick(from: HistoryTxModel, ...fields: (keyof HistoryTxModel)[]) {
   return fields.map((field) => from[field]);
 }
 
-test("what the real wallet program answers is read right", () => {
+test("reads recorded answers of the real wallet program", () => {
   const read = (name: string) => {
     const { result } = JSON.parse(recordings[name]!.reply) as { result: RecentTxs };
     return result.transfers!.map((transfer) => {
@@ -49,23 +49,23 @@ test("what the real wallet program answers is read right", () => {
     "Unknown",
   ];
   assert.deepEqual(read("get_recent_txs_and_info2"), [mined(1), mined(2)]);
-  // The sum that left the wallet was 2.01 ZANO.
+  // 2.01 ZANO left the wallet, including the fee.
   assert.deepEqual(read("get_recent_txs_and_info3-unconfirmed"), [
     ["Sent", "2 ZANO", "0.01 ZANO", "Pending (0/10 confirmations)", "ZxCDcags…ehm1purT"],
   ]);
   const received = (amount: string) => ["Received", amount, "—", "Confirmed", "Unknown"];
   assert.deepEqual(read("user-get_recent_txs_and_info3"), [
-    // Nobody has told this asset's decimals.
+    // This asset's decimals are unknown.
     received("asset 87098be4"),
     received("1 ZANO"),
     received("2 ZANO"),
   ]);
 });
 
-test("legs make the amount, the fee and the kind of a transfer", () => {
+test("derives a transfer's amount, fee and kind from its legs", () => {
   const XYZ = "f".repeat(64);
   state.assetsById.set(XYZ, { ticker: "XYZ", decimalPoint: 2, fullName: "" });
-  // As a faulty node might report it.
+  // Wrong decimals, as a faulty node might report them.
   state.assetsById.set(QUSD_ASSET_ID, { ticker: "qUSD", decimalPoint: 0, fullName: "" });
   const zanoFee = leg(10 ** 10);
   const cases: [legs: object[], more: Transfer, type: string, amount: string, fee: string][] = [
@@ -97,7 +97,7 @@ test("legs make the amount, the fee and the kind of a transfer", () => {
   }
 });
 
-test("a transfer is pending until its tenth block, counted from whichever height is known", () => {
+test("a transfer is pending until its tenth confirmation, counted from whichever height is known", () => {
   const status = (transfer: Transfer, answer?: RecentTxs) => model(transfer, answer).statusText;
   const pending = (blocks: number) => `Pending (${blocks}/10 confirmations)`;
   assert.equal(status({ height: 990 }), pending(0));
@@ -112,7 +112,7 @@ test("a transfer is pending until its tenth block, counted from whichever height
   assert.equal(status({ height: 5, status: "FAILED" }), "Failed");
 });
 
-test("the counterparty is named as well as it is known", () => {
+test("names the counterparty as precisely as possible", () => {
   const address = `ZxAAAAAA${"x".repeat(40)}BBBBBBBB`;
   const contact = { id: "", createdAt: 0, updatedAt: 0, name: "", address: "", alias: "" };
   state.contacts = [
@@ -129,7 +129,7 @@ test("the counterparty is named as well as it is known", () => {
   for (const [transfer, expected] of cases) assert.equal(model(transfer).counterparty, expected);
 });
 
-test("a payment to an exchange shows the address that was paid, and the contact that has it", async () => {
+test("a payment to an exchange shows the address that was paid, and that address's contact", async () => {
   const paid = `iZAAAAAA${"x".repeat(40)}BBBBBBBB`;
   await startWithKeptItems({
     zuderud_eviduv_tx_recipients: JSON.stringify({ a1: { address: paid, alias: "", ts: 1 } }),
@@ -144,14 +144,14 @@ test("a payment to an exchange shows the address that was paid, and the contact 
   assert.deepEqual(read(), ["My deposits", paid]);
 });
 
-test("a payment to or from a provider names its order, and a Direct Deposit what it was made in", async () => {
+test("a payment to or from a provider names its order, and a Direct Deposit the coin that was deposited", async () => {
   const zavar = { provider: "zavar", direction: "in" };
   const deposit = { ...zavar, swapId: "z1", fromText: "0.001 BTC", toText: "$300.00 qUSD" };
   const refs = {
     paid: { provider: "exolix", swapId: "e1", direction: "out" },
     converted: deposit,
     waiting: { ...deposit, fromText: "1,200.5 USDT", toAmount: 1200.5, ts: Date.now() },
-    // Of an order that was made in the wallet.
+    // From an order that was made in the wallet.
     exchanged: { ...zavar, swapId: "z2" },
   };
   const { waiting, ...known } = refs;
@@ -165,7 +165,7 @@ test("a payment to or from a provider names its order, and a Direct Deposit what
     ["converted", [qusd(2_999_900)], "swap", "BTC (0.001) → $299.99 qUSD", "z1"],
     ["converted", [income(1)], "swap", "BTC (0.001) → $300.00 qUSD", "z1"],
     ["exchanged", [qusd(50_000)], "received", "5 qUSD", "z2"],
-    // What was swapped on the chain itself is nobody's payout.
+    // A swap on the Zano chain itself isn't a provider's payout.
     ["ionic", [qusd(12_005_000), leg(10 ** 12)], "swap", "1 ZANO → 1200.5 qUSD", ""],
     ["other", [qusd(12_035_000)], "received", "1203.5 qUSD", ""],
     ["found", [qusd(12_005_000)], "swap", "USDT (1,200.5) → $1,200.50 qUSD", "z3"],
@@ -178,7 +178,7 @@ test("a payment to or from a provider names its order, and a Direct Deposit what
   }
 });
 
-test("a search finds what the row and its details tell", () => {
+test("a search covers the text of the row and of its details", () => {
   const transfer = {
     tx_hash: "ABC1",
     remote_addresses: ["ZxOne", "ZxTwo"],

@@ -30,18 +30,18 @@ interface MainProcess {
   deviceId: string;
   keysReady: boolean;
   contactsSync: boolean;
-  /** What a method answers in place of its own answer. */
+  /** Error results by method, in place of the normal answers. */
   refusals: Record<string, object>;
-  /** Runs before a method answers. */
+  /** Callbacks by method, run before it answers. */
   meanwhile: Record<string, () => unknown>;
-  /** All methods that were called, but for reading the status. */
+  /** Every method called, except for reads of the status. */
   calls: string[];
-  /** The notes of each request. */
+  /** The notes of each push. */
   pushed: OwnNote[][];
   records: SharedNote[];
   cursor: number;
   lastRecord: string;
-  /** Where each pull began. */
+  /** The cursor at which each pull began. */
   pulledFrom: number[];
   history: string[];
 }
@@ -107,7 +107,7 @@ function respond(method: string) {
 
 initNotesStatus();
 
-/** A page on the unlocked wallet, which is shared. */
+/** Opens the page on an unlocked, shared wallet. */
 beforeEach(async () => {
   main = {
     shared: new Set([WALLET]),
@@ -149,7 +149,7 @@ const fromAnn = (seq: number, change: Partial<SharedNote> = {}): SharedNote => (
   ...change,
 });
 
-test("only what was written under a wallet, on its own transactions, goes to its other holders", async () => {
+test("shares only notes written in this wallet on its own transactions", async () => {
   main.shared.clear();
   await setTxNote(hash(1), "Shared");
   await setTxNote(hash(2), "Of a wallet that had this file before");
@@ -165,7 +165,7 @@ test("only what was written under a wallet, on its own transactions, goes to its
   assert.deepEqual(pushedTexts(), ["Shared"]);
   await syncNotes();
   assert.equal(main.pushed.length, 1);
-  // The payment was still under way when the page went on to another wallet.
+  // The payment was still being sent when the page moved on to another wallet.
   await open(OTHER_WALLET);
   await setTxNote(hash(6), "Rent", WALLET);
   await syncNotes();
@@ -175,7 +175,7 @@ test("only what was written under a wallet, on its own transactions, goes to its
   assert.deepEqual(pushedTexts(), ["Shared", "Rent"]);
 });
 
-test("a wallet in the place of a deleted one sends none of its notes, and loses none", async () => {
+test("a wallet that replaces a deleted one doesn't share its predecessor's notes, and keeps them", async () => {
   main.refusals.notesPush = { ok: false, error: "notes server 500", code: "server_error" };
   await setTxNote(hash(1), "Of the deleted wallet");
   await setTxNote(hash(2), "On a payment that both have made");
@@ -188,7 +188,7 @@ test("a wallet in the place of a deleted one sends none of its notes, and loses 
   assert.equal(getTxNote(hash(1)), "Of the deleted wallet");
 });
 
-test("a change reaches the others once, also one made while an older one is on its way", async () => {
+test("sends each change once, including one made during a push", async () => {
   await setTxNote(hash(1), "First");
   main.refusals.notesPush = { ok: false, error: "notes server 500", code: "server_error" };
   await syncNotes();
@@ -201,7 +201,7 @@ test("a change reaches the others once, also one made while an older one is on i
   await syncNotes();
   assert.deepEqual(pushedTexts(), ["First", "Second"]);
 
-  // Also while the wallet isn't shared: the others still have the note.
+  // A deletion counts even while the wallet isn't shared, since the others still have the note.
   assert.equal(await endSharing(), "");
   await setTxNote(hash(1), "");
   assert.equal(getTxNote(hash(1)), "");
@@ -215,7 +215,7 @@ test("a change reaches the others once, also one made while an older one is on i
   assert.deepEqual(getUnsentNotes(WALLET), []);
 });
 
-test("of each co-holder the last word counts, whatever order the records come in", async () => {
+test("each co-holder's latest note counts, whatever the order of the records", async () => {
   const other = "b2".repeat(8);
   main.records = [
     fromAnn(3, { note: `<b>Rent</b>\u202E${"x".repeat(300)}` }),
@@ -232,7 +232,7 @@ test("of each co-holder the last word counts, whatever order the records come in
     ["Co-holder", "No name"],
     ["Ann", `<b>Rent</b>${"x".repeat(188)}…`],
   ]);
-  // Her other computer has deleted the note since.
+  // Ann has deleted the note on her other computer since.
   main.records = [fromAnn(7, { deviceId: "c3".repeat(8), note: "", deleted: true }), fromAnn(1)];
   main.cursor = 7;
   await syncNotes();
@@ -244,7 +244,7 @@ test("of each co-holder the last word counts, whatever order the records come in
   assert.deepEqual(keptOnDisk.read("zuderud_eviduv_shared_notes"), {});
 });
 
-test("a profile from another computer reads the notes written there, and sends its own", async () => {
+test("a profile copied from another computer reads the notes written there, and sends its own", async () => {
   await setTxNote(hash(1), "Rent");
   await syncNotes();
   const [own] = main.pushed.flat();
@@ -267,7 +267,7 @@ test("a profile from another computer reads the notes written there, and sends i
   assert.deepEqual(main.pulledFrom, [0, 0, 0, 3]);
 });
 
-test("a server that has lost records gets all of the user's again, and none is forgotten here", async () => {
+test("sends all of the user's notes again to a server that has lost records, and forgets none here", async () => {
   main.contactsSync = true;
   main.history = [hash(1), hash(2)];
   await setTxNote(hash(1), "Rent");
@@ -280,7 +280,7 @@ test("a server that has lost records gets all of the user's again, and none is f
   await syncNotes();
   assert.ok(!main.calls.includes("notesPush"));
 
-  // Filled again by others, up to the same count.
+  // Other holders have since filled the server up to the same count.
   main.records = [fromAnn(3, { txHash: hash(2) })];
   main.lastRecord = "second";
   main.calls = [];
@@ -305,7 +305,7 @@ test("a server that has lost records gets all of the user's again, and none is f
   );
 });
 
-test("the user hears of a server that is silent, refuses or has lost data, until all is well", async () => {
+test("tells the user about a server that is silent, refuses or has lost data, until it works again", async () => {
   const silent = { ok: false, error: "notes server 500", code: "server_error" };
   const full = { ok: false, error: "notes server 409", code: "bucket_full" };
   const cases: [refusals: MainProcess["refusals"], text: RegExp][] = [
@@ -334,7 +334,7 @@ test("the user hears of a server that is silent, refuses or has lost data, until
   assert.equal(said[1], "");
 });
 
-test("nothing counts as read before it is kept, or after the wallet was left", async () => {
+test("nothing counts as read before it is saved, or after the page has left the wallet", async () => {
   await syncNotes();
   main.records = [fromAnn(1)];
   main.cursor = 1;
@@ -349,7 +349,7 @@ test("nothing counts as read before it is kept, or after the wallet was left", a
   await open(WALLET);
   await syncNotes();
   await syncNotes();
-  // Contacts that came before they were wanted are still to be read.
+  // Contacts that arrived before the user turned their sync on still have to be read.
   main.contactsSync = true;
   await syncNotes();
   await syncNotes();
@@ -357,7 +357,7 @@ test("nothing counts as read before it is kept, or after the wallet was left", a
   assert.equal(getCoHolderNotes(hash(1))[0]!.note, "Note 1");
 });
 
-test("a wallet that can't be reached is left alone, and one that isn't shared costs nothing", async () => {
+test("leaves an unreachable wallet alone, and sends no requests for one that isn't shared", async () => {
   const callsOf = async (rounds: number) => {
     main.calls = [];
     for (let round = 0; round < rounds; round++) await syncNotes();
@@ -384,7 +384,7 @@ test("a wallet that can't be reached is left alone, and one that isn't shared co
   assert.deepEqual(await callsOf(1), []);
 });
 
-test("a contact is sent only after those of the others were read", async () => {
+test("sends contacts only after reading those of the others", async () => {
   main.contactsSync = true;
   main.refusals.notesPull = { ok: false, error: "throttled", code: "throttled" };
   await syncNotes();

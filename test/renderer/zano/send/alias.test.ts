@@ -7,7 +7,7 @@ import type * as fixture from "../fixture/alias.js";
 
 declare const alias: typeof fixture;
 declare global {
-  /** What the node answers, by what it is asked for. */
+  /** The node's answers, by the name or address asked for. */
   var answers: Record<string, unknown>;
 }
 
@@ -20,7 +20,7 @@ before(async () => {
   page = await openPage("start/get-started.html");
   await page.evaluate(() => {
     document.body.innerHTML = `<span id="sendAliasStatus" hidden></span>`;
-    // The pause in typing lasts no longer than the typing in one turn.
+    // Cuts the wait for a pause in typing to a single turn of the event loop.
     const { setTimeout } = globalThis;
     Object.assign(globalThis, { setTimeout: (run: () => void) => setTimeout(run) });
     const answer = async (text: string) => {
@@ -33,7 +33,7 @@ before(async () => {
   await loadModule(page, path.resolve("test/renderer/zano/fixture/alias.ts"), "alias");
 });
 
-/** Types the texts in one go; answers what the form knows right then, and when the node has answered. */
+/** Types the texts in one go. Returns the form's state right then, and after the node has answered. */
 function type(texts: string[], answers: Record<string, unknown> = {}, leave = false) {
   return page.evaluate(
     async (typed, nodeAnswers, isLeft) => {
@@ -55,7 +55,7 @@ function type(texts: string[], answers: Record<string, unknown> = {}, leave = fa
   );
 }
 
-test("an alias is looked up once typing pauses, and each time anew", async () => {
+test("looks up an alias once typing pauses, and again each time it is typed", async () => {
   assert.deepEqual(await type(["@m", "@mar", " @Marta "], { marta: found("marta") }), {
     atOnce: ["resolving: Resolving…", ""],
     later: ["resolved: → ZxBB...BBBB", "marta"],
@@ -66,7 +66,7 @@ test("an alias is looked up once typing pauses, and each time anew", async () =>
   assert.deepEqual([atOnce[1], later], ["", ["resolved: → ZxDD...DDDD", "marta"]]);
 });
 
-test("only a node's word makes an alias unregistered", async () => {
+test("only a node's answer makes an alias unregistered", async () => {
   const cases = [
     [{ ok: false, notFound: true, error: "" }, "not-found: Alias not found"],
     [{ ok: false, notFound: false, error: "" }, "error: Lookup failed"],
@@ -77,7 +77,7 @@ test("only a node's word makes an alias unregistered", async () => {
   assert.deepEqual((await type(["@nobody"])).later, ["error: Lookup failed", ""]);
 });
 
-test("what can't be an alias is never asked for", async () => {
+test("never looks up what can't be an alias", async () => {
   const cases = {
     "": "",
     marta: "",
@@ -92,7 +92,7 @@ test("what can't be an alias is never asked for", async () => {
   }
 });
 
-test("an address gets its alias, and is asked again only when no node answered", async () => {
+test("finds an address's alias, and asks again only if no node answered", async () => {
   assert.deepEqual((await type([integrated])).later, ["", ""]);
   const aliases = { [integrated]: { ok: true, aliases: ["no alias!", "marta"] } };
   assert.deepEqual((await type([integrated], aliases)).later, ["resolved: @marta", "marta"]);
@@ -104,7 +104,7 @@ test("an address gets its alias, and is asked again only when no node answered",
   });
 });
 
-test("an answer for the wallet before is dropped", async () => {
+test("drops an answer for the previous wallet", async () => {
   const { later } = await type(["@late"], { late: found("late") }, true);
   assert.deepEqual(later, ["resolving: Resolving…", ""]);
 });

@@ -5,7 +5,7 @@ import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals
 
 const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
 
-test("the wallet's refusal is put in words, and older errors in its output are not taken for it", () => {
+test("explains the wallet's refusal, and ignores older errors in its output", () => {
   const cases = [
     ["daemon omitted the real bare output 5", /before March 2024.*too old/],
     ["Daemon returned an unexpected\nbare candidate", /invalid data/],
@@ -27,7 +27,7 @@ test("the wallet's refusal is put in words, and older errors in its output are n
   }
 });
 
-test("a lost reply is no refusal, whatever its text says", () => {
+test("a lost reply is not a refusal, whatever its text says", () => {
   const lost = new Error(`[SEND_OUTCOME_UNKNOWN] time-out${tail("not enough money")}`);
   assert.equal(describeSendFailure(lost).outcome, "unknown");
   assert.equal(describeSendFailure().outcome, "unknown");

@@ -21,11 +21,11 @@ import { startWithKeptItems } from "../../../support/kept-items.js";
 const own = formatAddress(Buffer.alloc(64, 1));
 const friend = formatAddress(Buffer.alloc(64, 2));
 const integrated = formatAddress(Buffer.alloc(64, 2), "0123456789abcdef");
-/** Only the wallet knows whether it is whole. */
+/** Only the wallet program can check such an address. */
 const gateway = `gwZ${"C".repeat(54)}`;
 const isOpen = { repeatConfirmed: false, sessionEnded: () => false };
 
-/** What the wallet program answers to each method; a text is an error. */
+/** The wallet program's answers by method; a string is an error. */
 let answers: Record<string, unknown>;
 let sent: unknown[];
 let isNodeThere: boolean;
@@ -74,7 +74,7 @@ beforeEach(async () => {
 const plan = (typed: Partial<TypedPayment> = {}) =>
   planSend({ address: friend, amount: "4.5", ...typed });
 
-test("the wallet is asked for exactly what the confirmation showed", async () => {
+test("asks the wallet for exactly what the confirmation showed", async () => {
   const payment = plan({ address: ` ${integrated} `, note: " rent ", noteToRecipient: true });
   assert.deepEqual(confirmSendText(payment), { amount: "4.5 qUSD", total: "4.5 qUSD + 0.01 ZANO" });
   const { txId } = await send(payment, isOpen);
@@ -95,7 +95,7 @@ test("the wallet is asked for exactly what the confirmation showed", async () =>
   assert.equal("comment" in Object(sent[1]), false);
 });
 
-test("an alias is paid only while it is resolved", () => {
+test("pays an alias only once it is resolved", () => {
   state.resolvedAlias = { alias: "marta", address: friend };
   const { toRaw, aliasLabel } = plan({ address: "@Marta" });
   assert.deepEqual([toRaw, aliasLabel], [friend, "@marta"]);
@@ -106,7 +106,7 @@ test("an alias is paid only while it is resolved", () => {
   assert.throws(() => plan({ address: "@" }), /not yet resolved/);
 });
 
-test("a contact whose alias leads elsewhere is paid only after a warning", () => {
+test("warns before paying a contact whose alias leads to another address", () => {
   state.resolvedAlias = { alias: "marta", address: friend };
   const bob = { id: "c_1", name: "Bob", alias: "marta", createdAt: 1, updatedAt: 1 };
   const warningWith = (address: string) => {
@@ -117,7 +117,7 @@ test("a contact whose alias leads elsewhere is paid only after a warning", () =>
   assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
 });
 
-test("a contact from another holder of a wallet is warned of until it was paid as it is", async (t) => {
+test("warns of a contact that another holder has changed, until it has been paid as it is", async (t) => {
   const marta = {
     id: "c_1",
     name: "Marta",
@@ -129,14 +129,14 @@ test("a contact from another holder of a wallet is warned of until it was paid a
   const warning = (typed?: Partial<TypedPayment>) => contactWarning(plan(typed));
   state.contacts = [marta];
   assert.equal(warning(), "");
-  // An earlier version has written the book.
+  // The book was written by an earlier version.
   state.contacts = [{ ...marta, changedByOthersAt: 0 }];
   assert.match(warning(), /^Your contact “Marta” may have been added or changed on another/);
   const changedAt = Date.now();
   state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
   assert.match(warning(), /^Your contact “Marta” was added or changed on another/);
   assert.equal(warning({ address: integrated }), "");
-  // The address may be known as somebody else's, too.
+  // The same address may also belong to another contact.
   state.resolvedAlias = { alias: "marta", address: friend };
   const byAlias = { ...marta, id: "c_2", name: "Eve", address: "", alias: "marta" };
   state.contacts = [marta, { ...byAlias, changedByOthersAt: changedAt }];
@@ -149,7 +149,7 @@ test("a contact from another holder of a wallet is warned of until it was paid a
   assert.notEqual(warning(), "");
   answers.transfer = { tx_hash: "ef" };
   const confirmed = plan();
-  // Renamed after the user was asked.
+  // Renamed after the user had confirmed.
   state.contacts = [{ ...marta, name: "Nina", changedByOthersAt: changedAt + 2 }];
   await send(confirmed, { ...isOpen, repeatConfirmed: true });
   assert.match(warning(), /“Nina”/);
@@ -157,7 +157,7 @@ test("a contact from another holder of a wallet is warned of until it was paid a
   assert.equal(warning(), "");
 });
 
-test("a wrong address is refused before anything is confirmed", () => {
+test("refuses a wrong address before anything is confirmed", () => {
   state.walletAddress = own;
   const mistyped = friend.replace(/.$/, (end) => (end === "1" ? "2" : "1"));
   const cases = [
@@ -172,7 +172,7 @@ test("a wrong address is refused before anything is confirmed", () => {
   assert.equal(plan({ address: gateway }).toRaw, gateway);
 });
 
-test("what the wallet can't pay is refused without a try", async () => {
+test("refuses what the wallet can't pay without trying", async () => {
   const cases: [change: () => unknown, typed: Partial<TypedPayment>, expected: RegExp][] = [
     [() => (answers.split_integrated_address = { standard_address: own }), {}, /your own wallet/],
     [() => delete answers.split_integrated_address, { address: gateway }, /valid Zano address/],
@@ -195,7 +195,7 @@ test("what the wallet can't pay is refused without a try", async () => {
   assert.deepEqual(sent, []);
 });
 
-test("a payment without its node is refused before the wallet is asked anything", async () => {
+test("refuses a payment without a node before asking the wallet anything", async () => {
   isNodeThere = false;
   answers = {};
   const failure = await send(plan(), isOpen).catch(describeSendFailure);
@@ -204,7 +204,7 @@ test("a payment without its node is refused before the wallet is asked anything"
 
 test("a payment for another session or wallet never leaves the page", async () => {
   const sessionEnded = () => true;
-  // A locked wallet says nothing of the address.
+  // No answer from a locked wallet doesn't mean that the address is wrong.
   delete answers.split_integrated_address;
   const locked = send(plan({ address: integrated }), { ...isOpen, sessionEnded });
   await assert.rejects(locked, { message: SESSION_ENDED_TEXT });
@@ -214,7 +214,7 @@ test("a payment for another session or wallet never leaves the page", async () =
   assert.deepEqual(sent, []);
 });
 
-test("a payment without a clear answer is unknown, and isn't repeated unasked", async () => {
+test("a payment without a clear answer has an unknown outcome, and isn't repeated unless confirmed", async () => {
   const payment = plan({ address: integrated, amount: "1" });
   assert.equal(repeatWarningFor(payment), "");
   const lost = "[SEND_OUTCOME_UNKNOWN] time-out";
@@ -235,14 +235,14 @@ test("a payment without a clear answer is unknown, and isn't repeated unasked", 
   assert.equal(txId, "cd");
 });
 
-test("a payment that the wallet can't sign is no unknown one", async () => {
+test("a payment that the wallet can't sign doesn't count as unknown", async () => {
   answers.transfer = { tx_hash: "", tx_unsigned_hex: "ab" };
   const payment = plan({ address: integrated, amount: "2" });
   await assert.rejects(send(payment, isOpen), /^Error: Nothing was sent\. .*view-only/);
   assert.equal(repeatWarningFor(payment), "");
 });
 
-test("an asset that has left the wallet can't be paid: its decimals are unknown", () => {
+test("refuses an asset that is no longer in the wallet, since its decimals are unknown", () => {
   const { selectedAssetId } = state;
   state.selectedAssetId = "0f".repeat(32);
   assert.throws(() => plan(), /no longer in your wallet/);

@@ -14,7 +14,7 @@ import { PAYOUT, sampleOrder } from "../../lib/swap/sample-order.js";
 import type * as fixture from "../fixture/swaps.js";
 
 declare const swaps: typeof fixture;
-/** What the wallet program answers to each method; a text is an error. */
+/** The wallet program's answers by method; a string is an error. */
 declare const program: Record<string, unknown>;
 
 const own = formatAddress(Buffer.alloc(64, 1));
@@ -34,7 +34,7 @@ interface Setting {
   verdict?: PayVerdict;
 }
 
-/** An unlocked wallet with 5 ZANO, of which 4 can be spent, and 250 qUSD. */
+/** An unlocked wallet with 5 ZANO, 4 of them spendable, and 250 qUSD. */
 async function openSwaps({
   balances = [
     balance(ZANO_ASSET_ID, "5000000000000", "4000000000000"),
@@ -99,7 +99,7 @@ function makeOrder(coin: string, amount: string, provider = "exolix"): SwapOrder
   return { ...order, deposit: { ...order.deposit!, ...pair, address: deposit, amount } };
 }
 
-/** Answers what came of it: the id, "backed out" or why not. */
+/** Returns the transaction's id, "backed out", or the error's message. */
 const pay = (page: Page, order: SwapOrder) =>
   page.evaluate(async (asked) => {
     const { getWallet, prepare, send, describeFailure } = swaps.depositPayer;
@@ -112,7 +112,7 @@ const pay = (page: Page, order: SwapOrder) =>
     }
   }, order);
 
-/** Answers what the confirmation said. */
+/** Answers the confirmation, and returns its text. */
 async function confirm(page: Page, answer = "pay"): Promise<string> {
   const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
   const text = await dialog.evaluate((element) => element.textContent);
@@ -127,7 +127,7 @@ const takeRequests = (page: Page, name: string) =>
     name,
   );
 
-test("a deposit is confirmed, and leaves the wallet exactly so", async () => {
+test("pays a deposit exactly as confirmed", async () => {
   const cases = [
     ["QUSD", "12.5", "125000", QUSD_ASSET_ID, "12.5 qUSD + 0.01 ZANO"],
     ["ZANO", "1", "1000000000000", ZANO_ASSET_ID, "1.01 ZANO"],
@@ -155,7 +155,7 @@ test("a deposit is confirmed, and leaves the wallet exactly so", async () => {
   }
 });
 
-test("a deposit that can't be covered, or is not wanted, is not asked of the wallet", async () => {
+test("never asks the wallet for a deposit that it can't cover or that the user declined", async () => {
   const poor = [balance(ZANO_ASSET_ID, "5000000000"), balance(QUSD_ASSET_ID, "100000")];
   const page = await openSwaps({ balances: poor });
   assert.match(await pay(page, makeOrder("QUSD", "12.5")), /^Not enough unlocked qUSD/);
@@ -173,7 +173,7 @@ test("a deposit that can't be covered, or is not wanted, is not asked of the wal
   assert.deepEqual(await takeRequests(rich, "transfer"), []);
 });
 
-test("a lost answer is no refusal, and the next payment to that address warns of it", async () => {
+test("a lost answer is not a refusal, and the next payment to that address warns of it", async () => {
   const page = await openSwaps();
   await page.evaluate((token) => {
     program.transfer = `${token} timeout`;
@@ -188,7 +188,7 @@ test("a lost answer is no refusal, and the next payment to that address warns of
   assert.equal(await paid, "backed out");
 });
 
-test("the bridge is asked whether it still pays what it promised", async () => {
+test("checks that the bridge still pays what it promised", async () => {
   const order = makeOrder("QUSD", "12.5", NATIVE_PROVIDER_ID);
   order.asked = {
     side: "send",
@@ -220,7 +220,7 @@ test("the bridge is asked whether it still pays what it promised", async () => {
   }
 });
 
-test("a payment that began while the bridge was asked comes first", async () => {
+test("a payment that began during the bridge's check comes first", async () => {
   const page = await openSwaps();
   await page.evaluate(() => {
     const swap2PayPreflight = async () => {
@@ -233,7 +233,7 @@ test("a payment that began while the bridge was asked comes first", async () => 
   assert.match(answer, /^A payment is still being sent/);
 });
 
-test("the form learns what the wallet can send, and that the fee takes ZANO", async () => {
+test("tells the form what the wallet can send, and that the fee takes ZANO", async () => {
   const describe = (page: Page, coin: string, network = "ZANO") =>
     page.evaluate(
       (coinFrom, networkFrom) => {

@@ -6,11 +6,11 @@ import { mapSwapError, SwapWalletError } from "../../../../app/renderer/zano/swa
 
 const fromServer = (status: number, message: string) =>
   Object.assign(new Error(message), { status });
-/** As the main process words it. */
+/** With the program's output attached, as the main process does it. */
 const fromWallet = (message: string) =>
   new SwapWalletError(`${message}\n\nsimplewallet status: running\n\nstderr (tail):\nunlocked`);
 
-test("a failure is worded by who failed, and at what", () => {
+test("words a failure by its source and its stage", () => {
   const cases = [
     [fromWallet("WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: x"), "sign", /^Insufficient funds/],
     [fromWallet("authorization_required: x"), "sign", /^Wallet error: authorization_required: x$/],
@@ -39,7 +39,7 @@ test("a failure is worded by who failed, and at what", () => {
     assert.match(mapSwapError(error, { stage }), expected);
 });
 
-test("an unknown outcome is never worded as a failure, and quotes the server", () => {
+test("never words an unknown outcome as a failure, and quotes the server", () => {
   const ask = (words: string) =>
     mapSwapError(fromServer(0, `[SEND_OUTCOME_UNKNOWN] Lost. ${words}`), { stage: "accept" });
   assert.equal(ask(""), SEND_OUTCOME_UNKNOWN_TEXT);

@@ -27,7 +27,7 @@ declare global {
   var pair: AssetPair;
   var progress: InnerProgress[];
   var end: Promise<InnerEnd>;
-  /** Asks the main process. What it refuses comes back as a record. */
+  /** Calls the main process, and returns a refusal as a record. */
   var askMain: (
     method: keyof typeof zano,
     values: unknown[],
@@ -50,7 +50,7 @@ async function askMain(name: keyof typeof methods.zano, values: unknown[]) {
   }
 }
 
-/** An unlocked wallet with 40 ZANO, on a page with nothing but its dialogs. */
+/** An unlocked wallet with 40 ZANO, on a page that has only its dialogs. */
 async function openSwaps(t: TestContext) {
   const { wallet, network } = await prepareZanoPage(t);
   const server = await startIonicSwapServer({
@@ -100,14 +100,14 @@ async function openSwaps(t: TestContext) {
 const unlock = (page: Page, password: string | null) =>
   page.evaluate((word) => swaps.setSessionPassword(word), password);
 
-/** Presses the button of a form that shows so much to come in. */
+/** Starts a swap from a form that shows `shown` as the amount to be received. */
 function press(page: Page, amount: string, shown: string): Promise<void> {
   return page.evaluate(
     (amount, shown) => {
       progress = [];
       end = inner.swap(pair, amount, shown, (step) => {
         progress.push(step);
-        // The view that draws it may be broken.
+        // A broken view must not stop the swap.
         throw new Error("could not be drawn");
       });
     },
@@ -137,7 +137,7 @@ const setClock = (page: Page, hours: number) =>
 const countRequests = ({ requests }: { requests: { path: string }[] }, ending: string) =>
   requests.filter(({ path }) => path.endsWith(ending)).length;
 
-test("a swap is made at the price that the form showed, and goes into the history", async (t) => {
+test("swaps at the price that the form showed, and adds the swap to the history", async (t) => {
   const { page, server, wallet } = await openSwaps(t);
   const estimate = () => page.evaluate(() => inner.estimate(pair, "1.5"));
   assert.deepEqual(await estimate(), { receives: "", rate: "", max: "" });
@@ -175,7 +175,7 @@ test("a swap is made at the price that the form showed, and goes into the histor
   assert.equal(await page.evaluate(() => swaps.state.sendInProgress), false);
 });
 
-test("nothing is handed over once the user, the wallet or the offer is gone", async (t) => {
+test("hands nothing over once the user, the wallet or the offer is gone", async (t) => {
   const { page, server, wallet, network } = await openSwaps(t);
   const switchWallet = () => page.evaluate(() => (swaps.state.currentWalletFile = "/other.zan"));
   const waiting = "Waiting for your confirmation…";
@@ -240,7 +240,7 @@ test("nothing is handed over once the user, the wallet or the offer is gone", as
   assert.equal(countRequests(server, "accept-swap-offer"), 0);
 });
 
-test("an offer that was handed over is never used again, and a lost answer is no failure", async (t) => {
+test("never reuses an offer that was handed over, and doesn't call a lost answer a failure", async (t) => {
   const { page, server, wallet } = await openSwaps(t);
   const warnings: string[] = [];
   const swap = async (trouble: Partial<typeof server.behaviour>) => {
@@ -272,7 +272,7 @@ test("an offer that was handed over is never used again, and a lost answer is no
   const repeated = "An earlier payment of 1 ZANO to the swap server may already have gone out.";
   assert.deepEqual(warnings.slice(0, 2), ["", ""]);
   assert.match(warnings[2]!, new RegExp(`^${repeated}`));
-  // The first of two transactions that are alike is left for the swap without an answer.
+  // Of two identical transactions, the first is left for the swap without an answer.
   await page.evaluate(() => swaps.settleLostSwaps(inner, store));
   const [second, first] = await page.evaluate(() => store.history.list());
   assert.deepEqual([first?.status, second?.status], ["success", "success"]);
@@ -286,7 +286,7 @@ test("an offer that was handed over is never used again, and a lost answer is no
   assert.equal(said.at(-1), "Swap offer expired before you confirmed. Please try again.");
 });
 
-test("a swap whose answer got lost follows only a transaction that is certain to be its own", async (t) => {
+test("a swap whose answer was lost follows a transaction only if that is certainly its own", async (t) => {
   const { page, server, wallet, network } = await openSwaps(t);
   const lose = async (amount: string, shown: string, trouble: typeof server.behaviour) => {
     await press(page, amount, shown);
@@ -296,7 +296,7 @@ test("a swap whose answer got lost follows only a transaction that is certain to
     assert.equal((await getEnd(page)).outcome, "unknown");
     server.behaviour.says = server.behaviour.losesAcceptance = undefined;
   };
-  /** Once the wallet knows of so many transfers. */
+  /** Settles the lost swaps once the wallet lists this many transfers. */
   const settle = async (transfers: number) => {
     const knows = async (count: number) =>
       (await swaps.fetchRecentTxs({ offset: 0 })).transfers?.length === count;
@@ -315,7 +315,7 @@ test("a swap whose answer got lost follows only a transaction that is certain to
   const [found] = await page.evaluate(() => store.history.list());
   assert.equal(network.paymentsTo(wallet.address).at(-1)?.hash, found?.txId);
 
-  // One of two that are alike went through, and nothing tells which.
+  // Only one of two identical swaps went through, and nothing tells which.
   await lose("1", "10", goesThrough);
   assert.deepEqual(await settle(6), ["1 ZANO unknown", "2 ZANO success", "1 ZANO unknown"]);
 

@@ -25,7 +25,7 @@ const check = (change: Partial<SwapOffer> = {}, sendAmount = "1.2345") =>
     sendAmount,
   });
 
-test("an offer becomes terms with exact amounts", () => {
+test("turns an offer into terms with exact amounts", () => {
   const terms = check({ toUserAmountBigInt: "9007199254740993" });
   assert.equal(terms.receive.amount, "9007.199254740993");
   assert.deepEqual([terms.offerId, terms.expiryTime], ["7", 1_800_000_000_000]);
@@ -36,7 +36,7 @@ test("an offer becomes terms with exact amounts", () => {
   }
 });
 
-test("an offer for anything but what was asked is turned down", () => {
+test("refuses an offer that doesn't match the request", () => {
   const cases: [Partial<SwapOffer>, RegExp, string?][] = [
     [{ toServerAsset: ZANO_ASSET_ID, toUserAsset: QUSD_ASSET_ID }, /different assets/],
     [{ toUserAsset: "ZANO" }, /different assets/],
@@ -53,7 +53,7 @@ test("an offer for anything but what was asked is turned down", () => {
   }
 });
 
-test("an offer that pays over 1 % less than the form showed is not put up for confirmation", () => {
+test("refuses an offer that pays over 1 % less than the form showed", () => {
   const shown = (receiveAmount: string, sendAmount = "1.2345") =>
     shownSwapQuote({
       sendAssetId: QUSD_ASSET_ID,

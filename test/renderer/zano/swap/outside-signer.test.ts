@@ -22,7 +22,7 @@ async function openSigner(session: object, ethereum = [ETHEREUM_WALLET]) {
   return page;
 }
 
-test("the checklist shows which request the outside wallet has before it", async () => {
+test("the checklist shows which request the external wallet has in front of it", async () => {
   const page = await openSigner({});
   await page.evaluate((ethAccount) => {
     signer.drawOrder({
@@ -53,7 +53,7 @@ test("the checklist shows which request the outside wallet has before it", async
   assert.deepEqual(await findAccessibilityFaults(page), []);
 });
 
-test("below the form is whose wallet signs, and an own Ethereum wallet can take over", async () => {
+test("shows below the form which wallet signs, and offers the user's own Ethereum wallet instead", async () => {
   const page = await openSigner({ connected: true, account: ACCOUNT, peer: "MetaMask" });
   await page.evaluate(() => signer.drawBar("exolix"));
   assert.equal(await page.$(".signerBar"), null);

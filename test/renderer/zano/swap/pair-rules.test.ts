@@ -18,7 +18,7 @@ declare global {
 
 const PAIR_KEY = "qw_unified_swap_pair_v1";
 
-/** Pairs are written as "QUSD:ZANO ZANO:ZANO". */
+/** In these tests a pair reads like "QUSD:ZANO ZANO:ZANO". */
 async function openRules(): Promise<Page> {
   const page = await openPage("showcase/showcase.html");
   await loadModule(page, path.resolve("test/renderer/zano/fixture/swap.ts"), "swaps");
@@ -39,7 +39,7 @@ async function openRules(): Promise<Page> {
   return page;
 }
 
-/** What the rules make of the pair that was kept. */
+/** The pair that the rules restore from a saved one. */
 const restore = (page: Page, kept: string) =>
   page.evaluate(
     (key, text) => {
@@ -50,7 +50,7 @@ const restore = (page: Page, kept: string) =>
     kept,
   );
 
-test("a kept pair comes back as soon as both of its assets are known", async () => {
+test("restores a saved pair once both of its assets are known", async () => {
   const page = await openRules();
   const keep = (from: string, to: string) => JSON.stringify({ from, to });
   const frax = keep("QUSD:ZANO", "FRAX:ETH");
@@ -69,7 +69,7 @@ test("a kept pair comes back as soon as both of its assets are known", async () 
   assert.equal(kept, keep("XMR:XMR", "ETHX:ZANO"));
 });
 
-test("a pick makes a pair that can be swapped", async () => {
+test("picking an asset always leads to a pair that can be swapped", async () => {
   const page = await openRules();
   const cases: [pair: string, side: PairSide, pick: string, expected: string, direction: string][] =
     [
@@ -94,7 +94,7 @@ test("a pick makes a pair that can be swapped", async () => {
   }
 });
 
-test("the picker offers what goes with the asset on the other side", async () => {
+test("the picker offers what can be swapped for the asset on the other side", async () => {
   const page = await openRules();
   const list = async (pair: string, side: PairSide) => {
     await page.evaluate(

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { getAllPairs, resolvePair } from "../../../../app/renderer/zano/swap/pairs.js";
 
-/** What the swap server answers next; an error refuses. */
+/** The swap server's next answers; an error is thrown. */
 const answers = {
   qusd: [
     {
@@ -41,7 +41,7 @@ Object.assign(globalThis, {
   },
 });
 
-test("prices and limits are turned into what the user sends", async () => {
+test("converts prices and limits into the asset that the user sends", async () => {
   const pairs = await getAllPairs();
   const cases = [
     ["qUSD", "ZANO", 0.125, 5000],
@@ -62,7 +62,7 @@ test("prices and limits are turned into what the user sends", async () => {
   assert.deepEqual([...pairs.pairsIndex.keys()], ["qUSD", "ZANO", "ETHX", "BCHX", "BTCX"]);
 });
 
-test("the lists are asked for once, and the last good ones stay when the server is away", async () => {
+test("requests the lists once, and keeps the last good ones while the server is unreachable", async () => {
   await getAllPairs();
   asked = 0;
   await Promise.all([getAllPairs({ force: true }), getAllPairs({ force: true }), getAllPairs()]);

@@ -1,4 +1,4 @@
-// What the tests of the outside signer load into their page, drawn into a view.
+// Draws the external signer into a view of the tests' page.
 import { type ComponentChild, render } from "preact";
 import { findCuratedAsset } from "../../../../app/renderer/lib/swap/asset-catalogue.js";
 import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";

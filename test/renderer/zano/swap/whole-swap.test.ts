@@ -38,7 +38,7 @@ interface Balances {
   balances: { asset_info: { asset_id: string }; total: number | string }[];
 }
 
-test("a swap moves exactly what was agreed, and a lost answer hides none that went through", async (t) => {
+test("a swap moves exactly the agreed amounts, and one with a lost answer is still found", async (t) => {
   const { wallet, network, confirm } = await prepareZanoPage(t);
   const server = await startIonicSwapServer({
     assets: [
@@ -50,7 +50,7 @@ test("a swap moves exactly what was agreed, and a lost answer hides none that we
   t.after(() => server.stop());
   t.mock.method(globalThis, "fetch", server.fetch);
 
-  /** Waits until the wallet has exactly this, all of it in blocks. */
+  /** Waits until the wallet has exactly these balances, all of them confirmed. */
   async function untilItHas(zano: bigint, qusd: bigint): Promise<void> {
     network.mine(11);
     const expected = [String(qusd), String(zano)];
@@ -82,7 +82,7 @@ test("a swap moves exactly what was agreed, and a lost answer hides none that we
   );
   await confirm();
 
-  // More than a number holds exactly.
+  // More digits than a number can hold.
   const [terms, proposal] = await sign("10000.000000000001");
   assert.deepEqual([terms.send.amount, terms.receive.amount], ["10000.000000000001", "100000"]);
   const sent = await submitSwapProposal(terms, proposal);

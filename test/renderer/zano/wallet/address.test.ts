@@ -4,7 +4,7 @@ import { setSessionPassword, state } from "../../../../app/renderer/zano/state.j
 import { showBaseAddress } from "../../../../app/renderer/zano/wallet/address.js";
 
 let program = {};
-/** What the wallet program of the moment answers, after a turn. */
+/** The wallet program's next answers. */
 let answers: unknown[] = [];
 let calls = 0;
 const announced: unknown[] = [];
@@ -34,7 +34,7 @@ beforeEach(() => {
   program = {};
 });
 
-test("all who ask share one answer", async () => {
+test("simultaneous callers share one request", async () => {
   answers = [address("ZxA")];
   const found = await Promise.all([showBaseAddress(), showBaseAddress(), showBaseAddress()]);
   assert.deepEqual([found, calls, announced], [["ZxA", "ZxA", "ZxA"], 1, [{ address: "ZxA" }]]);
@@ -42,7 +42,7 @@ test("all who ask share one answer", async () => {
   assert.equal(calls, 1);
 });
 
-test("a program that only scans has told the address of its own wallet", async () => {
+test("takes the address from the program's report while it only scans, but only for its own wallet", async () => {
   answers = [address("ZxA")];
   program = { status: "starting", walletFile: "/w/b.zan", walletAddress: "ZxB" };
   await assert.rejects(showBaseAddress({ retries: 0 }), /not running/);
@@ -51,7 +51,7 @@ test("a program that only scans has told the address of its own wallet", async (
   assert.equal(calls, 0);
 });
 
-test("a wallet program that isn't ready is asked again, any other failure counts", async () => {
+test("retries while the wallet program isn't ready, and throws any other error", async () => {
   answers = ["stopped", { ok: true, data: { result: {} } }, address("ZxA")];
   assert.equal(await showBaseAddress({ delayMs: 0 }), "ZxA");
   assert.equal(calls, 2);

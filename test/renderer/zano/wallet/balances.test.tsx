@@ -9,7 +9,7 @@ import type * as modules from "../page-modules.js";
 
 declare const zanoPage: typeof modules;
 declare global {
-  /** Lets the wallet program answer. */
+  /** Answers the pending request for balances. */
   var answer: (balances: object[]) => void;
 }
 
@@ -73,7 +73,7 @@ const texts = (page: Page, selector: string) =>
 const sidebar = async (page: Page) =>
   (await texts(page, "#sidebarBalanceAmount, #sidebarBalanceSub")).join(" / ");
 
-test("the page shows what the wallet holds and what that is worth", async () => {
+test("shows the wallet's holdings and their value", async () => {
   const page = await open();
   const qusd = balance(QUSD_ASSET_ID, { total: 12_345_000 });
   await receive(page, [qusd], {});
@@ -94,7 +94,7 @@ test("the page shows what the wallet holds and what that is worth", async () => 
   assert.deepEqual(await texts(page, "#sidebarWalletName"), ["Savings"]);
 });
 
-test("balances that nobody knows yet have their place, and no zeros", async () => {
+test("shows unknown balances as dashes, not as zeros", async () => {
   const page = await open();
   const note = (record: object) =>
     page.evaluate((given) => {
@@ -108,7 +108,7 @@ test("balances that nobody knows yet have their place, and no zeros", async () =
   for (const record of [
     { walletHeight: null },
     { ...scan, walletHeight: 0 },
-    // Half of what it holds would be no better than nothing.
+    // The balance of a half-read wallet would be as misleading as zero.
     { ...scan, walletHeight: 1000 },
     { ...scan, walletHeight: 1000, scanIsFullScan: true, scanConfident: true },
   ]) {
@@ -121,7 +121,7 @@ test("balances that nobody knows yet have their place, and no zeros", async () =
   assert.equal(await shown(), "5.00 / 0 ZANO / 5 0 0 0 0");
 });
 
-test("what the wallet always offers is put on its list once in each run, and then shown", async () => {
+test("adds the standard assets to the wallet's list once per run, and then shows them", async () => {
   const page = await open();
   const calls = await page.evaluate(
     async (held) => {
@@ -160,7 +160,7 @@ test("what the wallet always offers is put on its list once in each run, and the
       isNodeAway = false;
       const first = await refresh();
       const second = await refresh();
-      // A rescan has emptied the list.
+      // A rescan empties the list.
       list = [];
       for (const status of ["starting", "running"] as const) {
         zanoPage.noteProgramState({ status, walletHeight: 2000 });
@@ -178,7 +178,7 @@ test("what the wallet always offers is put on its list once in each run, and the
   ]);
 });
 
-test("the badge says how much is locked, and for how long", async () => {
+test("the badge shows what share is locked, and for how long", async () => {
   const page = await open();
   const cases: [Holding, pct: string, firstLine: string][] = [
     [{ total: 1000, unlocked: 0 }, "100%", "100% of balance locked"],
@@ -213,7 +213,7 @@ test("the badge says how much is locked, and for how long", async () => {
   ]);
 });
 
-test("an asset without known decimals has no figure anywhere", async () => {
+test("shows no amount for an asset without known decimals", async () => {
   const page = await open();
   await receive(page, [{ asset_info: { asset_id: "e1" }, total: 2_500_000, unlocked: 0 }]);
   const shown = await page.evaluate(() => {
@@ -228,14 +228,14 @@ test("an asset without known decimals has no figure anywhere", async () => {
   assert.equal(await page.$eval("#sidebarLockedBadge", (badge) => badge.getAttribute("title")), "");
 });
 
-test("an asset that borrows the name of a known one isn't shown", async () => {
+test("hides an asset that borrows a known one's name", async () => {
   const page = await open();
   const fake = { asset_id: "e1", ticker: "QUSD", decimal_point: 4 };
   await receive(page, [{ asset_info: fake, total: 50_000 }]);
   assert.equal(await page.evaluate(() => zanoPage.state.assetsById.has("e1")), false);
 });
 
-test("balances that come after a change of wallet are nobody's", async () => {
+test("drops balances that arrive after a change of wallet", async () => {
   const page = await open();
   const shown = await page.evaluate(async () => {
     const refresh = zanoPage.refreshBalance();
@@ -248,7 +248,7 @@ test("balances that come after a change of wallet are nobody's", async () => {
   assert.equal(shown, 0);
 });
 
-test("a wallet starts with its own last figures, never with another's", async () => {
+test("a wallet starts with its own last balances, never with another's", async () => {
   const first = await open();
   await receive(first, [balance(QUSD_ASSET_ID, { total: 50_000 })]);
   const stored = await first.evaluate((key) => localStorage.getItem(key)!, SNAPSHOT_KEY);
@@ -272,7 +272,7 @@ test("a wallet starts with its own last figures, never with another's", async ()
   assert.equal(await old.evaluate((key) => localStorage.getItem(key), SNAPSHOT_KEY), null);
 });
 
-test("the Send form tells what can go out, what can't yet, and what is there for the fee", async () => {
+test("the Send form shows what can be sent, what is pending, and what is left for the fee", async () => {
   const page = await open();
   const look = (assetId: string) =>
     page.evaluate((id) => {

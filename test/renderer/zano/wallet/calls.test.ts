@@ -30,7 +30,7 @@ beforeEach(() => {
   setSessionPassword("secret");
 });
 
-test("reads and payments have their own time, other calls that of the main process", async () => {
+test("sets timeouts for reads and payments, and leaves the others to the main process", async () => {
   for (const method of ["getbalance", "transfer", "make_integrated_address"]) {
     await walletRpc(method);
   }
@@ -41,7 +41,7 @@ test("reads and payments have their own time, other calls that of the main proce
   ]);
 });
 
-test("nothing is sent to a backend that starts, after a last check that fails, or after a lock", async () => {
+test("sends nothing while the backend starts, after a failed last check, or after a lock", async () => {
   const lastCheck = () => {
     throw new Error("The wallet was locked");
   };
@@ -53,7 +53,7 @@ test("nothing is sent to a backend that starts, after a last check that fails, o
   assert.deepEqual(sent, []);
 });
 
-test("a refusal reaches the caller whole, and is judged without what follows it", async (t) => {
+test("passes the whole refusal to the caller, and judges it without the attached output", async (t) => {
   t.mock.method(console, "warn", () => {});
   const error = "Daemon busy\n\nsimplewallet status: running\n\nstderr (tail):\nMethod not found";
   answer = { ok: false, error };
@@ -62,16 +62,16 @@ test("a refusal reaches the caller whole, and is judged without what follows it"
   assert.equal(failureText(refusal), "Daemon busy");
 });
 
-test("only an asset that isn't on the wallet's own lists is added", async () => {
+test("adds an asset only if it isn't on the wallet's own lists", async () => {
   const lists = {
     own_assets: [{ asset_id: QUSD_ASSET_ID }],
-    // Fetched by an earlier run.
+    // The program's global list, as an earlier run fetched it, isn't one of the wallet's own.
     global_whitelist: [{ asset_id: "ee" }],
   };
   answer = { ok: true, data: { result: lists } };
   assert.equal(await ensureAssetWhitelisted(QUSD_ASSET_ID), false);
   assert.equal(sent.length, 1);
-  // The node doesn't know it, so there is no balance to be read.
+  // The node doesn't know the asset, so it has no balance to read.
   assert.equal(await ensureAssetWhitelisted("ee"), false);
   assert.deepEqual(sent.at(-1)!.params, { asset_id: "ee" });
 });

@@ -9,13 +9,13 @@ const CACHE_KEY = "zano_wallet_last_prices_v3";
 const MINUTE_MS = 60_000;
 
 interface Market {
-  /** What ZANO costs; nothing when it can't be told. */
+  /** ZANO's price; undefined if it can't be fetched. */
   zano?: number;
-  /** The answers of the explorer by the first letter of the asset's id. */
+  /** The explorer's answers by the first letter of the asset's id. */
   explorer?: Record<string, unknown>;
-  /** What bitcoin costs on the market. */
+  /** Bitcoin's market price. */
   btc?: number;
-  /** What BTCX and qUSD cost when prices were last written down, and when that was. */
+  /** The last saved BTCX price, and the age of all saved prices. */
   cached?: { btcx: number; ageMs: number };
 }
 
@@ -45,7 +45,7 @@ async function open({ zano: zanoUsd, explorer = {}, btc, cached }: Market) {
   return { page, ask };
 }
 
-test("prices that come in are kept, one that doesn't is left out", async () => {
+test("keeps the prices that arrive, and leaves out a missing one", async () => {
   const explorer = {
     b: { success: true, data: { usd: 60_000, usd_24h_change: -1.5 } },
     c: { success: false, data: { usd: 3000 } },
@@ -60,7 +60,7 @@ test("prices that come in are kept, one that doesn't is left out", async () => {
   assert.deepEqual(Object.keys(JSON.parse(stored) as object), ["ZANO", "BTCX", "qUSD"]);
 });
 
-test("a wrapped coin without a price is asked for again, one that has its own isn't", async () => {
+test("asks again only for wrapped coins without a price", async () => {
   const price = (usd: number) => ({ success: true, data: { usd } });
   const { page, ask } = await open({ zano: 9, explorer: { b: price(60_000) } });
   assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, BTCX: 60_000, qUSD: 1 });
@@ -74,13 +74,13 @@ test("a wrapped coin without a price is asked for again, one that has its own is
   assert.deepEqual(await ask("refreshZanoPrice"), { ZANO: 9, BTCX: 60_000, qUSD: 1, ETHX: 3000 });
 });
 
-test("a price that comes with a megabyte of something else is none", async () => {
+test("refuses a price that comes with a megabyte of padding", async () => {
   const data = { usd: 60_000, padding: " ".repeat(1e6) };
   const { ask } = await open({ zano: 9, explorer: { b: { success: true, data } } });
   assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, qUSD: 1 });
 });
 
-test("a price that leaps since the last start counts only when the market agrees", async () => {
+test("a price that has leapt since the last start counts only if the market agrees", async () => {
   const explorer = { b: { success: true, data: { usd: 600 } } };
   const cached = { btcx: 60_000, ageMs: 300 * MINUTE_MS };
   for (const [btc, counts] of [
@@ -94,7 +94,7 @@ test("a price that leaps since the last start counts only when the market agrees
   }
 });
 
-test("without any answer the last prices serve for fifteen minutes", async () => {
+test("without any answer, the last prices are used for fifteen minutes", async () => {
   const recent = await open({ cached: { btcx: 50_000, ageMs: 10 * MINUTE_MS } });
   assert.deepEqual(await recent.ask("fetchInitialPrices"), { BTCX: 50_000, qUSD: 1 });
   assert.equal(await recent.ask("refreshZanoPrice"), null);

@@ -76,13 +76,13 @@ beforeEach(async () => {
 
 interface Circumstances extends Phone {
   onStep?: (event: BridgeStepEvent, user: { leave: () => void }) => void;
-  /** The page never hears how the deposit ended. */
+  /** The page never receives the deposit's outcome. */
   losesAnswer?: boolean;
-  /** The page is locked, or shows something else. */
+  /** The page is locked, or shows another view. */
   isElsewhere?: boolean;
 }
 
-/** A page whose form starts a deposit, to its end. No phone has an earlier one open. */
+/** Starts a deposit from the form and waits for its outcome. Earlier deposits are removed first. */
 async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumstances = {}) {
   rmSync(bridgeDepositsPath(), { force: true });
   const { account, resolveSigner } = await startOutsideWallet(phone);
@@ -121,18 +121,18 @@ async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumsta
     (error: Error) => error.message,
   );
   const answer = await made;
-  // What is saved last may still be on its way to the disk.
+  // The last change may still be on its way to the disk.
   await new Promise(setImmediate);
   return { problem, answer, card, shown: card.getOrder(), rows: store.history.list() };
 }
 
-/** What a page finds that is loaded again. */
+/** Returns the order that a reloaded page shows. */
 async function reload() {
   await startWithKeptItems(Object.fromEntries(keptOnDisk.items));
   return createSwapOrderStore(KEY).readActive();
 }
 
-test("a deposit has an order on the card from before the first signature to its payout", async () => {
+test("a deposit has an order on the card from before the first signature until its payout", async () => {
   let begun: SwapOrder | null = null;
   const { problem, answer, card, shown, rows } = await deposit({
     onStep: ({ step }) => {
@@ -157,14 +157,14 @@ test("a deposit has an order on the card from before the first signature to its 
 
   server.orders.settlements.set(uuid, { status: 3, amount: 9.9, zanoTxid: "ab".repeat(32) });
   while (card.getPhase() !== "complete") {
-    // A question that is still open when its turn comes is left out.
+    // A status request that is still pending at the next poll makes the card skip that one.
     mock.timers.tick(15_000);
     await new Promise(setImmediate);
   }
   assert.equal(card.getResult()?.received, "9.9 qUSD");
 });
 
-/** The deposit fails in its block. */
+/** Makes the deposit fail in its block. */
 function revert({ step }: BridgeStepEvent): void {
   if (step !== "depositSent") return;
   const fail = (receipt: unknown) => ({ ...Object(receipt), status: "0x0" }) as unknown;
@@ -172,7 +172,7 @@ function revert({ step }: BridgeStepEvent): void {
     behaviour.lies = { eth_getTransactionReceipt: fail };
 }
 
-test("an order goes when nothing was deposited, and stays while that isn't certain", async () => {
+test("an order is removed if nothing was deposited, and stays while that is uncertain", async () => {
   const gone: [Circumstances, RegExp][] = [
     [{ answers: [REFUSED] }, /^Your wallet refused: "User rejected"\. Nothing/],
     [{ answers: ["approved", REFUSED] }, /^Your wallet refused: "User rejected"\. Nothing/],
@@ -200,7 +200,7 @@ test("an order goes when nothing was deposited, and stays while that isn't certa
   }
 });
 
-test("whoever leaves the card ends what isn't signed, and keeps what is", async () => {
+test("leaving the card cancels what isn't signed yet, and keeps what is", async () => {
   const leaveAt = (wanted: string) =>
     deposit({ onStep: ({ step }, { leave }) => void (step === wanted && leave()) });
   for (const step of ["approveSent", "depositCost"]) {
@@ -218,7 +218,7 @@ test("whoever leaves the card ends what isn't signed, and keeps what is", async 
   assert.equal(await reload(), null);
 });
 
-test("a page that closes leaves no deposit behind that nobody finds again", async () => {
+test("a deposit can still be found after its page was closed", async () => {
   const closeAt = (wanted: string) =>
     deposit({ onStep: ({ step }) => void (step === wanted && leavePage()) });
   const { answer: early } = await closeAt("approve");
@@ -228,7 +228,7 @@ test("a page that closes leaves no deposit behind that nobody finds again", asyn
   assert.equal((await reload())?.txId, `dep:${late.data.uuid}`);
 });
 
-test("whoever wasn't there when a deposit came to nothing finds out from its order", async () => {
+test("if the user was away when a deposit failed, its order says so", async () => {
   const { problem, shown } = await deposit({ answers: [REFUSED], isElsewhere: true });
   assert.deepEqual([problem, shown?.signError, shown?.status], ["", REFUSAL, "waiting"]);
 
@@ -244,7 +244,7 @@ test("whoever wasn't there when a deposit came to nothing finds out from its ord
   assert.match(rows[0].envelope?.envelope.failureMessage ?? "", /failed there/);
   for (const { behaviour } of ethereum.endpoints) delete behaviour.lies;
 
-  // The page was closed, and the one after it asks.
+  // The page was closed, and the next one asks for the outcome.
   await startWithKeptItems();
   const { card } = await deposit({ answers: ["approved", REFUSED], losesAnswer: true });
   while (card.getOrder()?.status === "waiting") {

@@ -11,7 +11,7 @@ const deposit = { step: "deposit" };
 const sent = { step: "depositSent" };
 const FEE = "Network fee ≈ 0.00042 ETH (≈ $1.26)";
 
-/** Each row as its number, its state and its hint. */
+/** Each row's state and hint. */
 function describe(signSteps: object[], order: Partial<SwapOrder> = {}): string[] {
   const steps = signSteps as Record<string, unknown>[];
   const rows = bridgeSignSteps(
@@ -21,7 +21,7 @@ function describe(signSteps: object[], order: Partial<SwapOrder> = {}): string[]
   return rows.map(({ state, hint }) => (hint ? `${state}: ${hint}` : state));
 }
 
-test("the checklist shows which prompt is live, what it costs and what was done before", () => {
+test("the checklist shows the current prompt, its cost and the finished steps", () => {
   const cases: [steps: object[], rows: string[]][] = [
     [[], ["pending", "pending"]],
     [[{ step: "chain" }], ["active", "pending", "pending"]],
@@ -49,7 +49,7 @@ test("the checklist shows which prompt is live, what it costs and what was done 
   for (const [steps, rows] of cases) assert.deepEqual(describe(steps), rows);
 });
 
-test("then it shows how far the bridge is, whose word counts more than the wallet's", () => {
+test("the bridge's progress comes next, and overrides what the wallet reported", () => {
   const tracked = { txId: "dep:u1", receiveTicker: "qUSD" };
   const signError = "Not confirmed.";
   const waiting = "Waiting for the deposit to be seen…";

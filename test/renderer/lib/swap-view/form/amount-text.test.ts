@@ -10,22 +10,22 @@ import {
   roundForField,
 } from "../../../../../app/renderer/lib/swap-view/form/amount-text.js";
 
-/** Key by key. */
+/** Types the text key by key. */
 const type = (keys: string, decimals = 8) =>
   [...keys].reduce((text, key) => editAmount(text, text + key, decimals), "");
 
-test("a typed comma is the decimal point, and what belongs to no amount is dropped", () => {
+test("turns a typed comma into the decimal point, and drops other characters", () => {
   const typed = ["1,5", "1,000", "1.2.3a", "1.5,7", "-.5", "0.123456789"].map((keys) => type(keys));
   assert.deepEqual(typed, ["1.5", "1.000", "1.23", "1.57", ".5", "0.12345678"]);
   assert.equal(type("12.349", 2), "12.34");
 });
 
-test("a paste is never taken for a keystroke", () => {
+test("never takes a paste for a keystroke", () => {
   assert.equal(editAmount("1234", "1,000", 8), "1,000");
   assert.equal(editAmount("1000", "1,000", 8), "1000");
 });
 
-test("what was pasted and is no clear amount stays, and the user is told why", () => {
+test("keeps an unclear pasted amount, and explains the problem", () => {
   const cases: [pasted: string, kept: string, told: RegExp][] = [
     ["1,000", "1,000", /^A comma can mean thousands or decimals/],
     ["1,234.5", "1,234.5", /^A comma can mean/],
@@ -41,7 +41,7 @@ test("what was pasted and is no clear amount stays, and the user is told why", (
   }
 });
 
-test("dollars that stand for coins never buy more of them", () => {
+test("dollars converted from coins never buy more coins than that", () => {
   for (const [coins, price, dollars] of [
     ["0.5", 60_000, "30000.00"],
     ["1.2345", 60_000.5, "74070.61"],
@@ -55,7 +55,7 @@ test("dollars that stand for coins never buy more of them", () => {
   assert.equal(coinsOfDollars("30000.00", null), "");
 });
 
-test("an estimate is rounded for its field, a limit cut", () => {
+test("rounds an estimate for its field, and cuts a limit", () => {
   const rounded = ["1234.5678", "12.345678", "0.123456789", "999.99995", "0.00000012", ""];
   assert.deepEqual(rounded.map(roundForField), [
     "1234.57",

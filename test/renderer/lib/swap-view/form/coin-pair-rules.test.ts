@@ -37,7 +37,7 @@ function describe(rules: ReturnType<typeof rulesOf>, pair: AssetPair): string {
   return `${pair.from.ticker} → ${pair.to.ticker} ${rules.getDirection(pair)}`;
 }
 
-test("the last pair comes back, or what the page can offer in its place", () => {
+test("restores the last pair, or the closest one that the page offers", () => {
   const cases: [chain: "bitcoin" | "ethereum", items: [string, string, string], pair: string][] = [
     ["bitcoin", ["", "", ""], "BTC → qUSD out"],
     ["bitcoin", ["in", "USDT:TRX", ""], "USDT → BTC in"],
@@ -55,7 +55,7 @@ test("the last pair comes back, or what the page can offer in its place", () => 
   }
 });
 
-test("a picked asset comes to the side for which it was picked", () => {
+test("puts a picked asset on the side that it was picked for", () => {
   const cases: [
     chain: Chain,
     pair: [string, string],
@@ -81,7 +81,7 @@ test("a picked asset comes to the side for which it was picked", () => {
   }
 });
 
-test("a token of the wallet is another asset than the same token elsewhere", () => {
+test("a token in this wallet differs from the same token elsewhere", () => {
   stored.set("qw_ethereum_swap_own_asset_v1", keyOf(USDC));
   const rules = rulesOf("ethereum");
   const ownUsdc = rules.restore().from;
@@ -90,6 +90,6 @@ test("a token of the wallet is another asset than the same token elsewhere", () 
   const turned = { from: toOutside.to, to: toOutside.from };
   assert.equal(describe(rules, turned), "USDT → USDC in");
   assert.equal(describe(rules, rules.pick(turned, "from", ownUsdc)), "USDC → USDT out");
-  // From another page come assets of the general list.
+  // A swap from another page uses the assets of the general list.
   assert.equal(describe(rules, { from: USDT, to: QUSD }), "USDT → qUSD out");
 });

@@ -17,7 +17,7 @@ async function open({ theme = "dark", width = 1280 } = {}): Promise<Page> {
     answers: { walletsKnownAddresses: [{ chain: "zano", name: "Holiday", address: WALLET }] },
     storage: { "qw.theme.pref": theme },
     width,
-    // Nothing scrolls but the offers.
+    // High enough that only the list of offers scrolls.
     height: 1000,
   });
   await page.$eval("main", (main) => {
@@ -31,7 +31,7 @@ async function open({ theme = "dark", width = 1280 } = {}): Promise<Page> {
 
 const draw = (page: Page, change: Partial<SwapFormFigures>) =>
   page.evaluate((figures) => form.draw(figures), change);
-/** Nothing of what was drawn before stays. */
+/** Draws the form from its defaults, without earlier changes. */
 const drawAnew = (page: Page, change: Partial<SwapFormFigures>) =>
   page.evaluate((figures) => form.draw({ ...form.SWAP_FIGURES, ...figures }), change);
 const focused = (page: Page) => page.evaluate(() => document.activeElement!.id);
@@ -47,7 +47,7 @@ const OFFER = {
   isSelected: true,
 };
 
-/** What comes and goes while a swap is put together. */
+/** Parts that appear and disappear while the user prepares a swap. */
 const CHANGES: Record<string, Partial<SwapFormFigures>> = {
   "no note": { note: { text: "", isError: false } },
   "a long note": {
@@ -105,7 +105,7 @@ for (const width of [1280, 960]) {
   });
 }
 
-test("offers that arrive leave what is being typed alone", async () => {
+test("arriving offers don't disturb what is being typed", async () => {
   const page = await open();
   await page.focus("#extFromAmount");
   await page.keyboard.down("Control");
@@ -120,19 +120,19 @@ test("offers that arrive leave what is being typed alone", async () => {
   assert.deepEqual([typed, await focused(page)], ["1.25", "extFromAmount"]);
 });
 
-test("nothing can be used while a swap is being made, and the keyboard goes on where it was", async () => {
+test("disables everything while a swap is being created, and then restores the focus", async () => {
   const page = await open();
   await page.focus("#btnExtSwapCreate");
   await draw(page, { isHeld: true });
   const usable = "#form :is(input, button):enabled";
   assert.deepEqual(await page.$$eval(usable, (controls) => controls.map(({ id }) => id)), []);
-  // The browser takes the focus away with the next frame.
+  // The browser removes the focus in the next frame.
   await page.waitForFunction(() => document.activeElement === document.body);
   await draw(page, { isHeld: false });
   assert.equal(await focused(page), "btnExtSwapCreate");
 });
 
-test("a swap that may have gone through is told where the smallest window shows it", async () => {
+test("shows a swap with an unknown outcome within the smallest window", async () => {
   const page = await open();
   await page.setViewport({ width: 960, height: 600 });
   const quotes = { ...NO_QUOTES, problem: "Couldn't reach the swap service." };
@@ -144,11 +144,11 @@ test("a swap that may have gone through is told where the smallest window shows 
   await draw(page, { quotes, start, isHeld: false, progress });
   const status = (await page.$(".swapStatus"))!;
   assert.ok(await status.isIntersectingViewport({ threshold: 1 }));
-  // An older problem of the quote would read as the swap's end.
+  // An older error about the quote would read like the outcome of the swap.
   assert.equal(await page.$eval("#extQuoteError", ({ textContent }) => textContent), "");
 });
 
-test("the focus follows to where something has to be typed", async () => {
+test("the focus moves to a field that needs an entry", async () => {
   const page = await open();
   await draw(page, CHANGES["a wrong address"]!);
   assert.equal(await focused(page), "extDestAddressInput");
@@ -161,13 +161,13 @@ test("the focus follows to where something has to be typed", async () => {
   assert.equal(await focused(page), "extRefundAddressInput");
   await page.click("#extRefundCollapse");
   assert.equal(await focused(page), "extRefundToggle");
-  // One that an offer asks for doesn't interrupt.
+  // A field that an offer requires doesn't take the focus.
   await page.focus("#extFromAmount");
   await draw(page, { refund: { address: "", error: "", isOpen: true, isRequired: true } });
   assert.equal(await focused(page), "extFromAmount");
 });
 
-test("one of the user's own wallets fills the field as if it had been typed", async () => {
+test("picking one of the user's own wallets works like typing its address", async () => {
   const page = await open();
   await page.focus(".walletAddrPickerTrigger");
   for (const key of ["Enter", "ArrowDown", "Enter"] as const) await page.keyboard.press(key);
@@ -178,7 +178,7 @@ test("one of the user's own wallets fills the field as if it had been typed", as
   assert.deepEqual([call, value], [["typePayout", { address: WALLET }], WALLET]);
 });
 
-test("a pasted payment code gives its address, or the reason why it can't", async () => {
+test("a pasted payment code yields its address, or the reason why it can't", async () => {
   const page = await open();
   await draw(page, { refund: { address: "", error: "", isOpen: true, isRequired: false } });
   const fields = [

@@ -21,7 +21,7 @@ import type { SwapPage } from "../../../../../app/renderer/lib/swap-view/page.js
 import { BTC_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
 import type { DesktopWindow } from "../../../../../app/shell/index.js";
 
-/** Of the providers that are asked: whoever is held answers when it is let go. */
+/** The providers whose answers wait for `letGo`. */
 const held = new Set<string>();
 const gates = new EventEmitter();
 const passGate = async (name: string) => {
@@ -34,7 +34,7 @@ export function letGo(name: string): void {
 }
 export const EXCHANGES = "/desktop/swap/quotes";
 exchanges.behaviour.beforeAnswer = passGate;
-/** What the bridge says of its quotes beside the amounts. */
+/** The bridge's terms beside the amounts. */
 export const bridgeTerms: Partial<SwapQuote> = { max: 2.5 };
 registerBridge({
   id: "dazodadorozur",
@@ -58,13 +58,13 @@ pages.init({
   send: (_channel, first) => listeners.forEach((listener) => listener(first as FirstQuotes)),
 } as DesktopWindow);
 
-/** What was asked of the providers. */
+/** The requests for quotes. */
 export const asked: QuotesRequest[] = [];
-/** How often the cost of a deposit was asked for. */
+/** How often the cost of a deposit was requested. */
 export const gas = { asked: 0 };
-/** By ticker. */
+/** The dollar prices by ticker. */
 export const prices: Record<string, number> = {};
-/** The tickers whose price isn't believed yet. */
+/** The tickers whose price is in doubt. */
 export const doubted = new Set<string>();
 Object.assign(globalThis, {
   zano: {
@@ -95,12 +95,12 @@ interface OwnParts {
 export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
   const wallet = { file: "a", address: "bc1-own", maxAtomic: 300_000_000n };
   const news = new EventEmitter();
-  /** The user looks at the form. */
+  /** Whether the user is looking at the form. */
   const view = { isWatched: false };
-  /** The user's pointer. */
+  /** Whether the user's pointer is on the start button. */
   const pointer = { isOnStart: false };
   const started: SwapChoice[] = [];
-  /** How the order gets on. */
+  /** Replaced by tests that decide how creating the order ends. */
   const order = { make: async () => {} };
   const page = {
     chain: "bitcoin",
@@ -144,7 +144,7 @@ export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
     pointer,
     started,
     walletChanged: () => news.emit("change"),
-    /** Settles once the figures are as wanted. */
+    /** Waits until the form has the wanted figures. */
     async until(isWanted: (figures: ReturnType<typeof form.getFigures>) => boolean) {
       while (!isWanted(form.getFigures())) await Promise.race([once(news, "paint"), pause(50)]);
       return form.getFigures();

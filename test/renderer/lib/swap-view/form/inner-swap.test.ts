@@ -13,7 +13,7 @@ import { openForm } from "./form-page.js";
 
 const TIMEOUT = { timeout: 30_000 };
 
-/** One partner gives two of the other asset for each, at most 100 at a time. */
+/** A form whose only partner pays two units of the other asset for each, at most 100 at a time. */
 function openInnerForm() {
   const partner = new EventEmitter();
   const calls: string[] = [];
@@ -54,7 +54,7 @@ function openInnerForm() {
   const form = openForm({ inner, pairs });
   form.wallet.maxAtomic = 25_000_000_000n;
   const getReceived = () => form.getFigures().to.amount;
-  /** As it was asked for, and answered. */
+  /** Waits for the request for this amount, and answers it. */
   async function offer(amount: string, rate: number | Error): Promise<void> {
     await form.until(() => partner.listenerCount(`offer ${amount}`) > 0);
     partner.emit(`offer ${amount}`, rate);
@@ -64,7 +64,7 @@ function openInnerForm() {
 }
 
 test(
-  "an estimate shows at once, and the offer for it before the swap can start",
+  "shows an estimate at once, and the actual offer before the swap can start",
   TIMEOUT,
   async () => {
     const form = openInnerForm();
@@ -86,7 +86,7 @@ test(
   },
 );
 
-test("what a swap ends with decides what stays on the form", TIMEOUT, async () => {
+test("the outcome of a swap decides what stays in the form", TIMEOUT, async () => {
   const form = openInnerForm();
   const swap = async (...end: [InnerEnd, InnerProgress?]) => {
     form.actions.start();

@@ -18,7 +18,7 @@ const describe = (rows: Failed[], side: SwapSide = "send") =>
 const UNSUPPORTED = "No provider supports this pair right now.";
 const tooLow = (min: string) => `Amount too low — the minimum for this pair is ${min} USDT.`;
 
-test("the reason that helps the user most is told", () => {
+test("gives the reason that helps the user most", () => {
   const floor = "Payouts to Tron cost $20.";
   const cases: [rows: Failed[], told: string, side?: SwapSide][] = [
     [[], UNSUPPORTED],
@@ -39,7 +39,7 @@ test("the reason that helps the user most is told", () => {
   for (const [rows, told, side] of cases) assert.equal(describe(rows, side), told);
 });
 
-test("a long text takes no time", () => {
+test("handles a very long error text quickly", () => {
   for (const words of ["min ", "max ", "pair ", "not ", "7"]) {
     const start = performance.now();
     describe([{ error: words.repeat(60_000) }]);
@@ -47,7 +47,7 @@ test("a long text takes no time", () => {
   }
 });
 
-test("only a request without an answer blames the connection", () => {
+test("blames the connection only for a request without an answer", () => {
   const answered = { ok: false as const, error: "Unknown network TRX", status: 422 };
   const lost = { ok: false as const, error: "fetch failed", status: 0 };
   assert.equal(describeFailure(new SwapRequestError(answered, "")), "Unknown network TRX");

@@ -1,4 +1,4 @@
-// The swap form in a page, for tests: it keeps what is typed, as the real one does.
+// The swap form in a tests' page. It keeps what is typed, as the real one does.
 import { render } from "preact";
 import type {
   SwapFormActions,
@@ -10,7 +10,7 @@ import { SWAP_FIGURES } from "../../../../../app/renderer/showcase/swap-samples.
 
 export { SWAP_FIGURES };
 
-/** What the controls have asked for. */
+/** The actions that the controls have called. */
 export const calls: unknown[][] = [];
 
 const card = document.querySelector<HTMLElement>("#form")!;

@@ -38,7 +38,7 @@ function check(quote: Partial<GoodQuote>, rest: Partial<QuoteCheck> = {}): [stri
   return [note, canStart];
 }
 
-test("one note tells what holds a swap up, or what it costs beside the rate", () => {
+test("a single note says what prevents a swap, or what it costs besides the rate", () => {
   const needsRefund = { requiresRefundAddress: true };
   const refundNote = "Exolix needs a refund address on the network you're sending from.";
   const signed = { requiresExternalWallet: "ethereum" as const };

@@ -20,7 +20,7 @@ import {
 const TIMEOUT = { timeout: 30_000 };
 const ZANO_ADDRESS = "ZxD-somebody";
 
-/** On a page that has them, for a pair that leaves its network. */
+/** The swaps within a page's own network, none of which covers the tested pair. */
 const NO_INNER_SWAPS = { covers: () => false, onChange: () => {} } as unknown as InnerSwaps;
 
 const hasQuotes = ({ quotes }: SwapFormFigures) => quotes.rows.length > 0 && !quotes.isLoading;
@@ -30,7 +30,7 @@ const rows = ({ quotes }: SwapFormFigures) =>
     .map(({ provider, amount, isSelected }) => `${isSelected ? "*" : ""}${provider} ${amount}`)
     .join(", ");
 
-/** A form that could start a swap of 0.1 BTC. */
+/** A form that is ready to start a swap of 0.1 BTC. */
 async function openWithQuotes(t: TestContext) {
   let now = 0;
   t.mock.method(performance, "now", () => now);
@@ -54,7 +54,7 @@ afterEach(() => {
   letGo(EXCHANGES);
 });
 
-test("the first quote starts a swap before a slower service has answered", TIMEOUT, async () => {
+test("the first quote can start a swap before a slower service has answered", TIMEOUT, async () => {
   hold(EXCHANGES);
   const form = openForm();
   form.actions.typeAmount("send", "0.1");
@@ -81,7 +81,7 @@ test("the first quote starts a swap before a slower service has answered", TIMEO
 });
 
 test(
-  "a better quote that comes late leaves the one alone that is about to be pressed",
+  "a better quote that arrives late doesn't replace one that is about to be pressed",
   TIMEOUT,
   async () => {
     hold(EXCHANGES);
@@ -94,14 +94,14 @@ test(
     assert.equal(rows(all), "exolix 5,970 qUSD, changenow 5,940 qUSD, *dazodadorozur 5,000 qUSD");
     assert.deepEqual([all.quotes.rows[0]?.badge, all.to.amount], ["Best rate", "5000"]);
 
-    // It was no choice: the next amount gets the best again.
+    // The user didn't choose that quote, so the next amount gets the best one again.
     form.pointer.isOnStart = false;
     form.actions.typeAmount("send", "0.2");
     assert.match(rows(await form.until(hasQuotes)), /^\*exolix 11,940 qUSD/);
   },
 );
 
-test("a provider that the user chose is waited for", TIMEOUT, async () => {
+test("waits for the provider that the user has chosen", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("send", "0.1");
   await form.until(hasQuotes);
@@ -117,7 +117,7 @@ test("a provider that the user chose is waited for", TIMEOUT, async () => {
   assert.match(rows(await form.until(hasQuotes)), /\*changenow 11,880 qUSD/);
 });
 
-test("a quote never starts a swap of another amount", TIMEOUT, async () => {
+test("a quote never starts a swap of a different amount", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typePayout({ address: ZANO_ADDRESS });
   form.actions.typeAmount("send", "0.1");
@@ -141,7 +141,7 @@ test("a quote never starts a swap of another amount", TIMEOUT, async () => {
   assert.match(rows(figures), /\*changenow 11,880 qUSD/);
   assert.deepEqual(form.started, []);
 
-  // Typed dollars are another amount as soon as the price moves.
+  // Typed dollars become a different amount as soon as the price moves.
   form.actions.toggleDollars();
   assert.equal(form.getFigures().from.amount, "12000.00");
   prices.BTC = 50_000;
@@ -152,7 +152,7 @@ test("a quote never starts a swap of another amount", TIMEOUT, async () => {
 });
 
 test(
-  "typed dollars wait for a price that is doubted, and never become coins",
+  "typed dollars wait while their price is in doubt, and are never taken for coins",
   TIMEOUT,
   async () => {
     const form = openForm();
@@ -191,7 +191,7 @@ test(
 );
 
 test(
-  "a quote that has aged is asked for again, and starts no swap that pays less",
+  "requests an old quote again, and starts no swap if the new one pays less",
   TIMEOUT,
   async (t) => {
     const { form, letQuotesAge } = await openWithQuotes(t);
@@ -229,23 +229,19 @@ test(
   },
 );
 
-test(
-  "a quote that has aged is renewed without waiting for a silent service",
-  TIMEOUT,
-  async (t) => {
-    const { form, letQuotesAge } = await openWithQuotes(t);
-    form.actions.selectQuote("dazodadorozur");
+test("renews an old quote without waiting for an unresponsive service", TIMEOUT, async (t) => {
+  const { form, letQuotesAge } = await openWithQuotes(t);
+  form.actions.selectQuote("dazodadorozur");
 
-    letQuotesAge();
-    hold(EXCHANGES);
-    form.actions.start();
-    await form.until(({ isHeld }) => !isHeld);
-    assert.equal(form.started[0]?.quote.provider, "dazodadorozur");
-    letGo(EXCHANGES);
-  },
-);
+  letQuotesAge();
+  hold(EXCHANGES);
+  form.actions.start();
+  await form.until(({ isHeld }) => !isHeld);
+  assert.equal(form.started[0]?.quote.provider, "dazodadorozur");
+  letGo(EXCHANGES);
+});
 
-test("without a price, the way back from dollars stays open", TIMEOUT, async () => {
+test("without a price, the user can still switch back from dollars", TIMEOUT, async () => {
   const form = openForm();
   form.actions.toggleDollars();
   form.actions.typeAmount("send", "600");
@@ -260,22 +256,26 @@ test("without a price, the way back from dollars stays open", TIMEOUT, async () 
   assert.deepEqual([coins.amount, coins.isInDollars, coins.worth], ["", undefined, ""]);
 });
 
-test("choosing a deposit that the user signs asks what its gas costs", TIMEOUT, async () => {
-  bridgeTerms.requiresExternalWallet = "ethereum";
-  prices.ETH = 3000;
-  hold("bridge");
-  const form = openForm();
-  form.actions.typeAmount("send", "0.1");
-  await form.until(({ quotes }) => quotes.rows.length > 0);
-  letGo("bridge");
-  await form.until(hasQuotes);
-  assert.equal(gas.asked, 0);
-  form.actions.selectQuote("dazodadorozur");
-  await form.until(({ quotes }) => quotes.rows.at(-1)!.terms.endsWith("≈ $15.00 gas"));
-});
+test(
+  "requests the gas cost of a deposit that the user signs once it is selected",
+  TIMEOUT,
+  async () => {
+    bridgeTerms.requiresExternalWallet = "ethereum";
+    prices.ETH = 3000;
+    hold("bridge");
+    const form = openForm();
+    form.actions.typeAmount("send", "0.1");
+    await form.until(({ quotes }) => quotes.rows.length > 0);
+    letGo("bridge");
+    await form.until(hasQuotes);
+    assert.equal(gas.asked, 0);
+    form.actions.selectQuote("dazodadorozur");
+    await form.until(({ quotes }) => quotes.rows.at(-1)!.terms.endsWith("≈ $15.00 gas"));
+  },
+);
 
 test(
-  "beside swaps of the page's own network, others tell their rate and limit, too",
+  "on a page with swaps in its own network, other pairs show their rate and limit too",
   TIMEOUT,
   async () => {
     const form = openForm({ inner: NO_INNER_SWAPS });
@@ -289,7 +289,7 @@ test(
   },
 );
 
-test("what comes late for another pair changes nothing", TIMEOUT, async () => {
+test("ignores late answers for another pair", TIMEOUT, async () => {
   hold(EXCHANGES);
   const form = openForm();
   form.actions.typeAmount("send", "0.1");
@@ -314,7 +314,7 @@ test("what comes late for another pair changes nothing", TIMEOUT, async () => {
   assert.deepEqual(amounts(form.getFigures()), ["", ""]);
 });
 
-test("an amount that can't be paid is not asked for, or says so", TIMEOUT, async () => {
+test("an amount that can't be paid isn't requested, or says so", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("send", "1,000");
   const pasted = form.getFigures();
@@ -331,7 +331,7 @@ test("an amount that can't be paid is not asked for, or says so", TIMEOUT, async
   );
 });
 
-test("MAX in dollars stays within what the wallet has when the price falls", TIMEOUT, async () => {
+test("MAX in dollars stays within the balance when the price falls", TIMEOUT, async () => {
   prices.BTC = 60_000.5;
   const form = openForm();
   form.wallet.maxAtomic = 123_456_789n;
@@ -346,7 +346,7 @@ test("MAX in dollars stays within what the wallet has when the price falls", TIM
   assert.deepEqual([figures.note.isError, asked.at(-1)?.amount], [false, "1.2345678"]);
 });
 
-test("the wheel changes the amount by steps, down to none and up to what there is", () => {
+test("the wheel changes the amount in steps, between nothing and the balance", () => {
   prices.BTC = 60_000;
   const form = openForm({ wheelStep: 0.1 });
   const steps: [before: string, isUp: boolean, after: string][] = [
@@ -366,7 +366,7 @@ test("the wheel changes the amount by steps, down to none and up to what there i
   form.actions.typeAmount("send", "");
 });
 
-test("a narrow limit holds for its provider alone", TIMEOUT, async () => {
+test("a low limit applies only to its own provider", TIMEOUT, async () => {
   exchanges.behaviour.habits = { exolix: { maxUsd: 600 } };
   const form = openForm();
   form.actions.typeAmount("send", "0.01");
@@ -397,7 +397,7 @@ test("a narrow limit holds for its provider alone", TIMEOUT, async () => {
 });
 
 test(
-  "an amount that is too much for every provider is reduced once the user has left the field",
+  "reduces an amount that exceeds every provider's limit once the user leaves the field",
   TIMEOUT,
   async () => {
     exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
@@ -416,7 +416,7 @@ test(
   },
 );
 
-test("a failure is told, and the same can be asked again", TIMEOUT, async () => {
+test("reports a failure, and can repeat the request", TIMEOUT, async () => {
   const form = openForm();
   form.actions.turnAround();
   exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
@@ -437,7 +437,7 @@ test("a failure is told, and the same can be asked again", TIMEOUT, async () => 
   assert.deepEqual([failed.isHeld, failed.start.isEnabled, asked.length], [false, true, 1]);
 });
 
-test("quotes come by themselves once a service that was away is back", TIMEOUT, async (t) => {
+test("requests quotes again on its own once an unavailable service is back", TIMEOUT, async (t) => {
   const form = openForm();
   form.view.isWatched = true;
   t.after(() => (form.view.isWatched = false));
@@ -454,7 +454,7 @@ test("quotes come by themselves once a service that was away is back", TIMEOUT, 
   assert.deepEqual([quotes.problem, start.isEnabled], ["", true]);
 });
 
-test("a fixed rate leaves the bridge out, and the form says so", TIMEOUT, async () => {
+test("a fixed rate excludes the bridge, and the form says so", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("receive", "5000");
   const fixed = await form.until(hasQuotes);
@@ -467,7 +467,7 @@ test("a fixed rate leaves the bridge out, and the form says so", TIMEOUT, async 
   assert.equal(form.getFigures().quotes.leftOut, "");
 });
 
-test("nothing changes while an order is made", TIMEOUT, async () => {
+test("nothing in the form changes while an order is being created", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("send", "0.1");
   await form.until(hasQuotes);
@@ -500,7 +500,7 @@ test("nothing changes while an order is made", TIMEOUT, async () => {
   assert.equal(form.started.length, 1);
 });
 
-test("a payment code that was refused starts no swap", TIMEOUT, async () => {
+test("a refused payment code starts no swap", TIMEOUT, async () => {
   const form = openForm();
   const refusal = "This code is for Litecoin, but this field needs a Zano address.";
   form.actions.typeAmount("send", "0.1");
@@ -522,7 +522,7 @@ test("a payment code that was refused starts no swap", TIMEOUT, async () => {
   assert.equal(form.started.length, 1);
 });
 
-test("a memo and a refund address don't outlive their network", TIMEOUT, () => {
+test("clears a memo and a refund address when their network changes", TIMEOUT, () => {
   const form = openForm();
   form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "0.1", payoutAddress: "0x1234567890" });
   form.actions.typePayout({ memo: "77" });
@@ -536,7 +536,7 @@ test("a memo and a refund address don't outlive their network", TIMEOUT, () => {
   assert.equal(form.getFigures().refund?.address, "");
 });
 
-test("what was typed for one wallet is gone before the next one opens", TIMEOUT, () => {
+test("clears what was typed for one wallet before the next one opens", TIMEOUT, () => {
   const form = openForm();
   const typed = () => {
     const { from, payout } = form.getFigures();
@@ -550,7 +550,7 @@ test("what was typed for one wallet is gone before the next one opens", TIMEOUT,
   form.actions.start();
   assert.deepEqual(typed(), ["", ""]);
 
-  // Another page may hand a swap over before the wallet is open.
+  // Another page may pass on a swap before the wallet is open.
   form.wallet.file = "";
   form.walletChanged();
   form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "0.2", payoutAddress: "0x1234567890" });

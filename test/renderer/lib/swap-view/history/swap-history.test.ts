@@ -51,7 +51,7 @@ async function openHistory(entries: SwapHistoryEntry[]) {
   return { page, show, readRows };
 }
 
-test("the keyboard opens one row at a time, which stays open when the list is drawn again", async () => {
+test("the keyboard opens one row at a time, which stays open when the list is redrawn", async () => {
   const filed = {
     status: "expired",
     envelope: { status: "expired", expiredLocally: 1, envelope: {} },
@@ -76,16 +76,16 @@ test("the keyboard opens one row at a time, which stays open when the list is dr
   await page.keyboard.press("Enter");
   assert.deepEqual(await readOpen(), ["", "", "", "", ""]);
 
-  // What may still go on is put back on the card instead.
+  // An order that may still go on is put back on the card instead.
   for (const key of ["Tab", "Enter", "Tab", "Space"] as const) await page.keyboard.press(key);
   assert.deepEqual(await page.evaluate(() => orders.openedOrders), ["3", "4"]);
   assert.deepEqual(await readOpen(), ["", "", "", "", ""]);
 });
 
-test("a swap of another wallet than the open one names it, and one without an answer isn't called complete", async () => {
+test("names the wallet of a swap from another one, and doesn't call an unanswered swap complete", async () => {
   const [open, other] = ["/wallets/savings.zan", "/wallets/holidays.zan"];
   const native = { kind: "native", orderId: "", walletFile: other };
-  // An order has always told its wallet, and its entry only since lately.
+  // Orders have always named their wallet, but their history entries only recently.
   const order = makeEntry("2", {
     envelope: { status: "success", walletFile: other, envelope: {} },
   });
@@ -111,7 +111,7 @@ test("a swap of another wallet than the open one names it, and one without an an
   ]);
 });
 
-test("an order that its provider waits for says whether it was paid, and whether it still may be", async () => {
+test("a waiting order says whether it was paid, and whether it still can be", async () => {
   const startedAt = Date.now();
   const deposit = sampleOrder().deposit!;
   const failedTxId = "cd".repeat(32);
@@ -155,7 +155,7 @@ test("an order that its provider waits for says whether it was paid, and whether
   );
 });
 
-test("only secure links are there, and they open in the user's browser", async () => {
+test("shows only secure links, which open in the user's browser", async () => {
   const order = { status: "success", networkFrom: "BTC", networkTo: "SOL" };
   const envelope = { ...order, envelope: { depositHash: HASH, payoutHash: "5".repeat(88) } };
   const { page } = await openHistory([
@@ -177,7 +177,7 @@ test("only secure links are there, and they open in the user's browser", async (
   assert.deepEqual(await readLinks(2), [deposit, ["Open ↗", "https:", "_blank"]]);
 });
 
-test("a long history begins with ten rows, and an entry that can't be shown takes no other with it", async () => {
+test("a long history starts with ten rows, and an entry that can't be shown doesn't affect the others", async () => {
   const entries = Array.from({ length: 11 }, (_, at) => makeEntry(String(at)));
   entries[1]!.ts = 1e300;
   const { page, show, readRows } = await openHistory(entries);

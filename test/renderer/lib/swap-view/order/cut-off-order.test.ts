@@ -1,4 +1,4 @@
-// An order from its form to its payment, on an application that fails at every step of the way, one at a time.
+// Takes an order from its form to its payment, and lets the application fail at each step in turn.
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { setImmediate as nextTurn } from "node:timers/promises";
@@ -34,7 +34,7 @@ type Page = typeof KeptItems &
 
 const script = await buildPageScript(MODULES);
 
-/** With a main process of its own: whatever the pages before it still do reaches nobody. */
+/** Each page gets its own main process, so that leftovers of earlier pages can't reach it. */
 const loadPage = runInThisContext(`(zano) => { ${script}; return page; }`) as (
   zano: Partial<typeof globalThis.zano>,
 ) => Page;
@@ -42,14 +42,14 @@ const loadPage = runInThisContext(`(zano) => { ${script}; return page; }`) as (
 const FAULTS = ["dies before", "dies after", "answer lost", "fails"] as const;
 interface Strike {
   fault: (typeof FAULTS)[number];
-  /** The number of the step that it strikes at, of all that a page asks others for. */
+  /** The step at which it strikes, counted over all of the page's requests. */
   at: number;
 }
 
 const KEY = "zuderud_eviduv_bitcoin_swaps";
 const payments: string[] = [];
 
-/** Nothing but the disk is left of the application before. */
+/** Starts the application anew; only the disk is left of the one before. */
 async function startApplication(dir: string, strike?: Strike) {
   const records = createSwapPayRecords({ dir });
   let steps = 0;
@@ -96,7 +96,7 @@ async function startApplication(dir: string, strike?: Strike) {
     onLeft: () => {},
   });
 
-  /** What a user does who sees the card and wants the swap. */
+  /** Acts like a user who sees the card and wants the swap. */
   async function swap(): Promise<void> {
     await card.restore();
     if (card.getPhase() === "form") await card.create(sampleChoice).catch(() => {});
@@ -111,13 +111,13 @@ async function startApplication(dir: string, strike?: Strike) {
       die();
       await died;
     },
-    /** How the payments of all orders stand that the user finds. */
+    /** The payment states of all orders in the history. */
     getPayments: () =>
       store.history.list().map(({ orderId }) => page.depositPaymentState(store.read(orderId)!)),
   };
 }
 
-test("wherever the way fails, one payment goes out at most, and its order knows", async () => {
+test("sends one payment at most, wherever a step fails, and its order knows", async () => {
   mock.timers.enable({ apis: ["setTimeout", "setInterval"] });
   for (const fault of FAULTS) {
     let steps = 1;
@@ -133,7 +133,7 @@ test("wherever the way fails, one payment goes out at most, and its order knows"
 
       const known = (await startApplication(dir)).getPayments().filter((state) => state !== "none");
       assert.equal(known.length, 1, name);
-      // What is known not to have happened is made up for; of the rest nobody can tell.
+      // A step that is known to have failed is repeated; with the other faults the outcome stays unknown.
       if (fault === "fails") assert.equal(payments.length, 1, name);
       else assert(payments.length <= 1, name);
     }

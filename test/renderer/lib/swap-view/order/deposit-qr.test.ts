@@ -4,10 +4,10 @@ import { loadModule, openPage } from "../../../../support/renderer.js";
 import type * as orderPage from "../order-page.js";
 
 declare const orders: typeof orderPage;
-/** In the page: answers the request for a text's code. */
+/** Runs in the page: answers the request for a text's QR code. */
 declare const answerQr: (text: string, answer: object) => Promise<void>;
 
-test("a code pays the order on the card, however late an earlier one is drawn", async () => {
+test("the QR code belongs to the order on the card, however late an earlier one arrives", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "../../test/renderer/lib/swap-view/order-page.tsx", "orders");
   await page.evaluate(() => {

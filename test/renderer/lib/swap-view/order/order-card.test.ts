@@ -26,7 +26,7 @@ const CREATE = "/desktop/swap/create";
 globalThis.document = {
   documentElement: { dataset: { chain: "bitcoin" } },
 } as unknown as Document;
-/** Questions how an order stands that wait for their answer. */
+/** The number of pending requests for an order's status. */
 let open = 0;
 Object.assign(zano, {
   swap2Create: (order) => request("swap2:create", order),
@@ -61,7 +61,7 @@ async function until(isSo: () => boolean): Promise<void> {
   }
 }
 
-/** Until the card has taken every answer. */
+/** Waits until the card has processed every answer. */
 async function settle(): Promise<void> {
   await until(() => open === 0);
   await nextTurn();
@@ -74,10 +74,10 @@ async function poll(): Promise<void> {
   await settle();
 }
 
-/** As the exchange has it. */
+/** The order as the exchange has it. */
 const lastOrder = () => [...exchanges.orders.values()].at(-1)!;
 
-test("an order goes from the form to its payout", async () => {
+test("an order leads from the form to its payout", async () => {
   const opened = openCard({ getConfirmations: async () => 2 });
   const { card, store, figures } = opened;
   await card.create(sampleChoice);
@@ -127,7 +127,7 @@ test("an order goes from the form to its payout", async () => {
   assert.equal(store.history.list()[0]?.status, "success");
 });
 
-test("a deposit that its network turned down isn't waited for", async () => {
+test("stops waiting for a deposit that its network has rejected", async () => {
   let hasFailed = false;
   const { card, figures } = openCard({ hasFailed: (txId) => hasFailed && txId === HASH });
   await card.create(sampleChoice);
@@ -142,7 +142,7 @@ test("a deposit that its network turned down isn't waited for", async () => {
   await card.leave();
 });
 
-test("an order pays what its quote promised, or isn't paid", async () => {
+test("an order pays out what its quote promised, or isn't paid", async () => {
   const { card, store, figures } = openCard();
   exchanges.behaviour.paysShare = 0.5;
   await assert.rejects(card.create(sampleChoice), {
@@ -165,7 +165,7 @@ test("an order pays what its quote promised, or isn't paid", async () => {
   assert.ok(store.read(lastOrder().id)?.depositConflict);
 });
 
-test("a payout that changes once the deposit is paid is shown, and no reason to warn", async () => {
+test("shows a payout that changes after the deposit, without a warning", async () => {
   const { card, figures } = openCard();
   await card.create(sampleChoice);
   card.actions.pay();
@@ -176,7 +176,7 @@ test("a payout that changes once the deposit is paid is shown, and no reason to 
   assert.deepEqual([figures().receives, figures().payNote], ["0.9 ETH", ""]);
 });
 
-test("an order that isn't what was asked for is neither shown nor kept", async () => {
+test("refuses an order that doesn't match the request, and doesn't save it", async () => {
   const { card, store } = openCard();
   const good = { id: "x1", depositAddress: "bc1qdeposit", amount: 0.05 };
   const cases: [reply: object, message: RegExp][] = [
@@ -201,7 +201,7 @@ test("an order that isn't what was asked for is neither shown nor kept", async (
   assert.equal(card.getPhase(), "form");
 });
 
-test("while a payment is under way nothing else happens to its order, and the page stays open", async () => {
+test("a running payment blocks every other action on its order, and keeps the page open", async () => {
   const { store, card, figures } = openCard({ send: () => new Promise((end) => (finish = end)) });
   let finish!: (txId: string) => void;
   await store.write(sampleOrder({ txId: "other", startedAt: Date.now() }));
@@ -214,7 +214,7 @@ test("while a payment is under way nothing else happens to its order, and the pa
   assert.deepEqual([figures().leave.isEnabled, isWorkUnattended()], [false, true]);
   await card.leave();
   await card.resume("other");
-  // The exchange sees the deposit before the wallet has its answer.
+  // The exchange sees the deposit before the wallet has received its answer.
   Object.assign(lastOrder(), { status: "confirming" });
   await poll();
   assert.equal(card.getOrder()?.txId, txId);
@@ -226,7 +226,7 @@ test("while a payment is under way nothing else happens to its order, and the pa
   assert.deepEqual([payTxId, status], [HASH, "confirming"]);
 });
 
-test("a refusal is told for as long as it can be made good", async () => {
+test("shows a refusal as long as the payment can be repeated", async () => {
   const answers: (() => Promise<string>)[] = [
     () => Promise.reject(new Error("Not enough BTC")),
     async () => "",
@@ -247,7 +247,7 @@ test("a refusal is told for as long as it can be made good", async () => {
   assert.deepEqual([figures().payNote, figures().deposit.isOpen], ["", false]);
 });
 
-test("an order can be paid from another wallet until its time is over, and is followed on", async (t) => {
+test("an order can be paid from another wallet until its deadline, and is tracked afterwards", async (t) => {
   let changes = 0;
   const { card, figures } = openCard({}, () => changes++);
   exchanges.behaviour.depositWindowMs = 60_000;
@@ -285,7 +285,7 @@ test("an order can be paid from another wallet until its time is over, and is fo
   }
 });
 
-test("a payment that is authorised too late is told as not sent", async (t) => {
+test("a payment that is confirmed too late is reported as not sent", async (t) => {
   const { card, figures } = openCard({
     async prepare() {
       const { now } = Date;
@@ -299,13 +299,13 @@ test("a payment that is authorised too late is told as not sent", async (t) => {
   assert.match(figures().payNote, /^Nothing was sent\. This order is more than 24 hours old/);
 });
 
-test("the payout has the digits that the form showed", async () => {
+test("shows the payout with as many digits as the form did", async () => {
   const { card, figures } = openCard();
   await card.put(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
   assert.match(figures().receives, /^0\.00414583 /);
 });
 
-test("an engine that plans a payment may refuse it there, too", async () => {
+test("an engine that plans payments may already refuse one then", async () => {
   const prepare = () => Promise.reject(new Error("Not connected to an Electrum server"));
   for (const [plansPayments, note] of [
     [true, "Send failed: Not connected to an Electrum server. You can retry below."],
@@ -320,7 +320,7 @@ test("an engine that plans a payment may refuse it there, too", async () => {
   }
 });
 
-test("a refusal hides no warning about the order, and offers no second try then", async () => {
+test("a refusal hides no warning about the order, and then offers no retry", async () => {
   const { card, figures } = openCard({
     async send() {
       Object.assign(lastOrder(), { depositAddress: "bc1qother" });
@@ -335,7 +335,7 @@ test("a refusal hides no warning about the order, and offers no second try then"
   assert.equal(figures().pay, undefined);
 });
 
-test("an order that paid out elsewhere isn't just complete", async () => {
+test("an order that paid out to another address isn't simply complete", async () => {
   const { card } = openCard();
   await card.create(sampleChoice);
   await settle();
@@ -346,7 +346,7 @@ test("an order that paid out elsewhere isn't just complete", async () => {
   assert.match(warning!, new RegExp(`Exolix, .* to 0xother, not to ${sampleChoice.payoutAddress}`));
 });
 
-test("only the wallet that made an order pays it", async () => {
+test("only the wallet that created an order can pay it", async () => {
   const { page, card, figures } = openCard();
   await card.create(sampleChoice);
   const walletFile = page.wallet.getFile();
@@ -362,7 +362,7 @@ test("only the wallet that made an order pays it", async () => {
   assert.match(figures().payNote, /made in the wallet "savings", and pays out there/);
 });
 
-test("an order with other instructions than at first offers nobody its address", async () => {
+test("hides the deposit address once the order's instructions have changed", async () => {
   const { card, store, figures } = openCard();
   await store.write(sampleOrder({ startedAt: Date.now(), direction: "in" }), { onCard: true });
   await card.restore();
@@ -373,7 +373,7 @@ test("an order with other instructions than at first offers nobody its address",
   assert.deepEqual([figures().deposit.isOpen, figures().deposit.canOpen], [false, false]);
 });
 
-test("one question at a time, and its late answer reaches only the order that it is about", async () => {
+test("sends one status request at a time, whose late answer reaches only its own order", async () => {
   const { card, store } = openCard();
   const gates: (() => void)[] = [];
   await card.create(sampleChoice);
@@ -397,7 +397,7 @@ test("one question at a time, and its late answer reaches only the order that it
   gates[1]!();
 });
 
-test("an order stays open while its exchange can't be asked, and comes back from being given up", async () => {
+test("an order stays open while its exchange is unreachable, and can return after it was given up", async () => {
   const { card, store, figures } = openCard();
   const startedAt = Date.now() - 2 * DAY_MS;
   await store.write(sampleOrder({ startedAt }), { onCard: true });
@@ -411,7 +411,7 @@ test("an order stays open while its exchange can't be asked, and comes back from
   assert.match(figures().status.message, /^No deposit was reported for this order in 24 hours/);
   assert.equal(figures().leave.label, "Start over");
 
-  // As after a restart.
+  // A new card, as after a restart.
   const next = openCard();
   exchanges.behaviour.answers[STATUS] = { status: 503, json: {} };
   await next.card.restore();
@@ -420,7 +420,7 @@ test("an order stays open while its exchange can't be asked, and comes back from
   assert.equal(next.card.getOrder()?.status, "exchanging");
 });
 
-test("behind the lock screen a page asks nothing when it is told to rest, and makes up for it", async () => {
+test("a page that rests while locked sends no requests until the unlock", async () => {
   const { page, card } = openCard();
   Object.assign(page, { restsWhileLocked: true });
   page.wallet.isUnlocked = () => false;
@@ -436,7 +436,7 @@ test("behind the lock screen a page asks nothing when it is told to rest, and ma
   assert.equal(open, 0);
 });
 
-test("the card lets go of an order only once the history has it", async () => {
+test("the card releases an order only once the history has it", async () => {
   const { card, store, figures, countLeft } = openCard();
   const deposit: SwapOrder = {
     txId: null,
@@ -464,7 +464,7 @@ test("the card lets go of an order only once the history has it", async () => {
   assert.deepEqual([card.getPhase(), store.history.list(), store.readActive()], ["form", [], null]);
 });
 
-test("a deposit that was cut off while it was signed says where to look", async () => {
+test("a deposit that was interrupted while being signed says where to check", async () => {
   const { card, store, figures } = openCard();
   const order = { txId: null, route: "bridge", runId: "r1", status: "waiting", envelope: {} };
   await store.write(order, { onCard: true });
@@ -474,7 +474,7 @@ test("a deposit that was cut off while it was signed says where to look", async 
   assert.equal(store.readActive(), null);
 });
 
-test("payments on the Zano network are put to their swap", async () => {
+test("links payments on the Zano network to their swap", async () => {
   const { card, store } = openCard();
   const payoutHash = "cd".repeat(32);
   const pair = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO", networkTo: "ZANO" };
@@ -492,7 +492,7 @@ test("payments on the Zano network are put to their swap", async () => {
   assert.deepEqual([provider, swapId, direction], ["exolix", "a1", "in"]);
 });
 
-test("the other orders are asked about once a minute, and never behind the lock screen", async (t) => {
+test("checks the other orders once a minute, and never while the page is locked", async (t) => {
   const { card, store } = openCard();
   await store.write(sampleOrder({ txId: "other", startedAt: Date.now() }));
   exchanges.behaviour.answers[STATUS] = { status: 200, json: { status: "exchanging" } };

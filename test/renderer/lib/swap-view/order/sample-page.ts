@@ -5,7 +5,7 @@ import { BTC, PAYOUT } from "../../swap/sample-order.js";
 
 export const WALLET_FILE = "/wallets/savings.btcw";
 
-/** 0.05 BTC for ether, paid from the open wallet. */
+/** A swap of 0.05 BTC for ether, paid from the open wallet. */
 export const sampleChoice: SwapChoice = {
   from: BTC_ASSET,
   to: ETH_ASSET,
