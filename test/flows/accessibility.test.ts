@@ -1,4 +1,4 @@
-// Every view and every dialog of the Zano page as its user meets it, held against the rules of axe-core.
+// Checks every view and dialog of the Zano page, as a user reaches them, with axe-core.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -7,7 +7,7 @@ import { startApplication } from "../support/application.js";
 import { openWalletForm, showLauncher } from "../support/wallet-chooser.js";
 import { startZanoApplication, unlock, waitForText } from "../support/zano-application.js";
 
-/** What is wrong with what `page` shows now, in either theme. */
+/** The accessibility faults that `page` has in its current state, in both themes. */
 async function check(page: Page, name: string): Promise<string[]> {
   const faults = [];
   for (const theme of ["dark", "light"]) {
@@ -83,7 +83,7 @@ test("no view and no dialog of an open wallet has accessibility faults", async (
   assert.deepEqual(faults, []);
 });
 
-test("after the unlock prompt the focus is on the heading of what shows", async (t) => {
+test("when the unlock prompt closes, the focus moves to the heading of the visible view", async (t) => {
   const { page } = await startZanoApplication(t);
   await page.waitForSelector("#unlockPassword", { visible: true });
   await page.click("#btnUnlockCancel");

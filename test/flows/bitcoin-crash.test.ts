@@ -11,7 +11,7 @@ import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 
-test("a payment whose reply got lost before a crash is found again, and not repeated", async (context) => {
+test("a payment whose reply was lost before a crash is found again, and not repeated", async (context) => {
   const t = lastFirst(context);
   const dataFolder = temporaryFolder();
   const electrum = await startElectrum();
@@ -40,7 +40,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   await first.crash();
   const { txid, feeSat } = electrum.mempool()[0]!;
 
-  // Until the wallet has a server again, it goes by its own record.
+  // Until the wallet has a server again, it relies on its own record.
   electrum.behaviour.connections = "refused";
   const { page } = await start();
   await waitForText(page, "#historyList", "Not confirmed by the network");

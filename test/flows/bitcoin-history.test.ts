@@ -15,7 +15,7 @@ async function send(page: Page, address: string, amount: string): Promise<void> 
   await page.click("#navAccount");
 }
 
-test("a payment that the network forgot is sent again by itself, or given up by the user", async (t) => {
+test("a payment that the network has dropped is sent again automatically, or given up by the user", async (t) => {
   const { page, network, dataFolder } = await startBitcoinApplication(t, {
     config: { spendConfirm: false },
   });
@@ -47,7 +47,7 @@ test("a payment that the network forgot is sent again by itself, or given up by 
   await page.locator("#historyList .rowNotice button").click();
   await page.waitForFunction(() => !document.querySelector("#historyList .rowNotice"));
 
-  // Whoever still has the first one can't have it paid beside the second.
+  // A server may still have the first payment, but it can't be confirmed alongside the second.
   delete network.behaviour.broadcast;
   await send(page, friend!.address, "0.0004");
   network.mine();

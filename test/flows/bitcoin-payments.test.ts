@@ -12,7 +12,7 @@ const PASSWORD = "correct horse";
 
 const read = (page: Page, id: string) => page.$eval(`#${id}`, ({ textContent }) => textContent);
 
-/** Up to the engine's answer. */
+/** Returns once the password is entered; the engine still has to answer. */
 async function payWithPassword(page: Page, address: string, amount: string): Promise<void> {
   await pay(page, address, amount);
   await page.waitForSelector("#pwdConfirmDialog[open]");
@@ -20,7 +20,7 @@ async function payWithPassword(page: Page, address: string, amount: string): Pro
   await page.keyboard.press("Enter");
 }
 
-test("a payment arrives with the fee that was chosen, and one that no server took goes out later", async (t) => {
+test("a payment arrives with the chosen fee, and one that no server accepted is sent later", async (t) => {
   const folder = temporaryFolder();
   const electrum = await startElectrum();
   t.after(() => electrum.stop());

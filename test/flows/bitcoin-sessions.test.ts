@@ -13,7 +13,7 @@ import { temporaryFolder } from "../support/temporary-folder.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
-/** Of signet, and nobody's here. */
+/** A signet address that belongs to none of the test's wallets. */
 const SHOP = "tb1qw508d6qejxtdg4y5r3zarvary0c5xw7kxpjzsx";
 const read = (page: Page, selector: string) => page.$eval(selector, (found) => found.textContent);
 const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
@@ -28,7 +28,7 @@ async function unlock(page: Page): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-test("a Bitcoin wallet from its first word to its return on another computer", async (t) => {
+test("a new Bitcoin wallet receives, pays, and is restored on another computer", async (t) => {
   const electrum = await startElectrum();
   t.after(() => electrum.stop());
   const { page, quit } = await startBitcoinApplication(t, { electrum });
@@ -82,7 +82,7 @@ test("a Bitcoin wallet from its first word to its return on another computer", a
   assert.equal(await other.page.$("dialog[open]"), null);
 });
 
-test("a new wallet shows its phrase and its address though no server answers, and finds one later", async (t) => {
+test("a new wallet shows its phrase and address without any server, and connects later", async (t) => {
   const silent = createServer().listen(0, "127.0.0.1");
   t.after(() => silent.close());
   await once(silent, "listening");
@@ -95,7 +95,7 @@ test("a new wallet shows its phrase and its address though no server answers, an
   await fill(page, { createPassword: PASSWORD, createPassword2: PASSWORD });
   await page.keyboard.press("Enter");
   await page.waitForSelector("#seedBackupView:not(.hidden)");
-  // One more Enter must neither copy the words nor put them away.
+  // Another Enter must neither copy the phrase nor close it.
   assert.equal(await page.evaluate(() => document.activeElement!.tagName), "H1");
   await saveSeed(page);
   assert.match((await page.evaluate(() => bitcoin.receiveAddress())).address, /^tb1q/);
@@ -110,7 +110,7 @@ test("a new wallet shows its phrase and its address though no server answers, an
   await waitForText(page, "#sidebarStatusText", "Connected");
 });
 
-test("words that a crash took off the screen are offered after the next unlock, until they are saved", async (context) => {
+test("an unsaved phrase is offered again after a crash, until it is saved", async (context) => {
   const t = lastFirst(context);
   const dataFolder = temporaryFolder();
   const electrum = await startElectrum();
@@ -134,7 +134,7 @@ test("words that a crash took off the screen are offered after the next unlock, 
   await page.click("#navLock");
   await unlock(page);
   await waitForText(page, "#sidebarStatusText", "Connected");
-  // The news of an unlock come within a second.
+  // Notices after an unlock appear within a second.
   await delay(1500);
   assert.equal(await page.$("dialog[open]"), null);
 });

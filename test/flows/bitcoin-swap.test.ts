@@ -17,7 +17,7 @@ const STRANGER = formatAddress(Buffer.alloc(64, 4));
 const DEPOSIT = "bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4";
 const CREATE = "/desktop/swap/create";
 
-/** A wallet with 0.05 BTC, which `start` opens to swap 0.01 of them. */
+/** A wallet with 0.05 BTC; `start` opens it to swap 0.01 BTC. */
 async function prepareSwap(t: Pick<TestContext, "after">) {
   const dataFolder = temporaryFolder();
   const electrum = await startElectrum({ network: "mainnet" });
@@ -48,7 +48,7 @@ async function fillForm(page: Page): Promise<void> {
   await page.locator("#extDestAddressInput").fill(FRIEND);
 }
 
-/** Up to the press that pays. */
+/** Goes as far as the confirmation; the next Enter pays. */
 async function preparePayment(page: Page): Promise<void> {
   await page.locator("#btnExtSwapPayNow").click();
   await waitForText(page, "#extPayConfirmDialog[open]", "597 qUSD");
@@ -58,7 +58,7 @@ async function preparePayment(page: Page): Promise<void> {
   await page.type("#pwdConfirmInput", PASSWORD);
 }
 
-test("a swap whose deposit went out as the application died is found again, and paid once", async (context) => {
+test("a swap whose deposit was sent as the application died is found again, and paid only once", async (context) => {
   const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
   const { page, crash } = await start();
   await fillForm(page);

@@ -21,7 +21,7 @@ import {
 const PASSWORD = "correct horse";
 const FRIEND = formatAddress(Buffer.alloc(64, 3));
 
-/** The bridge on an Ethereum network, where a wallet has 1 ETH and 500 USDC. */
+/** The bridge on an Ethereum network, with a wallet that has 1 ETH and 500 USDC. */
 async function startBridge(after: (end: () => unknown) => void, dataFolder: string) {
   const ethereum = await startEthereum({ endpoints: 2 });
   after(() => ethereum.stop());
@@ -56,7 +56,7 @@ async function enterDollars(page: Page): Promise<void> {
 
 const chooseBridge = (page: Page) => page.locator("#extQuoteList ::-p-text(DazodadOrozur)").click();
 
-/** One of the page's own network, and one of another. */
+/** Creates one wallet on the page's own network and one on another. */
 function makeOtherWallets(page: Page): Promise<string[]> {
   return page.evaluate(async (password) => {
     await zano.loadNetwork("bitcoin");
@@ -66,10 +66,10 @@ function makeOtherWallets(page: Page): Promise<string[]> {
   }, PASSWORD);
 }
 
-/** The application dies as it hands out a deposit of 200 USDC, which then waits for a block. */
+/** Kills the application while it sends a deposit of 200 USDC, which then waits for a block. */
 async function dieWhileDepositing(t: TestContext) {
   const ends: (() => unknown)[] = [];
-  // The last one first: both applications work in the one folder.
+  // In reverse order, since both applications work in the same folder.
   t.after(async () => {
     for (const end of ends.reverse()) await end();
   });
@@ -110,7 +110,7 @@ async function dieWhileDepositing(t: TestContext) {
   for (const { behaviour } of endpoints) behaviour.broadcast = { takes: true, then: "hangs" };
   await ethereum.mine();
   await waitForText(page, "#externalSwapCard", "Signing the bridge deposit");
-  // Only what is on the disk is in the history.
+  // The history shows only what has been saved.
   await waitForText(page, "#swapHistoryList", "200 USDC → 199.6 qUSD");
   const countSent = () => ethereum.rpc("eth_getTransactionCount", wallet.address, "pending");
   await until("the deposit is sent", async () => Number(await countSent()) === 2);
@@ -124,7 +124,7 @@ async function dieWhileDepositing(t: TestContext) {
   return { ...standIns, start };
 }
 
-test("a deposit that went out as the application died comes to its payout, and is made once", async (t) => {
+test("a deposit that was sent as the application died leads to its payout, and is made only once", async (t) => {
   const { ethereum, bridge, contracts, start } = await dieWhileDepositing(t);
   await ethereum.mine();
   const [deposit] = await contracts.deposits();
@@ -142,7 +142,7 @@ test("a deposit that went out as the application died comes to its payout, and i
   assert.equal((await contracts.deposits()).length, 1);
 });
 
-test("a deposit that comes too late, after the application died, is told as failed", async (t) => {
+test("a deposit that reaches its block too late, after the application died, is reported as failed", async (t) => {
   const { ethereum, contracts, start } = await dieWhileDepositing(t);
   await ethereum.rpc("evm_increaseTime", 1200);
   await ethereum.mine();
@@ -151,7 +151,7 @@ test("a deposit that comes too late, after the application died, is told as fail
   await waitForText(page, "#externalSwapCard", "Nothing was deposited");
 });
 
-test("the Zano page hands a deposit over to the Ethereum wallet", async (t) => {
+test("the Zano page passes a deposit on to the Ethereum wallet", async (t) => {
   const { options } = await startBridge((end) => t.after(end), temporaryFolder());
   const { page, wallet } = await startZanoApplication(t, options);
   await openSwap(page);

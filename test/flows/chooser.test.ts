@@ -1,4 +1,4 @@
-// Thirty wallets on four networks, and the ways to each of them.
+// Thirty wallets on four networks, and the ways to open each of them.
 import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
@@ -15,9 +15,9 @@ const WALLET_COUNTS = [
   ["ethereum", 3],
 ] as const;
 
-test("one wallet among thirty opens by one click, and one that is gone says so", async (t) => {
-  const files = WALLET_COUNTS.flatMap(([chain, length]) =>
-    Array.from({ length }, (_, index) => {
+test("opens one wallet among thirty with one click, and says if it no longer exists", async (t) => {
+  const files = CHAINS.flatMap((chain) =>
+    Array.from({ length: WALLETS_PER_CHAIN[chain] }, (_, index) => {
       const { walletsFolder, walletFileEnding } = NETWORKS[chain];
       return path.join("Zuderud Eviduv", walletsFolder, `${chain} ${index}${walletFileEnding}`);
     }),

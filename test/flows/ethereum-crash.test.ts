@@ -11,10 +11,10 @@ import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 const ETHER = 10n ** 18n;
-/** Nobody's here. */
+/** An address that belongs to none of the test's wallets. */
 const SHOP = `0x${"5a".repeat(20)}`;
 
-test("a payment whose reply got lost before a crash is found again, and not repeated", async (context) => {
+test("a payment whose reply was lost before a crash is found again, and not repeated", async (context) => {
   const t = lastFirst(context);
   const dataFolder = temporaryFolder();
   const ethereum = await startEthereum();
@@ -45,7 +45,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   await ethereum.mine();
   await page.locator("#btnRefresh").click();
   await waitForText(page, "#historyList", "1/12 conf");
-  // Sent again or not, they are the same bytes, which pay once.
+  // It may have been sent again, but as the same transaction, which pays only once.
   assert.equal(new Set(received.map(({ hash }) => hash)).size, 1);
   assert.equal(await ethereum.balanceOf(SHOP), ETHER / 4n);
   assert.equal(Number(await ethereum.rpc("eth_getTransactionCount", wallet.address, "latest")), 1);

@@ -10,10 +10,10 @@ import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 const ETHER = 10n ** 18n;
-/** Nobody's here. */
+/** An address that belongs to none of the test's wallets. */
 const SHOP = `0x${"5a".repeat(20)}`;
 
-/** Opens on a wallet with 3 ETH and 100 USDC. */
+/** Opens the application on a wallet with 3 ETH and 100 USDC. */
 async function openWallet(t: TestContext, config: object = {}) {
   const folder = temporaryFolder();
   const ethereum = await startEthereum({ endpoints: 2 });
@@ -33,7 +33,7 @@ async function openWallet(t: TestContext, config: object = {}) {
   return { page, ethereum, wallet };
 }
 
-test("ether and a token go out with a password, and settle", async (t) => {
+test("sends ether and a token after the password, and both are confirmed", async (t) => {
   const { page, ethereum } = await openWallet(t);
   const { USDC } = ethereum.tokens;
   const authorize = async () => {
@@ -59,7 +59,7 @@ test("ether and a token go out with a password, and settle", async (t) => {
   await waitForText(page, "#historyList", "2/12 conf");
 });
 
-test("three payments in a row arrive, though the network forgot the first one", async (t) => {
+test("three payments in a row arrive, although the network dropped the first one", async (t) => {
   const { page, ethereum, wallet } = await openWallet(t, { spendConfirm: false });
   for (const amount of ["0.1", "0.2", "0.3"]) {
     await pay(page, SHOP, amount);

@@ -8,7 +8,7 @@ import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 const ETHER = 10n ** 18n;
-/** Published with the addresses that it leads to. */
+/** A published test phrase with its known addresses. */
 const KNOWN_PHRASE = `${"abandon ".repeat(11)}about`;
 const KNOWN_ADDRESSES = [
   "0x9858EfFD232B4033E47d90003D41EC34EcaEda94",
@@ -21,7 +21,7 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
 }
 
-test("a new Ethereum wallet receives ether and a token, and is there again after a lock", async (t) => {
+test("a new Ethereum wallet receives ether and a token, and still has them after a lock", async (t) => {
   const { page, network } = await startEthereumApplication(t);
   await view(page, "welcome");
   await page.click("#btnWelcomeCreate");
@@ -48,7 +48,7 @@ test("a new Ethereum wallet receives ether and a token, and is there again after
   await waitForText(page, "#historyList", "Received USDC");
 });
 
-test("a restored phrase leads to its published addresses, and its second account is found", async (t) => {
+test("a restored phrase leads to its published addresses, including a used second account", async (t) => {
   const ethereum = await startEthereum();
   t.after(() => ethereum.stop());
   await ethereum.fund(KNOWN_ADDRESSES[1]!, ETHER);

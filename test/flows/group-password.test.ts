@@ -1,4 +1,4 @@
-// A user who knows only the master password of a wallet group.
+// The user knows only the master password of a wallet group.
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
@@ -10,7 +10,7 @@ import { unlock, waitForText } from "../support/zano-application.js";
 
 const MASTER_PASSWORD = "master of the family";
 
-test("the master password of its group opens a wallet, shows its phrase and pays", async (t) => {
+test("a group's master password opens its wallet, shows the phrase and authorizes a payment", async (t) => {
   const folder = temporaryFolder();
   const electrum = await startElectrum();
   t.after(() => electrum.stop());
@@ -29,7 +29,7 @@ test("the master password of its group opens a wallet, shows its phrase and pays
     async (wallet, master) => {
       await zano.groupsCreate({ name: "Family", password: master });
       const answer = await zano.groupsAddMember(wallet);
-      // From now on this is the group used last.
+      // This makes "Work" the group that was used last.
       await zano.groupsCreate({ name: "Work", password: "another master" });
       await zano.groupsLock();
       return answer.ok;
@@ -48,7 +48,7 @@ test("the master password of its group opens a wallet, shows its phrase and pays
   await page.waitForSelector("#seedKeysDialog[open] #skSeedWords:not(:empty)");
   await page.keyboard.press("Escape");
 
-  // It still does once another group is unlocked.
+  // The master password still works while another group is unlocked.
   await page.evaluate(() => zano.groupsCreate({ name: "Club", password: "a third master" }));
   await page.locator("#btnOpenSend").click();
   await pay(page, shop, "0.01");

@@ -1,4 +1,5 @@
-// Monero's real wallet program on a private chain, which the tests share: each goes on where the last one ended.
+// Monero's real wallet program on a private chain. The tests share it, and each continues where the last one
+// ended.
 import assert from "node:assert/strict";
 import { after, before, beforeEach, test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -38,7 +39,7 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
 }
 
-/** In the form for it. */
+/** Fills in and submits the open restore form. */
 async function restore(page: Page, name: "alice" | "bob"): Promise<void> {
   await fill(page, {
     restoreName: name,
@@ -51,7 +52,7 @@ async function restore(page: Page, name: "alice" | "bob"): Promise<void> {
 }
 
 test(
-  "a new wallet spends what it has mined, and the recipient finds it after a restore",
+  "a new wallet spends what it has mined, and the recipient finds the payment after a restore",
   { skip: moneroIsMissing },
   async (t) => {
     const { page } = await startMoneroApplication(t, { monero });
@@ -102,7 +103,7 @@ test(
 );
 
 test(
-  "a node that stops and comes back, and one that loses its reply to a payment",
+  "survives a node that stops and returns, and one that loses its reply to a payment",
   { skip: moneroIsMissing },
   async (t) => {
     const dataFolder = temporaryFolder();
@@ -139,7 +140,7 @@ test(
 );
 
 test(
-  "what was read of the chain is kept when the window is closed in the middle of it",
+  "keeps the blocks read so far when the window is closed during a scan",
   { skip: moneroIsMissing },
   async (t) => {
     const dataFolder = temporaryFolder();

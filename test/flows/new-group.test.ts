@@ -1,5 +1,4 @@
-// A family of wallets: one made on each network in one go, by the real engines, and all of them opened again
-// with one password.
+// The real engines create a group with a wallet on each network, and one password opens them all again.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -12,7 +11,7 @@ import { freePort } from "../support/free-port.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct-horse";
-/** For a busy machine. */
+/** Generous, for a busy machine. */
 const WAIT_LIMIT_MS = 60_000;
 
 async function opened(page: Page): Promise<void> {
@@ -30,7 +29,7 @@ test(
       freePort(),
     ]);
     t.after(() => Promise.all([zanoNetwork.stop(), moneroNetwork.stop()]));
-    // New wallets need no node.
+    // Creating wallets needs no node.
     await moneroNetwork.endpoint.close();
     const { page } = await startFocusedApplication(t, {
       config: {
@@ -97,7 +96,7 @@ test(
       assert.equal(await page.$eval("html", ({ dataset }) => dataset.chain), chain);
     }
 
-    // A later master password shows the one that opens the wallets without the group.
+    // After a change of the master password, the new one reveals the wallets' own password.
     const newPassword = "another master";
     await page.evaluate((change) => zano.groupsChangePassword(change), {
       currentPassword: PASSWORD,

@@ -45,11 +45,11 @@ function copyApplication(): string {
   return copy;
 }
 
-test("one window from the start to a clean end", async (t) => {
+test("opens one window, comes to the front at a second launch, and quits cleanly", async (t) => {
   const app = await startApplication(t);
   assert.match(app.page.url(), /\/renderer\/start\/get-started\.html$/);
 
-  // Another application, with data of its own, comes in front.
+  // Another application with its own data takes the focus.
   await startApplication(t);
   await app.page.waitForFunction(() => !document.hasFocus(), { polling: 50 });
   await app.page.evaluate(() => {
@@ -68,9 +68,9 @@ test("one window from the start to a clean end", async (t) => {
   );
 });
 
-test("a module that fails to load costs only its own feature", async (t) => {
+test("a module that fails to load disables only its own feature", async (t) => {
   const copy = copyApplication();
-  // The second one goes unnoticed, since it is loaded only when someone swaps.
+  // The second failure isn't logged, since that module is loaded only for a swap.
   for (const module of ["updater/updater.js", "swap/wallet-connect/session.js"]) {
     writeFileSync(path.join(copy, "app/main", module), 'throw new Error("broken on purpose");');
   }
@@ -85,7 +85,7 @@ test("a module that fails to load costs only its own feature", async (t) => {
   assert.equal(quit?.source, "quit-trace");
 });
 
-test("the crash log has what a page threw and where, but no secret and no flood", async (t) => {
+test("the crash log says what a page threw and where, but holds no secrets and isn't flooded", async (t) => {
   const copy = copyApplication();
   const script = path.join(copy, "app/renderer/start/get-started.js");
   const seed = "Legal winner thank year wave sausage worth useful legal winner thank yellow";
@@ -132,8 +132,8 @@ test("a launch during the shutdown starts the application again after it", async
   mkdirSync(plugin, { recursive: true });
   const manifest = { name: "late", version: "1.0.0", ipcNamespace: "late", main: "main.mjs" };
   writeFileSync(path.join(plugin, "plugin.json"), JSON.stringify(manifest));
-  // Asking for the lock is what a second launch does. The second start quits by itself: nobody else
-  // would end it.
+  // Requesting the lock is what a second launch does. The second start quits by itself, since the test
+  // has no access to it.
   writeFileSync(
     path.join(plugin, "main.mjs"),
     `import { existsSync, writeFileSync } from "node:fs";
@@ -165,7 +165,7 @@ test("a launch during the shutdown starts the application again after it", async
   );
 });
 
-/** The browser's own record of its connections. */
+/** The browser's own log of its connections. */
 interface NetLog {
   constants: { logEventTypes: Record<string, number> };
   events: { type: number; params?: { host?: string; address?: string } }[];
@@ -173,7 +173,7 @@ interface NetLog {
 
 const skip = process.platform === "win32" && "the browser's stand-in is a shell script";
 
-test("the browser reaches what its page may reach, and nothing else", { skip }, async (t) => {
+test("the browser connects only to what its page may reach", { skip }, async (t) => {
   const folder = temporaryFolder();
   const log = path.join(folder, "net-log.json");
   const browser = path.join(folder, "browser");
@@ -196,7 +196,7 @@ test("the browser reaches what its page may reach, and nothing else", { skip }, 
     return [...new Set(values)];
   };
   assert.deepEqual(read("HOST_RESOLVER_MANAGER_JOB", "host"), [ZANO_EXPLORER_URL]);
-  // The proxy that isn't there, to which the system sends nothing.
+  // The browser is given a proxy that doesn't exist, and the system sends nothing to its address.
   const contacted = read("TCP_CONNECT_ATTEMPT", "address");
   assert.deepEqual(
     contacted.filter((address) => address !== "255.255.255.255:1"),
@@ -204,7 +204,7 @@ test("the browser reaches what its page may reach, and nothing else", { skip }, 
   );
 });
 
-test("a start gets over what a power failure left of the browser", { skip }, async (t) => {
+test("starts despite what a power failure left in the browser's profile", { skip }, async (t) => {
   const prepare = `
     import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
     const profile = process.env.ZUDERUD_EVIDUV_DATA + "/ZuderudEviduvDev/Browser";
@@ -219,7 +219,7 @@ test("a start gets over what a power failure left of the browser", { skip }, asy
   });
   assert.match(app.page.url(), /get-started\.html$/);
 
-  // A page that dies now leaves its memory in the application's folder, not among the user's own files.
+  // A page that crashes now writes its memory dump to the application's folder, not among the user's files.
   void app.page.goto("chrome://crash").catch(() => {});
   const dumps = path.join(app.userDataFolder, "Browser/Crash Dumps/pending");
   const countDumps = () =>

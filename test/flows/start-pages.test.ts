@@ -3,7 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startApplication } from "../support/application.js";
 
-/** The page has come, and its veil has gone. */
+/** Waits until the page is there and its veil is gone. */
 const arrival = (page: Page, title: string) =>
   page.waitForFunction(
     (start) =>
@@ -14,7 +14,7 @@ const arrival = (page: Page, title: string) =>
     title,
   );
 
-test("a first start can be walked through by keyboard alone, and by mouse", async (t) => {
+test("a first start works with the keyboard alone, and with the mouse", async (t) => {
   const { page } = await startApplication(t);
   await arrival(page, "Get Started");
   await page.keyboard.press("Enter");
@@ -36,7 +36,7 @@ test("a first start can be walked through by keyboard alone, and by mouse", asyn
   await page.waitForSelector("#welcomeView:not(.hidden)");
 });
 
-test("a network that is chosen after the start answers its page and tells it of its wallet", async (t) => {
+test("a network that is chosen after the start answers its page's requests and reports its wallet", async (t) => {
   const { page } = await startApplication(t, { config: { forceNetworkSelect: true } });
   await arrival(page, "Select Network");
   await page.click("#networks [data-chain=ethereum]");

@@ -12,7 +12,7 @@ import {
 
 const OTHER_PASSWORD = "another one";
 
-test("one password opens the wallets of every network that share it, until the lock", async (t) => {
+test("one password opens every network's wallets that share it, until the lock", async (t) => {
   const silent = await freePort();
   const { page } = await startZanoApplication(t, {
     config: {
@@ -49,7 +49,7 @@ test("one password opens the wallets of every network that share it, until the l
     await page.evaluate((next) => void zano.openChain(next), chain);
     await loaded;
   };
-  /** Waits until the page has nothing left to try, and answers what the user sees of that. */
+  /** Waits until the page has tried everything, and returns what its prompt shows. */
   const findPrompt = async (chain: Chain, walletFile: string) => {
     await change(chain);
     await page.waitForSelector("#unlockOverlay:not(.hidden)");

@@ -1,5 +1,5 @@
 // A packaged copy of the application finds, checks and installs a newer one. It opens no debugging port,
-// so a plug-in, which runs in its main process, hands it the requests of a page.
+// so a plug-in in its main process passes on a page's requests.
 import assert from "node:assert/strict";
 import { spawn, type ChildProcess } from "node:child_process";
 import { generateKeyPairSync, sign, type KeyObject } from "node:crypto";
@@ -48,11 +48,11 @@ export async function register() {
 }
 `;
 
-/** What the plug-in tells of each start of the application. */
+/** The plug-in's report at each start of the application. */
 interface Started {
   port: number;
   status: UpdaterStatus;
-  /** The Node program that it runs in. */
+  /** The path of the Node program that runs it. */
   program: string;
 }
 
@@ -65,12 +65,12 @@ async function ask<C extends RequestChannel>({ port }: Started, channel: C): Pro
   return (await response.json()) as Answer<C>;
 }
 
-/** Nobody answers: the connection ends with the process. */
+/** There is no answer, since the connection ends with the process. */
 async function quit({ port }: Started): Promise<void> {
   await fetch(`http://127.0.0.1:${port}/quit`).catch(() => {});
 }
 
-/** Serves what is put into `files`, and hears of each start of the application. */
+/** Serves the contents of `files`, and records each start of the application. */
 async function serveFeed() {
   const files = new Map<string, Buffer>();
   const starts: Started[] = [];
@@ -97,7 +97,7 @@ async function addDriver(installation: string, userData: string): Promise<void> 
   await writeFile(path.join(userData, "config.json"), configuration);
 }
 
-test("a packaged copy replaces itself with a newer one that its makers signed", async (t) => {
+test("a packaged copy replaces itself with a newer version that its makers have signed", async (t) => {
   const home = temporaryFolder();
   const feed = await serveFeed();
   const launched: ChildProcess[] = [];
@@ -115,7 +115,7 @@ test("a packaged copy replaces itself with a newer one that its makers signed", 
     output: path.join(home, "old"),
     version: OLD,
   });
-  // The new version borrows this machine's Node, which spares packing and unpacking a large program.
+  // The new version uses this machine's Node, which saves packing and unpacking a large program.
   const nodeProgram = path.join(home, "node");
   await writeFile(nodeProgram, `#!/bin/sh\nexec "${process.execPath}" "$@"\n`, { mode: 0o755 });
   const output = path.join(home, "new");

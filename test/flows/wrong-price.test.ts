@@ -10,7 +10,7 @@ import { unlock, waitForText } from "../support/zano-application.js";
 const PASSWORD = "correct horse";
 const SHOP = `0x${"5a".repeat(20)}`;
 
-test("a wrong price multiplies no payment that is typed in dollars", async (t) => {
+test("a wrong price doesn't multiply a payment that was typed in dollars", async (t) => {
   const ethereum = await startEthereum();
   t.after(() => ethereum.stop());
   const wallet = ethereum.createWallet(path.join(temporaryFolder(), "savings.ethw"), PASSWORD);
@@ -24,7 +24,7 @@ test("a wrong price multiplies no payment that is typed in dollars", async (t) =
   });
   await unlock(page, PASSWORD);
   await waitForText(page, "#sidebarAccountCard", "≈ $9,000.00");
-  /** So that the page asks for its price again. */
+  /** Makes the page's price old enough to be fetched again. */
   const skipMinutes = (minutes: number) =>
     page.evaluate((ms) => {
       const now = Date.now;
@@ -44,7 +44,7 @@ test("a wrong price multiplies no payment that is typed in dollars", async (t) =
   services.behaviour.wrongPrices.ethereum = { usd: 30 };
   await skipMinutes(6);
   await page.locator("#sendAmount").fill("60");
-  // The market knows better.
+  // The second source corrects the price.
   assert.equal(await offer(), "≈ $60.00 · 1 ETH = $3,000.00");
 
   services.behaviour.answers["/api/v3/ticker/24hr"] = 500;

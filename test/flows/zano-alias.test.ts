@@ -7,7 +7,7 @@ import {
   waitForText,
 } from "../support/zano-application.js";
 
-test("an alias whose registration nobody confirmed is the wallet's as soon as the chain says so", async (t) => {
+test("an alias whose registration wasn't confirmed belongs to the wallet once it is on the chain", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t);
   await unlock(page);
   await unlocked(page);

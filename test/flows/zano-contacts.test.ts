@@ -15,7 +15,7 @@ const keys = Buffer.alloc(64, 2);
 const paymentId = "0123456789abcdef";
 const exchange = formatAddress(keys, paymentId);
 
-/** Pays what the form says, with its recipient in it. */
+/** Pays the recipient who is already in the form. */
 async function pay(page: Page, amount: string): Promise<void> {
   await page.type("#sendAmount", amount);
   await page.click("#btnSend");
@@ -35,7 +35,7 @@ async function openSend(page: Page): Promise<void> {
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
 }
 
-test("a contact saved after a payment is picked for the next one, and named in the history", async (t) => {
+test("a contact saved after a payment can be picked for the next one, and is named in the history", async (t) => {
   const { page, network, folder } = await startZanoApplication(t);
   const friend = network.createWallet(path.join(folder, "friend.zan"), PASSWORD);
   await openSend(page);
@@ -63,7 +63,7 @@ test("a contact saved after a payment is picked for the next one, and named in t
   await page.waitForFunction(() => document.querySelectorAll("#history .historyRow").length === 2);
 });
 
-test("an exchange that was paid is saved, paid again and listed with the payment id", async (t) => {
+test("an exchange is saved, paid again and listed with its payment id", async (t) => {
   const { page, network } = await startZanoApplication(t);
   await openSend(page);
   await page.type("#sendAddress", exchange);

@@ -11,7 +11,7 @@ import {
   waitForText,
 } from "../support/zano-application.js";
 
-/** Fills the Send form and leaves the user with the confirmation. */
+/** Fills in the Send form and opens the confirmation. */
 async function review(page: Page, address: string, balance: string): Promise<void> {
   await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
   await page.locator("#btnOpenSend").click();
@@ -23,7 +23,7 @@ async function review(page: Page, address: string, balance: string): Promise<voi
   await page.waitForSelector("#sendConfirmDialog[open]");
 }
 
-test("a crash loses no note, and no payment that was under way", async (context) => {
+test("a crash loses neither a note nor a payment under way", async (context) => {
   const t = lastFirst(context);
   const first = await startZanoApplication(t);
   const { network, wallet, folder, dataFolder } = first;

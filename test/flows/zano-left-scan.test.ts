@@ -14,14 +14,14 @@ import {
 } from "../support/zano-application.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 
-/** The port that the wallet program listens on, and the one of the settings. */
+/** The port that the wallet program actually uses, and the configured one. */
 const readPorts = (page: Page) =>
   page.evaluate(async () => {
     const { rpcUrl } = await zano.simplewalletState();
     return [Number(new URL(rpcUrl!).port), (await zano.configGet()).walletRpcBindPort];
   });
 
-test("a scan that outlasts a quit holds up its own wallet only, until it is done or ended", async (context) => {
+test("a scan that outlasts a quit blocks only its own wallet, until it is done or ended", async (context) => {
   const t = lastFirst(context);
   const first = await startZanoApplication(t, { config: { lastWalletPath: "" } });
   const { network, dataFolder } = first;
@@ -35,7 +35,7 @@ test("a scan that outlasts a quit holds up its own wallet only, until it is done
   await unlocked(first.page);
   await first.quit();
 
-  // Between two runs, so that the program meets the blocks and its slowness at once.
+  // Between two runs, so that the program finds the blocks and its delay at the same time.
   network.misbehave(wallet.address, { scanMs: 600_000 });
   network.mine(300_000);
   const start = () => startFocusedApplication(t, { dataFolder, env: network.env });
@@ -43,7 +43,7 @@ test("a scan that outlasts a quit holds up its own wallet only, until it is done
   await unlock(second.page);
   await second.page.waitForFunction(async () => {
     const { isScanning, syncHeight } = await zano.simplewalletState();
-    // Only for a scan that it knows of does the application wait long enough to leave the program alone.
+    // Only if the application knows of a running scan does it wait long enough to leave the program running.
     return isScanning && syncHeight! > 5000;
   });
   await second.quit();

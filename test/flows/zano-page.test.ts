@@ -7,7 +7,7 @@ import {
   waitForText,
 } from "../support/zano-application.js";
 
-test("an unlocked wallet shows its balances, and gets its program back when that crashes", async (t) => {
+test("an unlocked wallet shows its balances, and restarts its program after a crash", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t);
   await waitForText(page, "#unlockTitle", "Unlock savings");
   await unlock(page);
@@ -24,9 +24,9 @@ test("an unlocked wallet shows its balances, and gets its program back when that
   await waitForText(page, ".balanceCard", "ZANO42");
 });
 
-test("a wallet tells its address long before it has caught up with the network", async (t) => {
-  // The program answers for two seconds before its scan, and not again until that has ended. At this speed they are
-  // ten, since a busy machine needs more than two to ask.
+test("a wallet shows its address long before it has caught up with the network", async (t) => {
+  // The program answers for two seconds before its scan, and then not until the scan has ended. This speed makes
+  // them ten seconds, since a busy machine needs more than two to ask.
   const { page, network, wallet } = await startZanoApplication(t, { speed: 0.2 });
   network.mine(5000);
   network.misbehave(wallet.address, { scanMs: 10 * 60_000 });
@@ -39,7 +39,7 @@ test("a wallet tells its address long before it has caught up with the network",
   assert.ok(await page.$("#btnOpenSend:disabled"));
 });
 
-test("a wallet that the user stops stays stopped until the user starts it", async (t) => {
+test("a wallet program that the user stops stays stopped until the user starts it", async (t) => {
   const { page } = await startZanoApplication(t);
   await unlock(page);
   await unlocked(page);
@@ -54,7 +54,7 @@ test("a wallet that the user stops stays stopped until the user starts it", asyn
   await waitForText(page, "#sidebarStatusText", "Connected");
 });
 
-test("a locked page tells when its node dies and when it comes back", async (t) => {
+test("a locked page shows when its node goes down and when it is back", async (t) => {
   const { page, network } = await startZanoApplication(t);
   await waitForText(page, "#sidebarSyncDetail", "Node ready");
   network.troubleNode("down");

@@ -15,7 +15,7 @@ import { pickWallet } from "../support/wallet-chooser.js";
 const read = (page: Page, id: string) =>
   page.$eval(`#${id}`, (element) => (element as HTMLInputElement).value || element.textContent);
 
-/** As by a paste. */
+/** Fills a field at once, as a paste does. */
 function fill(page: Page, id: string, text: string): Promise<void> {
   return page.$eval(
     `#${id}`,
@@ -27,7 +27,7 @@ function fill(page: Page, id: string, text: string): Promise<void> {
   );
 }
 
-/** Fills the Send form and leaves the user with the confirmation. */
+/** Fills in the Send form and opens the confirmation. */
 async function review(page: Page, address: string, amount: string): Promise<void> {
   await fill(page, "sendAddress", address);
   await fill(page, "sendAmount", amount);
@@ -42,7 +42,7 @@ async function confirm(page: Page, password = PASSWORD): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-test("a payment arrives, a lost one is asked about before it is repeated, and too little money is said", async (t) => {
+test("a payment arrives, a lost one isn't repeated without a question, and a shortage is explained", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t);
   const { walletsDir } = await page.evaluate(() => zano.getPaths());
   const friend = network.createWallet(path.join(walletsDir, "friend.zan"), PASSWORD);
@@ -93,7 +93,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
     to: friend.address,
   });
 
-  // The friend was paid in qUSD, and has no ZANO for the fee.
+  // The friend received qUSD, but has no ZANO for the fee.
   await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "19.5 qUSD");
   await fill(page, "sendAddress", wallet.address);
@@ -103,9 +103,9 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   assert.equal(await read(page, "sendAmount"), "1");
 });
 
-test("a payment that the node took without saying so is found in the history, and repeated only knowingly", async (t) => {
+test("a payment whose answer was lost is found in the history, and repeated only knowingly", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t);
-  // On none of the wallet's lists, and of 2.5 if it had six decimals.
+  // An asset on none of the wallet's lists; with six decimals the amount would be 2.5.
   network.fund(wallet.address, 2_500_000n, "dd".repeat(32));
   network.mine();
   await unlock(page);

@@ -33,7 +33,7 @@ const PLUGIN = {
     balances.find(({ ticker }) => ticker === "ZANO");`,
 };
 
-/** A copy of the application, with the plug-in beside it. Answers the program to start. */
+/** Installs a copy of the application with the plug-in beside it. Returns the program to start. */
 function installPlugin(): string {
   const folder = temporaryFolder();
   const application = path.join(folder, "application");
@@ -52,7 +52,7 @@ async function retype(page: Page, id: string, text: string): Promise<void> {
   await page.keyboard.press("Tab");
 }
 
-test("settings change the running wallet", async (t) => {
+test("changed settings apply to the running wallet", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t, {
     config: { enabledPlugins: ["greeter"] },
     command: [installPlugin()],

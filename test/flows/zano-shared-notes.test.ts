@@ -23,7 +23,7 @@ async function openWallet({ page }: { page: Page }): Promise<Page> {
   return page;
 }
 
-/** On the newest transaction. */
+/** Writes a note on the newest transaction. */
 async function writeNote(page: Page, text: string): Promise<void> {
   await page.locator("#navWallet").click();
   if (!(await page.$("#history .rowDetails"))) await page.locator("#history .historyRow").click();
@@ -44,7 +44,7 @@ async function saveContact(page: Page, name: string, address: string): Promise<v
   await waitForText(page, "#contactBookList", name);
 }
 
-/** Leaves the confirmation open. */
+/** Opens the confirmation of a payment to the contact. */
 async function askToPayContact(page: Page): Promise<void> {
   await page.locator(".contactPickerTrigger").click();
   await page.locator("#sendContactPicker [role=option]").click();
@@ -66,7 +66,7 @@ async function shareNotes(page: Page, author: string): Promise<void> {
   await waitForText(page, "#notesSyncHint", `Sharing notes and contacts as “${author}”.`);
 }
 
-test("two holders of a wallet see each other's notes and contacts, and the server sees none", async (t) => {
+test("two holders of a wallet see each other's notes and contacts, and the server can't read them", async (t) => {
   const server = await startNotesServer();
   t.after(() => server.stop());
   const config = { zavarPartnerProxyBase: server.url };
@@ -118,7 +118,7 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   }
 });
 
-test("neither a copied profile nor a server that lost its data costs a note", async (t) => {
+test("neither a copied profile nor a server that lost its data loses a note", async (t) => {
   const server = await startNotesServer();
   t.after(() => server.stop());
   const application = await startZanoApplication(t, {

@@ -19,7 +19,7 @@ import {
   waitForText,
 } from "../support/zano-application.js";
 
-/** Once the wallet's 40 ZANO and 250 qUSD are there. */
+/** Opens the Swap view once the wallet's 40 ZANO and 250 qUSD have arrived. */
 async function openSwap(page: Page): Promise<void> {
   await unlock(page);
   await unlocked(page);
@@ -27,7 +27,7 @@ async function openSwap(page: Page): Promise<void> {
   await page.locator("#navSwap").click();
 }
 
-test("bitcoins sent by hand come in as ZANO, though the application dies on the way", async (context) => {
+test("bitcoin sent by hand arrives as ZANO, even if the application dies in between", async (context) => {
   const t = lastFirst(context);
   const exchanges = await startSwapExchanges();
   t.after(() => exchanges.stop());
@@ -51,7 +51,7 @@ test("bitcoins sent by hand come in as ZANO, though the application dies on the 
   const { page } = await startFocusedApplication(t, { dataFolder, env: network.env });
   await openSwap(page);
   await waitForText(page, "#externalSwapCard", "Exchanging");
-  // Whoever still saw it might pay again.
+  // A user who still saw the address might pay again.
   assert.equal(await page.$("#extDepositAddress"), null);
   await page.click("#btnExtSwapStartOver");
   await page.waitForSelector("#extFromAmount");
@@ -65,7 +65,7 @@ test("bitcoins sent by hand come in as ZANO, though the application dies on the 
   await waitForText(page, "#sidebarBalanceSub", "99.7 ZANO");
 });
 
-test("qUSD become ZANO on the chain itself", async (t) => {
+test("swaps qUSD for ZANO on the Zano chain itself", async (t) => {
   const server = await startIonicSwapServer({
     assets: [
       { ticker: "qUSD", id: ZANO_ASSET_IDS.qUSD, decimals: 4, price: 1 },
@@ -97,7 +97,7 @@ test("qUSD become ZANO on the chain itself", async (t) => {
   );
 });
 
-test("after a lost answer the next swap shows its warning and its buttons together", async (t) => {
+test("after a lost answer, the next confirmation shows its warning and its buttons together", async (t) => {
   const server = await startIonicSwapServer({
     assets: [
       { ticker: "qUSD", id: ZANO_ASSET_IDS.qUSD, decimals: 4, price: 1 },
