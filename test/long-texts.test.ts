@@ -1,4 +1,4 @@
-// Texts from outside may be made to keep a regular expression busy for minutes.
+// A text from outside can be crafted to keep a regular expression busy for minutes.
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { parseSyncProgress } from "../app/main/zano/program/sync-progress.js";

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../app/contract/error-marks.js";
 
-test("a message is marked once", () => {
+test("marks a message only once", () => {
   const marked = markSendOutcomeUnknown("  timed out ");
   assert.equal(marked, "[SEND_OUTCOME_UNKNOWN] timed out");
   assert.equal(markSendOutcomeUnknown(marked), marked);

@@ -13,7 +13,7 @@ async function serve(t: TestContext, listener: RequestListener): Promise<string>
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
-test("an answer comes as it was sent, whatever its status", async (t) => {
+test("returns an answer as it was sent, whatever its status", async (t) => {
   const address = await serve(t, ({ method, url }, response) => {
     const status = Number(url!.slice(1));
     response.writeHead(status, { "Content-Type": "text/x" }).end(status === 204 ? "" : method);
@@ -30,7 +30,7 @@ test("an answer comes as it was sent, whatever its status", async (t) => {
   }
 });
 
-test("what unpacks to more than the limit is not unpacked to its end", async (t) => {
+test("stops unpacking an answer that exceeds the limit", async (t) => {
   const megabyte = gzipSync(Buffer.alloc(1_000_000, " "));
   const address = await serve(t, (_, response) => {
     response.writeHead(200, { "Content-Encoding": "gzip" });
@@ -41,7 +41,7 @@ test("what unpacks to more than the limit is not unpacked to its end", async (t)
   assert.ok(process.memoryUsage.rss() - before < 200_000_000);
 });
 
-test("an answer that drips is given up in time", { timeout: 10_000 }, async (t) => {
+test("gives up in time on an answer that only trickles in", { timeout: 10_000 }, async (t) => {
   const address = await serve(t, (_, response) => {
     const drip = setInterval(() => response.write(" "), 10);
     response.on("close", () => clearInterval(drip));

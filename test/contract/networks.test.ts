@@ -12,13 +12,13 @@ import {
   NATIVE_ZANO_ASSETS,
 } from "../../app/renderer/lib/swap/swap-assets.js";
 
-test("a name from outside means a network only when it is one", () => {
+test("maps a name from outside to a network only if it is one", () => {
   const networks = ["eth", "XMR", "TRX", "BSC"].map(chainForNetwork);
   assert.deepEqual(networks, ["ethereum", "monero", null, null]);
   assert.deepEqual(["monero", "constructor", null].map(toChain), ["monero", "zano", "zano"]);
 });
 
-test("the marks of every network are packaged", () => {
+test("the application includes every network's icons", () => {
   const marks = CHAINS.flatMap((chain) => {
     const { logo, coinMark } = NETWORKS[chain];
     return [logo, coinMark];

@@ -16,7 +16,7 @@ declare global {
   };
 }
 
-/** Stands in for the desktop shell's side in the page: answers with the request's argument. */
+/** Stands in for the desktop shell in the page, and answers each request with its argument. */
 const host = `
   const listeners = new Set();
   const sent = [];
@@ -66,7 +66,7 @@ test("each method sends its arguments in the shape of its channel", async () => 
 
   const calls = await page.evaluate(async () => {
     testHost.sent.length = 0;
-    // As a click listener would be called.
+    // As a click listener would be called: with an event, which must not be sent.
     await (zano.showNetworkSelector as (event: unknown) => unknown)(new Event("click"));
     await zano.openFileDialog();
     await zano.openChain("monero", "/w/m");
@@ -89,7 +89,7 @@ test("each method sends its arguments in the shape of its channel", async () => 
   ]);
 });
 
-test("a failure carries the handler's sentence alone", async () => {
+test("an error contains only the handler's own message", async () => {
   const cases = [
     ["Error invoking remote method 'daemon:resolveAlias': Wrong password", "Wrong password"],
     [
@@ -103,7 +103,7 @@ test("a failure carries the handler's sentence alone", async () => {
   }
 });
 
-test("every subscription gets every push until it ends, whatever another one does", async () => {
+test("every subscriber gets every push until it unsubscribes, even if another one throws", async () => {
   const { seen, reports } = await page.evaluate(() => {
     const seen: unknown[] = [];
     testHost.sent.length = 0;

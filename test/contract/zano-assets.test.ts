@@ -4,7 +4,7 @@ import { test } from "node:test";
 import { getAssetsFor, KNOWN_ASSETS, ZANO_ASSETS } from "../../app/contract/zano-assets.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";
 
-test("every asset has an id of its own, which the stand-in network uses too", async (t) => {
+test("every asset has its own id, which the stand-in network uses too", async (t) => {
   const ids = ZANO_ASSETS.map(({ id }) => id);
   assert.equal(new Set(ids).size, 9);
   for (const id of ids) assert.match(id, /^[0-9a-f]{64}$/);
@@ -17,7 +17,7 @@ test("every asset has an id of its own, which the stand-in network uses too", as
   }
 });
 
-test("the wallet's own dollar is offered first, and only what the wallet can count", () => {
+test("offers the wallet's own dollar first, and only assets whose decimals it knows", () => {
   const offered = getAssetsFor("wallet");
   assert.deepEqual(
     offered.map(({ ticker }) => ticker),
@@ -26,7 +26,7 @@ test("the wallet's own dollar is offered first, and only what the wallet can cou
   assert.ok(offered.every(({ id }) => id in KNOWN_ASSETS));
 });
 
-test("the logos are packaged", () => {
+test("the application includes every logo", () => {
   const missing = ZANO_ASSETS.filter(({ logo }) => !existsSync(`dist/app/renderer/assets/${logo}`));
   assert.deepEqual(missing, []);
 });

@@ -10,7 +10,7 @@ import { makeLauncher } from "../../scripts/launcher.mjs";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { until } from "../support/until.js";
 
-test("on Windows the launcher starts the current version in a hidden console", () => {
+test("the Windows launcher starts the current version in a hidden console", () => {
   const folder = "C:\\Program Files\\Zuderud Eviduv";
   const { name, text } = makeLauncher({ ...layout, NODE_PROGRAM: "node.exe" }, "win32");
   const files: Record<string, string> = { [`${folder}\\current`]: "1.2.3" };
@@ -35,7 +35,7 @@ test("on Windows the launcher starts the current version in a hidden console", (
 });
 
 test(
-  "on macOS the launcher ends at once, and the version that it started lives on",
+  "the macOS launcher exits at once, and the version that it started keeps running",
   { skip: process.platform === "win32" },
   async () => {
     const application = path.join(temporaryFolder(), "An application.app/Contents");
@@ -46,14 +46,14 @@ test(
     const files = {
       [launcher]: text,
       [path.join(installation, "current")]: "1.2.3",
-      // Notes what it was told to run once the launcher's processes were ended.
+      // Writes down its argument, by which time the launcher's process group has been killed.
       [path.join(version, "node")]: `#!/bin/sh\nsleep 0.5\necho "$1" > "$0.log"\n`,
     };
     for (const [file, content] of Object.entries(files)) {
       mkdirSync(path.dirname(file), { recursive: true });
       writeFileSync(file, content, { mode: 0o755 });
     }
-    // The shell of macOS, and a process group of its own, as a program gets there.
+    // macOS's shell mode, and a separate process group, as a program gets there.
     const child = spawn("bash", ["--posix", launcher], { detached: true, stdio: "ignore" });
     const [code] = (await once(child, "exit")) as [number];
     assert.equal(code, 0);

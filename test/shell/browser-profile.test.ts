@@ -29,7 +29,7 @@ interface Preferences {
   zoom?: number;
 }
 
-test("the application's preferences hold at every start, and the browser's stay", async () => {
+test("sets the application's preferences at every start, and keeps the browser's own", async () => {
   const file = path.join(profile, "Default", "Preferences");
   const saved = { credentials_enable_service: true, profile: { name: "Me" }, zoom: 2 };
   const contents = [undefined, "", '{"profile":{"na', "[]", "null", '{"profile":null}'];
@@ -45,7 +45,7 @@ test("the application's preferences hold at every start, and the browser's stay"
   assert.deepEqual(readdirSync(path.dirname(file)), ["Preferences"]);
 });
 
-test("memory dumps go with the next start", async () => {
+test("deletes memory dumps at the next start", async () => {
   mkdirSync(path.join(getCrashFolder(profile), "pending"), { recursive: true });
   await prepareProfile(profile);
   assert.equal(existsSync(getCrashFolder(profile)), false);
@@ -53,33 +53,37 @@ test("memory dumps go with the next start", async () => {
 
 const skip = process.platform === "win32" && "the browser's lock is no file there";
 
-test("the browser's lock goes when its host had another name and is dead", { skip }, async (t) => {
-  const socket = path.join(profile, "socket");
-  const lock = (host: string) => {
-    for (const [name, target] of [
-      ["SingletonLock", `${host}-${process.pid}`],
-      ["SingletonSocket", socket],
-      ["SingletonCookie", "123"],
-    ] as const) {
-      rmSync(path.join(profile, name), { force: true });
-      symlinkSync(target, path.join(profile, name));
-    }
-  };
-  const countLocks = () =>
-    readdirSync(profile).filter((name) => name.startsWith("Singleton")).length;
+test(
+  "removes the browser's lock if its host had another name and its process is dead",
+  { skip },
+  async (t) => {
+    const socket = path.join(profile, "socket");
+    const lock = (host: string) => {
+      for (const [name, target] of [
+        ["SingletonLock", `${host}-${process.pid}`],
+        ["SingletonSocket", socket],
+        ["SingletonCookie", "123"],
+      ] as const) {
+        rmSync(path.join(profile, name), { force: true });
+        symlinkSync(target, path.join(profile, name));
+      }
+    };
+    const countLocks = () =>
+      readdirSync(profile).filter((name) => name.startsWith("Singleton")).length;
 
-  lock(os.hostname());
-  await prepareProfile(profile);
-  assert.equal(countLocks(), 3, "a lock of this host is the browser's to judge");
+    lock(os.hostname());
+    await prepareProfile(profile);
+    assert.equal(countLocks(), 3, "a lock of this host is the browser's to judge");
 
-  lock("old-name");
-  await prepareProfile(profile);
-  assert.equal(countLocks(), 0);
+    lock("old-name");
+    await prepareProfile(profile);
+    assert.equal(countLocks(), 0);
 
-  const browser = net.createServer((connection) => connection.destroy()).listen(socket);
-  t.after(() => browser.close());
-  await once(browser, "listening");
-  lock("old-name");
-  await prepareProfile(profile);
-  assert.equal(countLocks(), 3, "the host got its new name while the browser runs");
-});
+    const browser = net.createServer((connection) => connection.destroy()).listen(socket);
+    t.after(() => browser.close());
+    await once(browser, "listening");
+    lock("old-name");
+    await prepareProfile(profile);
+    assert.equal(countLocks(), 3, "the host got its new name while the browser runs");
+  },
+);

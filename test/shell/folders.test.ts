@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { createFolders } from "../../app/shell/folders.js";
 
-test("drives of Windows have the capital letter that the browser gives them", () => {
+test("writes Windows drive letters in upper case, as the browser does", () => {
   const sources = { appName: "Wallet", isPackaged: false, application: "d:\\source" };
   const given = { ...sources, env: { ZUDERUD_EVIDUV_DATA: "c:\\data" } };
   const folders = createFolders({ ...given, platform: "win32" });

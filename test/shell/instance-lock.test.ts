@@ -21,7 +21,7 @@ const lockModule = pathToFileURL(path.resolve("dist/app/shell/instance-lock.js")
 
 interface Launch {
   child: ChildProcess;
-  /** The next thing that the process says. */
+  /** The next line that the process writes. */
   next: () => Promise<string>;
 }
 
@@ -43,8 +43,8 @@ function launch(t: TestContext, folder: string): Launch {
   };
 }
 
-test("one process holds a user-data folder", async (t) => {
-  // Longer than the address of a socket may be.
+test("only one process holds a user-data folder", async (t) => {
+  // Longer than a socket's address may be.
   const parent = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
   t.after(() => rmSync(parent, { recursive: true }));
   const folder = path.join(parent, "a folder with a long name".repeat(6));

@@ -5,8 +5,8 @@ import { test } from "node:test";
 import { startFixture, until } from "./fixture/index.js";
 
 /**
- * The processes that work in a folder, by their command lines. Without the browser's crash handler, which
- * ends by itself a moment after the browser.
+ * The processes that work in a folder, found by their command lines. Leaves out the browser's crash
+ * handler, which ends by itself a moment after the browser.
  */
 function findProcesses(folder: string): string[] {
   return readdirSync("/proc").filter((entry) => {
@@ -35,7 +35,7 @@ test("closing the last window ends the application", async (t) => {
   assert.deepEqual(findProcesses(dataFolder), []);
 });
 
-test("a shutdown that takes longer shows a panel, whose end is not another one", async (t) => {
+test("a slow shutdown shows a panel, and closing that doesn't start another shutdown", async (t) => {
   const { quit, getEventNames, dataFolder } = await startFixture(t, { cleanupMs: 50 });
   assert.equal(await quit(), 0);
   assert.deepEqual(getEventNames().slice(3), [
@@ -50,7 +50,7 @@ test("a shutdown that takes longer shows a panel, whose end is not another one",
   assert.deepEqual(findProcesses(dataFolder), []);
 });
 
-test("a signal to the process is a quit like any other", async (t) => {
+test("a signal quits the application like any other way", async (t) => {
   for (const signal of ["SIGINT", "SIGTERM"] as const) {
     const { process, getEventNames } = await startFixture(t);
     process.kill(signal);
@@ -65,7 +65,7 @@ test("a signal to the process is a quit like any other", async (t) => {
   }
 });
 
-test("a browser that dies is told apart from the user's close", async (t) => {
+test("distinguishes a browser crash from a window that the user closed", async (t) => {
   const { browser, process, getEvents } = await startFixture(t);
   const session = await browser.target().createCDPSession();
   await session.send("Browser.crash").catch(() => {});
@@ -73,13 +73,13 @@ test("a browser that dies is told apart from the user's close", async (t) => {
   assert.deepEqual(getEvents().slice(1, 3), [["helper-process-gone", "browser"], ["window close"]]);
 });
 
-test("a page process that dies is told", async (t) => {
+test("reports a page process that died", async (t) => {
   const { page, getEventNames } = await startFixture(t);
   void page.goto("chrome://crash").catch(() => {});
   await until(() => getEventNames().includes("window page-process-gone"));
 });
 
-test("a relaunch starts what it was told when the process has ended", async (t) => {
+test("a relaunch starts the given program once the process has ended", async (t) => {
   const { quit, request, dataFolder } = await startFixture(t);
   const file = path.join(dataFolder, "relaunched");
   const script = `require("fs").writeFileSync(process.argv[1], "yes")`;
@@ -90,7 +90,7 @@ test("a relaunch starts what it was told when the process has ended", async (t) 
   await until(() => existsSync(file));
 });
 
-test("a process that still has work lets the next start come first", async (t) => {
+test("a process that still has work lets the next one start first", async (t) => {
   const {
     quit,
     request,
@@ -111,7 +111,7 @@ test("a process that still has work lets the next start come first", async (t) =
   assert.equal(existsSync(file), false);
 });
 
-test("no browser outlives a process that is killed", async (t) => {
+test("the browser doesn't outlive a killed process", async (t) => {
   const { process, dataFolder } = await startFixture(t);
   assert.notEqual(findProcesses(dataFolder).length, 0);
   process.kill("SIGKILL");

@@ -9,7 +9,7 @@ import { moveFile } from "../../app/shell/move-file.js";
 const from = path.join(dataFolder, "new");
 const to = path.join(dataFolder, "file");
 
-/** Another program has the file open for so long, on a system that refuses to rename it meanwhile. */
+/** Simulates a program that has the file open for a while, which makes the system refuse to rename it. */
 function holdFile(t: TestContext, platform: string, code: string, durationMs: number) {
   writeFileSync(from, "new");
   writeFileSync(to, "old");
@@ -39,7 +39,7 @@ for (const code of ["EPERM", "EACCES", "EBUSY"]) {
   });
 }
 
-test("a file that stays held is an error, and both files stay", (t) => {
+test("throws if a file stays in use, and keeps both files", (t) => {
   holdFile(t, "win32", "EPERM", Infinity);
   assert.throws(() => moveFile(from, to), { code: "EPERM" });
   assert.deepEqual(

@@ -2,10 +2,10 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { startFixture, until } from "./fixture/index.js";
 
-test("a page's only road to the main process", async (t) => {
+test("a page's connection to the main process", async (t) => {
   const { page, request, getEvents } = await startFixture(t);
 
-  await t.test("values cross both ways, and absent ones stay absent", async () => {
+  await t.test("passes values both ways, and leaves out absent ones", async () => {
     const answers = await page.evaluate(async () => {
       const record = { text: 'ü\u2028"\\', list: [1, -0.5, [true, null]], absent: undefined };
       const [first, second, third] = (await window.host.request(
@@ -32,7 +32,7 @@ test("a page's only road to the main process", async (t) => {
     });
   });
 
-  await t.test("a failure names its channel, and brings its code and status along", async () => {
+  await t.test("an error names its channel, and keeps its code and status", async () => {
     for (const [channel, message, ...kind] of [
       ["fail", "Wrong password", "WRONG_PASSWORD", 510],
       ["missing", "No handler registered for 'missing'", null, null],
@@ -55,7 +55,7 @@ test("a page's only road to the main process", async (t) => {
     }
   });
 
-  await t.test("the main process knows which frame asks", async () => {
+  await t.test("the main process knows which frame sent a request", async () => {
     const { frameUrl } = (await request("sender")) as { frameUrl: string };
     assert.match(frameUrl, /^file:.*\/fixture\/page\.html\?first=yes$/);
     await page.evaluate(() => {
@@ -76,7 +76,7 @@ test("a page's only road to the main process", async (t) => {
     assert.deepEqual(await page.evaluate(() => window.pushes), numbers);
   });
 
-  await t.test("what a script without a file throws is told as well", async () => {
+  await t.test("reports errors from scripts without a file too", async () => {
     await page.evaluate(
       `[new Error("two\\nlines"), "text", null, { password: "hunter2" }].forEach((thrown) => {
         Promise.reject(thrown);
@@ -90,7 +90,7 @@ test("a page's only road to the main process", async (t) => {
     );
   });
 
-  await t.test("the page's scripts find nothing else of it", async () => {
+  await t.test("leaves no other traces in the page's global scope", async () => {
     const names = await page.evaluate(() => window.globalsAtStart);
     assert.deepEqual(
       names.filter((name) => name === "pageApi" || /[0-9a-f]{16}/.test(name)),
@@ -99,7 +99,7 @@ test("a page's only road to the main process", async (t) => {
   });
 });
 
-test("a page script that fails is reported, and the page works without it", async (t) => {
+test("reports a page script that fails, and the page works without it", async (t) => {
   const pageScript = 'var pageApi = { connect() { throw new Error("no bridge") } }';
   const { page, getEvents } = await startFixture(t, { pageScript });
   assert.equal(await page.title(), "Fixture");

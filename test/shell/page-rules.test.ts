@@ -7,13 +7,13 @@ import { test } from "node:test";
 import type { KeyInput } from "puppeteer-core";
 import { startFixture, until } from "./fixture/index.js";
 
-test("what a page and its user may do with the window", async (t) => {
+test("limits what a page and its user can do with the window", async (t) => {
   const { page, browser, request, getEvents } = await startFixture(t);
   const refusedWindows = () =>
     getEvents().flatMap(([name, url]) => (name === "new window refused" ? [url] : []));
   const countPages = async () => (await browser.pages()).length;
 
-  await t.test("a page leaves for the application's pages only", async () => {
+  await t.test("a page can navigate only to the application's pages", async () => {
     for (const url of ["https://example.org/", "file:///etc/hostname"]) {
       await page.evaluate((url) => {
         location.href = url;
@@ -29,7 +29,7 @@ test("what a page and its user may do with the window", async (t) => {
     assert.ok(!page.frames().some((frame) => /example|etc/.test(frame.url())));
   });
 
-  await t.test("a page that it wrote itself doesn't stay", async () => {
+  await t.test("leaves a page that the page wrote itself", async () => {
     await page.evaluate(() => {
       location.href = URL.createObjectURL(
         new Blob(["<title>Written</title>"], { type: "text/html" }),
@@ -38,7 +38,7 @@ test("what a page and its user may do with the window", async (t) => {
     await until(() => page.url().endsWith("page.html?first=yes"));
   });
 
-  await t.test("there is no way back to a page that the main process has left", async () => {
+  await t.test("offers no way back to a page that the main process has left", async () => {
     const file = path.join(import.meta.dirname, "fixture/other.html");
     await request("window", "loadPage", file).catch(() => {});
     await until(() => page.url().endsWith("other.html"));
@@ -47,12 +47,12 @@ test("what a page and its user may do with the window", async (t) => {
     await until(() => page.url().endsWith("page.html"));
   });
 
-  await t.test("no new window stays, whoever asks for it", async () => {
+  await t.test("closes every new window, however it was opened", async () => {
     await page.click("#link");
     await page.click("#link", { button: "middle" });
     await page.evaluate(() => {
       window.open("https://example.org/script");
-      // Past the shell's own script, which sees links and calls.
+      // This gets past the shell's own script, which only sees links and calls.
       const form = document.createElement("form");
       Object.assign(form, { action: "https://example.org/form?", target: "_blank" });
       document.body.append(form);
@@ -72,7 +72,7 @@ test("what a page and its user may do with the window", async (t) => {
     await until(async () => (await countPages()) === 1);
   });
 
-  await t.test("the browser's keys do nothing, those of text fields all they should", async () => {
+  await t.test("disables the browser's shortcuts, but not those of text fields", async () => {
     await page.evaluate(() => {
       Object.assign(window, { prevented: [] });
       addEventListener("keydown", (event) => {
@@ -100,7 +100,7 @@ test("what a page and its user may do with the window", async (t) => {
     await press(["Control"], refused);
     await press(["Control", "Shift"], ["KeyN", "KeyI", "Delete"]);
     await press([], ["F5", "F12"]);
-    // Ctrl+Alt is how some layouts type.
+    // Some keyboard layouts type characters with Ctrl+Alt.
     await press(["Control", "Alt"], ["KeyN"]);
     await press(["Control"], ["KeyA", "KeyC", "KeyV", "KeyZ", "ArrowLeft", "Backspace"]);
     assert.deepEqual(
@@ -109,7 +109,7 @@ test("what a page and its user may do with the window", async (t) => {
     );
   });
 
-  await t.test("the context menu is for text", async () => {
+  await t.test("the context menu opens only for text", async () => {
     const opensMenu = (selector: string) =>
       page.$eval(selector, (element) =>
         element.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true })),
@@ -120,7 +120,7 @@ test("what a page and its user may do with the window", async (t) => {
     assert.equal(await opensMenu("#text"), true);
   });
 
-  await t.test("permissions follow the rules, without a prompt", async () => {
+  await t.test("grants permissions by the rules, without a prompt", async () => {
     const names = ["notifications", "camera", "microphone", "geolocation", "clipboard-read"];
     const states = await page.evaluate(async (names) => {
       const query = (name: string) => navigator.permissions.query({ name: name as PermissionName });
@@ -130,7 +130,7 @@ test("what a page and its user may do with the window", async (t) => {
     assert.deepEqual(states, ["granted", "granted", "denied", "denied", "denied"]);
   });
 
-  await t.test("text from the main process reaches the clipboard", async () => {
+  await t.test("writes text from the main process to the clipboard", async () => {
     await request("desktop", "writeClipboard", 'a "secret" ü');
     await page.$eval("#field", (field) => ((field as HTMLInputElement).value = ""));
     await page.focus("#field");
@@ -141,7 +141,7 @@ test("what a page and its user may do with the window", async (t) => {
     );
   });
 
-  await t.test("the window keeps its smallest size", async () => {
+  await t.test("keeps the window at its minimum size or above", async () => {
     const size = () => page.evaluate(() => [outerWidth, outerHeight]);
     const session = await page.createCDPSession();
     const { windowId } = await session.send("Browser.getWindowForTarget");
@@ -155,7 +155,7 @@ test("what a page and its user may do with the window", async (t) => {
   });
 });
 
-test("a page reaches the hosts that it is given, and not even this computer else", async (t) => {
+test("a page reaches only the hosts that it is allowed to, and otherwise not even this computer", async (t) => {
   const asked: (string | undefined)[] = [];
   const server = createServer(({ headers }, response) => {
     asked.push(headers.host);

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { createRequestRegistry } from "../../app/shell/request-registry.js";
 
-test("channels that are provided get their handlers with the first request, in the order of the requests", async () => {
+test("loads a provided channel's handlers at the first request, and answers in the order of the requests", async () => {
   const registry = createRequestRegistry();
   const sender = { frameUrl: "file:///page.html" };
   const asked: unknown[] = [];

@@ -14,7 +14,7 @@ const program = `
 `;
 const suspendModule = pathToFileURL(path.resolve("dist/app/shell/suspend.js")).href;
 
-test("a process that stood still learns since when", async (t) => {
+test("a suspended process learns since when it stood still", async (t) => {
   const args = ["--input-type=module", "--eval", program, suspendModule];
   const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
   t.after(() => child.kill("SIGKILL"));

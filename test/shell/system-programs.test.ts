@@ -19,7 +19,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** A program that notes its arguments and answers as told. */
+/** Installs a program that logs its arguments and answers as given. */
 function install(name: string, output = "", code = 0): () => string[] {
   const file = path.join(folder, name);
   const log = `${file}.log`;
@@ -34,52 +34,60 @@ function install(name: string, output = "", code = 0): () => string[] {
 
 const skip = process.platform !== "linux" && "these programs are Linux's";
 
-test("a file dialog passes everything as an argument", { skip }, async () => {
-  const getArguments = install("zenity", "/home/me/a wallet.zan\n/home/me/b.zan\n");
-  const title = 'Open "$(reboot)" --save';
-  const answer = await showOpenDialog({
-    title,
-    defaultPath: "/home/me/",
-    filters: [{ name: "Zano wallet", extensions: ["zan", "keys"] }],
-    properties: ["openFile", "multiSelections"],
-  });
-  assert.deepEqual(answer, {
-    canceled: false,
-    filePaths: ["/home/me/a wallet.zan", "/home/me/b.zan"],
-  });
-  assert.deepEqual(getArguments(), [
-    "--file-selection",
-    "--separator=\n",
-    "--multiple",
-    `--title=${title}`,
-    "--filename=/home/me/",
-    "--file-filter=Zano wallet | *.zan *.keys",
-  ]);
-});
+test(
+  "a file dialog gets each value as an argument of its own, never through a shell",
+  { skip },
+  async () => {
+    const getArguments = install("zenity", "/home/me/a wallet.zan\n/home/me/b.zan\n");
+    const title = 'Open "$(reboot)" --save';
+    const answer = await showOpenDialog({
+      title,
+      defaultPath: "/home/me/",
+      filters: [{ name: "Zano wallet", extensions: ["zan", "keys"] }],
+      properties: ["openFile", "multiSelections"],
+    });
+    assert.deepEqual(answer, {
+      canceled: false,
+      filePaths: ["/home/me/a wallet.zan", "/home/me/b.zan"],
+    });
+    assert.deepEqual(getArguments(), [
+      "--file-selection",
+      "--separator=\n",
+      "--multiple",
+      `--title=${title}`,
+      "--filename=/home/me/",
+      "--file-filter=Zano wallet | *.zan *.keys",
+    ]);
+  },
+);
 
-test("a dialog that the user leaves answers nothing", { skip }, async () => {
+test("a cancelled dialog returns no files", { skip }, async () => {
   install("kdialog", "", 1);
   assert.deepEqual(await showSaveDialog({}), { canceled: true });
   assert.deepEqual(await showOpenDialog({}), { canceled: true, filePaths: [] });
 });
 
-test("what is missing is named", { skip }, async () => {
+test("names a missing program", { skip }, async () => {
   await assert.rejects(showSaveDialog({}), /^Error: Install zenity or kdialog/);
   await assert.rejects(openFolder("/tmp"), /^Error: Install xdg-utils/);
 });
 
-test("a link or folder is never an option of the program that opens it", { skip }, async () => {
-  const getArguments = install("xdg-open");
-  await openExternal("https://example.org/?a=$(reboot)&b= c");
-  assert.deepEqual(getArguments(), ["https://example.org/?a=$(reboot)&b=%20c"]);
-  await openFolder("--help");
-  assert.deepEqual(getArguments(), [path.resolve("--help")]);
-  await assert.rejects(openExternal("--help"));
-  install("xdg-open", "", 4);
-  await assert.rejects(openExternal("https://example.org/"), /failed with code 4/);
-});
+test(
+  "never passes a link or folder as an option to the program that opens it",
+  { skip },
+  async () => {
+    const getArguments = install("xdg-open");
+    await openExternal("https://example.org/?a=$(reboot)&b= c");
+    assert.deepEqual(getArguments(), ["https://example.org/?a=$(reboot)&b=%20c"]);
+    await openFolder("--help");
+    assert.deepEqual(getArguments(), [path.resolve("--help")]);
+    await assert.rejects(openExternal("--help"));
+    install("xdg-open", "", 4);
+    await assert.rejects(openExternal("https://example.org/"), /failed with code 4/);
+  },
+);
 
-test("the browser is the one that the user names, else the first installed", { skip }, () => {
+test("uses the browser that the user names, or else the first one installed", { skip }, () => {
   const env = { PATH: `/nowhere${path.delimiter}${folder}` };
   assert.equal(findBrowser("linux", env), undefined);
   install("microsoft-edge");
@@ -89,20 +97,16 @@ test("the browser is the one that the user names, else the first installed", { s
   assert.equal(findBrowser("linux", named), "/opt/browser");
 });
 
-test(
-  "on macOS, Chrome shows the pages only where neither Edge nor Chromium is installed",
-  { skip },
-  () => {
-    const applications = path.join(folder, "Applications");
-    const install = (name: string) => {
-      const program = path.join(applications, `${name}.app/Contents/MacOS`, name);
-      mkdirSync(path.dirname(program), { recursive: true });
-      writeFileSync(program, "", { mode: 0o755 });
-      return program;
-    };
-    for (const name of ["Google Chrome", "Microsoft Edge", "Chromium"]) {
-      const program = install(name);
-      assert.equal(findBrowser("darwin", { HOME: folder }), program);
-    }
-  },
-);
+test("on macOS, uses Chrome only if neither Edge nor Chromium is installed", { skip }, () => {
+  const applications = path.join(folder, "Applications");
+  const install = (name: string) => {
+    const program = path.join(applications, `${name}.app/Contents/MacOS`, name);
+    mkdirSync(path.dirname(program), { recursive: true });
+    writeFileSync(program, "", { mode: 0o755 });
+    return program;
+  };
+  for (const name of ["Google Chrome", "Microsoft Edge", "Chromium"]) {
+    const program = install(name);
+    assert.equal(findBrowser("darwin", { HOME: folder }), program);
+  }
+});

@@ -8,7 +8,7 @@ import { prepareWindowColour } from "../../app/shell/window-colour.js";
 const backgroundColors = { dark: "#010203", light: "#fafbfc" };
 const skip = process.platform !== "linux";
 
-test("the browser finds a theme with the window's colour", { skip }, async (t) => {
+test("gives the browser a theme in the window's colour", { skip }, async (t) => {
   const profile = mkdtempSync(path.join(os.tmpdir(), "window-colour-"));
   t.after(() => rmSync(profile, { recursive: true }));
   for (const theme of ["dark", "light"] as const) {

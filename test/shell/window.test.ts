@@ -7,7 +7,7 @@ import { createPermissions } from "../../app/shell/permissions.js";
 import { createRequestRegistry } from "../../app/shell/request-registry.js";
 import { createWindow } from "../../app/shell/window.js";
 
-/** A browser that takes its time over each command, until the test answers for it. */
+/** A browser whose answers to commands come from the test. */
 function createSlowBrowser() {
   const sent = new Map<string, (answer: unknown) => void>();
   const send = (method: string) => new Promise((resolve) => sent.set(method, resolve));
@@ -22,7 +22,7 @@ function createSlowBrowser() {
   return { window, sent };
 }
 
-test("no page loads before the browser has taken the page script", async () => {
+test("loads no page before the browser has the page script", async () => {
   const { window: appWindow, sent } = createSlowBrowser();
   const window = createWindow(
     { width: 800, height: 600, backgroundColors: { dark: "#07172a", light: "#f3f6fa" } },
