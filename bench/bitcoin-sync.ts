@@ -1,5 +1,5 @@
-// The first look at a Bitcoin wallet in long use, beside that of Debian's `electrum`, from the same server
-// with the delay of a public one.
+// The first sync of a well-used Bitcoin wallet, compared with Debian's `electrum` on the same server,
+// which answers with the delay of a public one.
 import { fork } from "node:child_process";
 import { once } from "node:events";
 import { setTimeout as wait } from "node:timers/promises";
@@ -19,18 +19,18 @@ const SIZES = [
   { transactions: 5_000, runs: 1 },
 ];
 
-/** In a process of its own, so that its work isn't measured as the application's. */
+/** Runs in its own process, so that its work isn't counted as the application's. */
 async function serve(transactions: number): Promise<void> {
   const { chain, behaviour, server } = await startElectrum();
   fillWallet(chain, { phrase: PHRASE, transactions, network: "signet" });
-  // Electrum looks beyond an address only when its payment lies a few blocks back.
+  // Electrum looks past an address only if its payment is a few blocks old.
   chain.mine(5);
   behaviour.answerAfterMs = ANSWER_AFTER_MS;
   process.on("disconnect", () => process.exit());
   process.send!(server);
 }
 
-/** From the connection on, as with the other. */
+/** Measures from the connection on, as for Electrum. */
 async function measureOwn(server: ServerAddress, transactions: number): Promise<number> {
   const root = rootFromSeed(mnemonicToSeed(PHRASE));
   const manager = new ElectrumManager({ servers: [server], preferredServer: server });
@@ -51,7 +51,7 @@ async function measureOwn(server: ServerAddress, transactions: number): Promise<
   return elapsedMs;
 }
 
-/** From the loaded wallet on, with the program started and the block headers read. */
+/** Measures from the loaded wallet on, with the program running and the block headers read. */
 async function measureElectrum(server: ServerAddress, transactions: number): Promise<number> {
   const electrum = await openInElectrum({ phrase: PHRASE, server });
   const started = performance.now();

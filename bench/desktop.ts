@@ -1,6 +1,6 @@
-// Start, memory at rest and requests of the application, beside the same browser with an empty page, and
-// the start on a locked wallet beside the start without one. They take turns, so that what else the
-// machine does meets all.
+// The application's start-up time, idle memory and request time, compared with the same browser on an empty page,
+// and the start with a locked wallet compared with the start without one. The runs alternate, so that other load on
+// the machine affects all of them.
 import { spawn } from "node:child_process";
 import {
   existsSync,
@@ -24,7 +24,7 @@ import { median, printRatio } from "./lib/ratio.js";
 
 const RUNS = 7;
 const REQUESTS = 500;
-/** Long enough for a started program to come to rest. */
+/** Long enough for a started program to become idle. */
 const REST_MS = 3000;
 
 interface Program {
@@ -39,7 +39,7 @@ interface Figures {
   requestMs?: number;
 }
 
-/** What the processes that work in a folder take of the memory; shared pages count once. */
+/** The memory of all processes that work in a folder; shared pages count once. */
 function readMemoryMb(folder: string): number {
   let kilobytes = 0;
   for (const pid of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
@@ -50,7 +50,7 @@ function readMemoryMb(folder: string): number {
       const [, size] = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, "utf8"))!;
       kilobytes += Number(size);
     } catch {
-      // The process has ended meanwhile.
+      // The process has ended in the meantime.
     }
   }
   return kilobytes / 1024;
@@ -85,13 +85,13 @@ async function measure(
   const [port, address] = readFileSync(endpoint, "utf8").split("\n");
   const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
   const browser = await connect({ browserWSEndpoint, defaultViewport: null });
-  // The application's window opens on an empty page in the profile. On a busy machine it takes longer than the rest.
+  // The application's window first shows an empty page in the profile, on a busy machine for longer than REST_MS.
   const target = await browser.waitForTarget(
     (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
   );
   const page = (await target.page())!;
-  // The page remembers when its scripts had run, so that nobody has to watch it while it starts. One that
-  // asks for a password is ready when it does.
+  // The page records when its scripts have run, so that measuring doesn't disturb the start. A page that asks for a
+  // password counts as ready once it does.
   const readyAt = await page.evaluate(() => {
     const [load] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
     const [prompt] = performance.getEntriesByName("unlock-prompt");

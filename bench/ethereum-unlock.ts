@@ -1,5 +1,5 @@
-// From the unlock of an Ethereum wallet to its first balance, beside one bare question for a balance over the
-// same line. The wallet has ten accounts and follows fifty tokens.
+// The time from an Ethereum wallet's unlock to its first balance, compared with a single balance request over
+// the same connection. The wallet has ten accounts and follows fifty tokens.
 import { mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
@@ -14,7 +14,7 @@ const ENDPOINTS = 3;
 const ACCOUNTS = 10;
 const TOKENS = 50;
 const RUNS = 7;
-/** As a public endpoint takes. */
+/** The delay of a public endpoint. */
 const ANSWER_AFTER_MS = 50;
 
 type Ethereum = Awaited<ReturnType<typeof startEthereum>>;
@@ -56,7 +56,7 @@ try {
     const address = `0x70${String(i).padStart(38, "0")}`;
     tokens.push(await ethereum.addToken({ address, symbol: `T${i}`, name: "", decimals: 6 }));
   }
-  // A wallet that was open before shows what it held then, without asking anybody.
+  // A wallet that was open before shows its last balance without any request, so each run gets a new one.
   const phrase = generateMnemonic();
   const createWallet = (name: string) =>
     ethereum.createWallet(path.join(folder, `${name}.ethw`), PASSWORD, {

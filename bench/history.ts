@@ -1,4 +1,4 @@
-// The first page of a long history beside that of a short one, from the request to the drawn rows.
+// The first page of a long history compared with that of a short one, from the request to the drawn rows.
 import { readFileSync, writeFileSync } from "node:fs";
 import type { Page } from "puppeteer-core";
 import { sealWallet, unsealWallet } from "../peers/simplewallet/wallet-file.js";
@@ -11,13 +11,13 @@ const SHORT = 10;
 const LONG = 10_000;
 const RUNS = 50;
 
-/** Puts transfers into the wallet's file, as if they had been read: a scan would take minutes. */
+/** Writes transfers into the wallet's file as if they had been read: a scan would take minutes. */
 function fillWallet({ file, password, address }: CreatedWallet, count: number, height: number) {
   const wallet = unsealWallet(readFileSync(file), password)!;
   wallet.height = height;
   wallet.transactions = Array.from({ length: count }, (_, index) => ({
     hash: newHash(),
-    // The newest can be hidden, which makes the page ask for its rows anew.
+    // The newest transfer can be hidden; toggling that makes the page load its rows again.
     kind: index === count - 1 ? "mining" : "payment",
     inputs: [],
     outputs: [{ address, assetId: ZANO_ASSET_ID, amount: 10n ** 12n, paymentId: "" }],
@@ -57,7 +57,7 @@ async function openWallet(transfers: number): Promise<Page> {
 try {
   const pages = [await openWallet(LONG), await openWallet(SHORT)] as const;
   const [long, short] = [[], []] as [number[], number[]];
-  // By turns, so that what else the machine does meets both.
+  // The runs alternate, so that other load on the machine affects both.
   for (let run = 0; run < RUNS; run++) {
     long.push(await measureFirstPage(pages[0]));
     short.push(await measureFirstPage(pages[1]));

@@ -1,5 +1,5 @@
-// From nothing to the balance of a Monero wallet, beside the wallet program started by hand on the same file and
-// with the same switches.
+// The time from a start to the balance of a Monero wallet, compared with the wallet program started by hand on
+// the same file with the same switches.
 import "../test/support/data-folder.js";
 import { spawn } from "node:child_process";
 import { once } from "node:events";

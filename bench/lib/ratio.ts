@@ -2,7 +2,7 @@ export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 }
 
-/** Prints how many times as much as the others the application's own figures are. */
+/** Prints the ratio of the application's median to the others' median. */
 export function printRatio(name: string, unit: string, own: number[], others: number[]): void {
   const [figure, other] = [median(own), median(others)];
   const [shown, otherShown] = [figure, other].map((value) => Number(value.toPrecision(3)));
