@@ -1,16 +1,16 @@
 import type { GroupRefusal, MemberWallet } from "../../../contract/records/groups.js";
 
 /**
- * Adds a wallet that was made a moment ago, which has proven its password, to the unlocked group. Answers why it
- * isn't there, or null.
+ * Adds a wallet that has just been created, and so has proven its password, to the unlocked group. Returns the
+ * reason if that fails, or null.
  */
 export async function addNewWallet(wallet: MemberWallet): Promise<GroupRefusal | null> {
-  // Where passwords are kept, the main process needn't open the wallet to check this one. Nothing may come in
-  // between, so nobody waits.
+  // If passwords are kept, this saves the main process from opening the wallet to check its password. Not
+  // awaited, so that no other request comes in between.
   zano.sessionCache(wallet).catch(() => {});
   const answer = await zano.groupsAddMember(wallet);
   if (!answer.ok && answer.reason !== "duplicate") return answer;
-  // Nobody can check that of a Monero wallet, and the group may know an older one of a file that was replaced.
+  // A Monero wallet's password can't be checked, and for a file that was replaced the group may have an old one.
   await zano.groupsUpdateMember(wallet).catch(() => {});
   return null;
 }

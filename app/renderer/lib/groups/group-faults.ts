@@ -1,10 +1,10 @@
-// What users read of a group that no password opens.
+// The texts for a group that no password can open.
 import type { GroupFault } from "../../../contract/records/groups.js";
 
 interface FaultWords {
-  /** Stands behind the group's name. */
+  /** Shown after the group's name. */
   tag: string;
-  /** What is the case, and what to do. */
+  /** What is wrong, and what the user can do. */
   text: string;
 }
 

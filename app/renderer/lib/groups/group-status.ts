@@ -1,20 +1,20 @@
-// Which wallet groups there are and which one is unlocked. Nothing is kept here: the main process may lock a
-// group at any time.
+// Which wallet groups exist and which one is unlocked. Nothing is cached here, since the main process may
+// lock a group at any time.
 import type { Chain } from "../../../contract/networks.js";
 import type { ActiveGroup, GroupListEntry } from "../../../contract/records/groups.js";
 import { walletFileIdentity } from "../page/same-wallet-file.js";
 import { $ } from "../ui/dom.js";
 
-/** Raised on the window when a group was made, renamed, deleted, unlocked or locked. */
+/** Dispatched on the window when a group was created, renamed, deleted, unlocked or locked. */
 export const GROUPS_CHANGED_EVENT = "zuderud-eviduv:groups-changed";
 
-/** Null also when the main process doesn't answer. */
+/** Returns null if no group is unlocked, or if the main process doesn't answer. */
 export async function getActiveGroup(): Promise<ActiveGroup | null> {
   const status = await zano.groupsStatus().catch(() => null);
   return status?.active ? status : null;
 }
 
-/** The group's own file tells it from others. */
+/** A group is identified by its file. */
 export async function isGroupUnlocked(file: string): Promise<boolean> {
   return (await getActiveGroup())?.file === file;
 }
@@ -24,19 +24,19 @@ export async function getGroupsList(): Promise<GroupListEntry[]> {
   return answer?.groups ?? [];
 }
 
-/** One identity for a wallet in whatever way its path is written. */
+/** Identifies a wallet, however its path is written. */
 export function memberKey(chain: Chain, walletFile: string): string {
   return `${chain}:${walletFileIdentity(walletFile)}`;
 }
 
-/** Answers what to tell the user when the group may still be unlocked, or "". */
+/** Returns "" on success, or the message for the user if the group may still be unlocked. */
 export async function lockGroup(): Promise<string> {
   const answer = await zano.groupsLock().catch(() => null);
   notifyGroupsChanged();
   return answer?.ok ? "" : "The group could not be locked and may still be unlocked. Try again.";
 }
 
-/** For a change that any surface of the page may show. */
+/** Called after every change of a group that other parts of the page may show. */
 export function notifyGroupsChanged(): void {
   void decorateWalletsButton();
   dispatchEvent(new Event(GROUPS_CHANGED_EVENT));

@@ -1,11 +1,11 @@
-// Makes the wallets of a new group on whichever page is open, and leaves none of them open.
+// Creates the wallets of a new group from any network's page, and leaves none of them open.
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { saveConfiguration } from "../page/configuration.js";
 import { splitSeed } from "../seed/split-seed.js";
 import { readZanoSeed } from "../seed/zano-seed.js";
 import { createMoneroMaker, isNameTaken } from "./monero-maker.js";
 
-/** What every wallet of the group gets. */
+/** The same for every wallet of the group. */
 export interface GroupWallet {
   name: string;
   password: string;
@@ -14,10 +14,10 @@ export interface GroupWallet {
 const MAX_NAME_LENGTH = 80;
 /** The name itself, and the name with a number from 2 to 9. */
 const MAX_NAMES = 9;
-/** No network's wallets can have these in their names. */
+/** Characters that wallet names can't have on any network. */
 const FORBIDDEN = /[\p{Cc}/\\:*?"<>|]/gu;
 
-/** Once `signal` is given, nothing more is begun. */
+/** Starts nothing more once `signal` is aborted. */
 export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal) {
   const moneroMaker = createMoneroMaker(signal);
   const phrase = (name: string) => ({ ...wallet, name, words: 12 });
@@ -44,15 +44,15 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
   };
 
   return {
-    /** Answers the wallet's file. */
+    /** Returns the wallet's file. */
     async make(chain: Chain): Promise<string> {
       await zano.loadNetwork(chain);
       signal.throwIfAborted();
       return (await makers[chain]()).walletFile;
     },
-    /** Returns the words of a wallet that was made here. */
+    /** Returns the words of a wallet that was created here. */
     readSeed: (chain: Chain, walletFile: string) => seedReaders[chain](walletFile),
-    /** Takes its second or two while other wallets are made. */
+    /** Starts Monero's program while other wallets are being created, since that takes a second or two. */
     startMonero: moneroMaker.prepare,
     end: moneroMaker.end,
   };
@@ -60,14 +60,14 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
 
 export function walletNameFromGroupName(groupName: string): string {
   const name = groupName.replace(FORBIDDEN, " ").replace(/\s+/g, " ").trim();
-  // By characters: half a pair of surrogates would be no text.
+  // Cut by characters, so that no surrogate pair is split.
   const short = [...name].slice(0, MAX_NAME_LENGTH).join("");
   return short.replace(/[. ]+$/, "") || "Group Wallet";
 }
 
 /**
- * On Windows the wallets that a wallet program opens can't have accents in their names, and the user has chosen only
- * the group's name.
+ * On Windows the names of Monero and Zano wallets can't have accents, because their wallet programs can't open them.
+ * The accents are dropped, since the user chose only the group's name.
  */
 function programWalletName(name: string): string {
   if (!navigator.userAgent.includes("Windows")) return name;
@@ -80,7 +80,7 @@ async function makeZanoWallet({ name, password }: GroupWallet, signal: AbortSign
   if (!walletFile) throw new Error("Couldn't resolve the Zano wallets folder.");
   await zano.walletGenerate({ walletFile, password });
   signal.throwIfAborted();
-  // The other networks note it themselves.
+  // The other networks save this themselves.
   await saveConfiguration({ lastWalletPath: walletFile }).catch(() => {});
   return { walletFile };
 }

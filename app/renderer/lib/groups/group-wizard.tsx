@@ -1,5 +1,5 @@
-// Makes a wallet on each of the networks that the user has chosen for a new group, and adds it to the group, in
-// the place of the form that has made the group.
+// Creates a wallet on each network that the user has chosen for a new group, and adds it to the group. Replaces
+// the form that created the group.
 import { render, type VNode } from "preact";
 import { type Chain, CHAINS, NETWORKS } from "../../../contract/networks.js";
 import { workUnattended } from "../page/unattended-work.js";
@@ -14,18 +14,18 @@ export interface GroupWizardOptions {
   /** Each screen replaces its whole content. */
   container: HTMLElement;
   groupName: string;
-  /** Becomes the password of every wallet, too. */
+  /** Also becomes the password of every wallet. */
   masterPassword: string;
   chains: readonly Chain[];
-  /** Once, when the user leaves the summary; `failed` counts the wallets that are missing. */
+  /** Called once, when the user leaves the summary; `failed` counts the missing wallets. */
   onFinished: (result: { failed: number }) => void;
   openEntryWallet: () => void;
   showManage: () => void;
 }
 
 /**
- * Begins at once. `cleanup` ends the run early, for a dialog that was closed: nothing more is made or shown, and
- * what was made stays.
+ * Starts at once. `cleanup` ends the run early when the dialog was closed: nothing more is created or shown, and
+ * the wallets created so far stay.
  */
 export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Promise<void> } {
   const { container, groupName, masterPassword: password } = options;
@@ -46,7 +46,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
   function show(screen: VNode): void {
     if (signal.aborted) return;
     render(screen, container);
-    // What had the focus may have gone with the screen before.
+    // The focused element may have been removed with the previous screen.
     if (!container.contains(document.activeElement)) container.closest("dialog")?.focus();
   }
 
@@ -60,7 +60,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     showSummary();
   }
 
-  /** Goes on where it failed the last time: no wallet is made twice. */
+  /** Continues where it failed last time, so that no wallet is created twice. */
   async function makeOne(wallet: WizardWallet): Promise<void> {
     const note = (change: Partial<WizardWallet>) => {
       Object.assign(wallet, change);
@@ -72,7 +72,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
         note({ status: "creating" });
         wallet.walletFile = await makers.make(chain);
         await noteUnsavedSeed(wallet);
-        // A password that is kept after a lock would undo it.
+        // Adding the wallet caches its password, which would undo a lock.
         signal.throwIfAborted();
       }
       note({ status: "adding" });
@@ -116,7 +116,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     );
   }
 
-  /** Returns whether every phrase is saved, or the user goes on without it. */
+  /** Returns true if every phrase is saved, or if the user goes on without that. */
   async function mayLeave(): Promise<boolean> {
     const unsaved = wallets.filter(isPhraseUnsaved);
     if (!unsaved.length) return true;
@@ -141,7 +141,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
   async function end(): Promise<void> {
     run.abort();
     await makers.end();
-    // The page behind the dialog may list them.
+    // The page behind the dialog may list the new wallets.
     notifyGroupsChanged();
   }
 

@@ -1,5 +1,5 @@
-// The one dialog in which wallet groups are made, unlocked and managed. Each view is drawn from fresh answers
-// of the main process.
+// The dialog for creating, unlocking and managing wallet groups. Each view fetches fresh data from the main
+// process, since groups can be locked at any time.
 import type { ComponentChildren, TargetedEvent, VNode } from "preact";
 import type { GroupListEntry } from "../../../contract/records/groups.js";
 import { readWalletLists } from "../page/wallet-lists.js";
@@ -21,7 +21,7 @@ import { RenameView } from "./views/rename-view.js";
 import { UnlockView } from "./views/unlock-view.js";
 import { WizardView } from "./views/wizard-view.js";
 
-/** Counts what the dialog has shown: what belongs to an earlier view leads nowhere any more. */
+/** Increases with each drawing. The actions of an earlier view compare it, and do nothing. */
 let shown = 0;
 
 /** Shows the Wallet Groups dialog on one of its views. */
@@ -31,7 +31,7 @@ export function openGroupsDialog(view: GroupsView = { view: "list" }): void {
   void leaveFor(view, shown);
 }
 
-/** From one view to another. The first stays until the next one knows what to show. */
+/** Goes from one view to another. The first stays until the next one has its data. */
 async function leaveFor(view: GroupsView, from: number): Promise<void> {
   if (!isShown(from)) return;
   const content = await compose(view, createActions(from + 1));
@@ -80,7 +80,7 @@ function createActions(own: number): GroupsViewActions {
     close,
     async openEntryWallet() {
       const members = (await getActiveGroup())?.members ?? [];
-      // There the user sees why none can be opened.
+      // That view shows why none can be opened.
       if (!members.some(({ exists }) => exists)) return show({ view: "manage" });
       if (!isShown(own)) return;
       close();
@@ -120,7 +120,7 @@ function GroupsDialog({ children }: { children: ComponentChildren }) {
   );
 }
 
-/** Passwords may have been typed. The dialog can be open again by the time that it hears of its closing. */
+/** Removes typed passwords. The dialog may already be open again when its close event arrives. */
 function forget({ currentTarget }: TargetedEvent<HTMLDialogElement>): void {
   if (!currentTarget.open) draw(null);
 }

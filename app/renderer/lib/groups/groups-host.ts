@@ -1,4 +1,4 @@
-// What the page lets the wallet groups do with its own wallets.
+// What the groups dialog can do with the page's own wallets.
 
 export interface GroupsUiHost {
   /** Shows a wallet of the page's network: the open one at once, any other behind its prompt. */
@@ -6,7 +6,7 @@ export interface GroupsUiHost {
   /** The wallet that the page is on, locked or not; "" for none. */
   getCurrentWalletFile: () => string;
   hasActiveSession: () => boolean;
-  /** Leads to the welcome view, without a prompt: that would close the open dialog. */
+  /** Leads to the welcome view instead of the unlock prompt, which would close the open dialog. */
   lockWallet: () => unknown;
 }
 

@@ -1,6 +1,6 @@
 import { SecretField, SelectField } from "../ui/fields.js";
 
-/** The field as a form holds it, whose ids begin with `form`. `mountGroupJoinField` drives it. */
+/** The field's markup in a form; its ids begin with `form`. `mountGroupJoinField` adds the behaviour. */
 export function GroupJoinField({ form }: { form: string }) {
   return (
     <fieldset id={`${form}GroupField`} data-busy-disable hidden>

@@ -1,4 +1,4 @@
-// The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
+// The form field for the group that a new wallet joins. Forms show it only to users who have groups.
 import { CircleMinus, LayoutGrid, Lock, TriangleAlert } from "lucide-static";
 import { compareNames } from "../../../contract/compare-names.js";
 import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
@@ -18,9 +18,9 @@ import { type JoinedGroup, showJoinNotice } from "./join-notice.js";
 import { reasonText } from "./refusal-text.js";
 
 export interface GroupJoinFieldOptions {
-  /** As for `GroupJoinField`. */
+  /** The same as for `GroupJoinField`. */
   form: string;
-  /** That of the form. Each time it is shown, the field begins anew. */
+  /** The form's view. The field is reset each time this is shown. */
   view: string;
   onViewShown: (listener: (view: string) => void) => void;
   secretForms: { add: (view: string, field: Element) => void };
@@ -28,8 +28,8 @@ export interface GroupJoinFieldOptions {
 
 export interface GroupJoinController {
   /**
-   * To be awaited before anything is written: unlocks the chosen group, and answers it, or null for none. Fails
-   * with what to tell the user.
+   * Unlocks the chosen group and returns it, or null for none. Await this before writing anything. Throws with the
+   * message for the user.
    */
   prepare: () => Promise<JoinedGroup | null>;
 }
@@ -48,7 +48,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
   const picker = $(`${form}Group`);
   const masterInput = $<HTMLInputElement>(`${form}GroupPassword`);
   let groups: GroupListEntry[] = [];
-  /** Null until the user picks: then the unlocked group is meant, whichever that is. */
+  /** Null until the user picks; until then, the field follows whichever group is unlocked. */
   let picked: string | null = null;
   let refreshes = 0;
 
@@ -85,7 +85,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
   }
 
   function askForPassword(): void {
-    // The form holds the field until its submit is over.
+    // The form disables the field until its submit has finished.
     setTimeout(() => {
       masterInput.focus();
       masterInput.select();
@@ -97,12 +97,12 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
     if (!group) return null;
     const { file, name } = group;
     if (group.fault) {
-      // It may be gone by the next try.
+      // The fault may be gone by the next attempt.
       void refresh();
       throw new Error(`“${name}” can't be opened. Choose another group or none.`);
     }
     const password = masterInput.value;
-    // It may have been locked since the form has shown it.
+    // The group may have been locked since the form showed it.
     if (await isGroupUnlocked(file)) return group;
     if (!password) {
       picked = file;
@@ -133,18 +133,18 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
   picker.addEventListener("change", () => {
     picked = picker.dataset.value!;
     show();
-    // Nothing happens where it is hidden.
+    // Does nothing while the field is hidden.
     masterInput.focus();
   });
-  // So that it is in its place before the form is first shown.
+  // Fills the field before the form is first shown.
   void refresh();
 
   return { prepare };
 }
 
 /**
- * Adds the new wallet to the group that `prepare` has answered. Never fails: the wallet is there all the same, and
- * the page goes on to it.
+ * Adds the new wallet to the group that `prepare` returned. Never throws: the wallet exists anyway, and the page
+ * goes on to it.
  */
 export async function joinNewWalletToGroup(
   group: JoinedGroup | null,
@@ -154,7 +154,7 @@ export async function joinNewWalletToGroup(
   if (!group) return;
   tell(`Adding to wallet group “${group.name}”…`);
   try {
-    // The wallet belongs to no other group that was unlocked meanwhile.
+    // Another group may have been unlocked meanwhile, and the wallet must not join that one.
     const refusal = (await isGroupUnlocked(group.file))
       ? await addNewWallet(wallet)
       : ({ ok: false, reason: "no-session" } as const);
@@ -165,7 +165,7 @@ export async function joinNewWalletToGroup(
   }
 }
 
-/** The unlocked one first. */
+/** Puts the unlocked group first. */
 function byName(one: GroupListEntry, other: GroupListEntry): number {
   return Number(other.active) - Number(one.active) || compareNames(one.name, other.name);
 }

@@ -1,4 +1,4 @@
-// Tells that a new wallet isn't in its group. The form that made it has given way to the wallet by then.
+// Says that a new wallet didn't join its group. By then, the wallet has replaced the form that created it.
 import { LayoutGrid, X } from "lucide-static";
 import { render } from "preact";
 import type { GroupListEntry } from "../../../contract/records/groups.js";
@@ -7,17 +7,17 @@ import { Icon } from "../ui/icon.js";
 import { isGroupUnlocked } from "./group-status.js";
 import { openGroupsDialog } from "./groups-dialog.js";
 
-/** A group that a new wallet was to join. */
+/** The group that a new wallet was meant to join. */
 export type JoinedGroup = Pick<GroupListEntry, "file" | "name">;
 
 const DURATION_MS = 30_000;
-/** Whoever writes down the new wallet's seed sees no notice behind it. */
+/** These cover the notice, for example while the user writes down the new wallet's seed. */
 const COVERS = "dialog[open], .overlay:not(.hidden), #seedBackupView:not(.hidden)";
 
 let host: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Takes the place of the notice before. */
+/** Replaces an earlier notice. */
 export function showJoinNotice(group: JoinedGroup, problem: string): void {
   host ??= document.body.appendChild(document.createElement("div"));
   render(<JoinNotice group={group} problem={problem} />, host);

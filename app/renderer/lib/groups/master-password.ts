@@ -2,8 +2,8 @@ import type { MemberWallet } from "../../../contract/records/groups.js";
 import { notifyGroupsChanged } from "./group-status.js";
 
 /**
- * Tries what was typed for a wallet as the master password of the groups. Returns the wallet's own password when a
- * group with the wallet in it is unlocked by that. Never throws.
+ * Tries the password typed for a wallet as a master password. If it unlocks a group with this wallet, returns the
+ * wallet's own password, and otherwise null. Never throws.
  */
 export async function tryGroupMasterPassword(wallet: MemberWallet): Promise<string | null> {
   try {

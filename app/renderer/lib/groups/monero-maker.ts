@@ -1,5 +1,5 @@
-// Makes a Monero wallet without opening it on a page. The wallet program that does it holds the wallet afterwards,
-// and may have to be started first.
+// Creates a Monero wallet without opening it on a page. This needs the wallet program, which may have to be
+// started first, and which holds the wallet afterwards.
 import { createLogger } from "../logger.js";
 import { currentChain } from "../page/current-chain.js";
 
@@ -14,13 +14,13 @@ export const isNameTaken = (error: unknown) => /already exists/i.test((error as 
 
 export function createMoneroMaker(signal: AbortSignal) {
   let starting: Promise<void> | null = null;
-  /** It didn't run before, as far as is known. */
+  /** The program wasn't running before, as far as is known. */
   let isProgramOwn = false;
   let mayHoldWallet = false;
-  /** Names that were free, and whose wallets may have been made although no answer said so. */
+  /** Names that were free, and whose wallets may exist although creating them failed. */
   const unsure = new Set<string>();
 
-  /** Also during a start, which it waits for. */
+  /** Also callable during a start, which it then waits for. */
   function start(): Promise<void> {
     starting ??= startProgram().finally(() => (starting = null));
     return starting;
@@ -77,7 +77,7 @@ export function createMoneroMaker(signal: AbortSignal) {
       await zano.sessionVerify(wallet);
       return (await monero.showSeed()).seed;
     } finally {
-      // After the end of the run another wallet may be open.
+      // Once the run has ended, the program may hold another wallet.
       if (!signal.aborted) {
         await monero.closeWallet().catch(() => {});
         mayHoldWallet = false;
@@ -86,21 +86,20 @@ export function createMoneroMaker(signal: AbortSignal) {
   }
 
   /**
-   * Leaves the program as it was found. All is asked at once, so that it comes before whatever the user opens
-   * next.
+   * Leaves the program as it was found. Its request is sent at once, to come before whatever the user opens next.
    */
   async function end(): Promise<void> {
-    // Monero's own page keeps it for the next unlock.
+    // Monero's own page keeps the program for the next unlock.
     const isUnneeded = isProgramOwn && currentChain() !== "monero";
     if (isUnneeded) await monero.stop().catch(() => {});
     else if (mayHoldWallet) await monero.closeWallet().catch(() => {});
   }
 
   return {
-    /** Starts the program before it is needed. Whoever needs it hears of a failure. */
+    /** Starts the program ahead of time. A failure is reported to the call that needs the program. */
     prepare: () => void start().catch(() => {}),
     make,
-    /** For a wallet that was made before. */
+    /** Returns the seed of a wallet that was created before. */
     readSeed,
     end,
   };

@@ -1,4 +1,4 @@
-// From a group to one of its wallets.
+// Opens wallets from their group.
 import type { Chain } from "../../../contract/networks.js";
 import type { GroupMemberView, MemberTarget } from "../../../contract/records/groups.js";
 import { switchChain } from "../page/chain-switch.js";
@@ -7,15 +7,15 @@ import { readLastWallets } from "../page/last-wallets.js";
 import { memberKey } from "./group-status.js";
 import { groupsUiHost } from "./groups-host.js";
 
-/** On this page or on that of its network. */
+/** Opens the wallet on this page or on that of its network. */
 export async function openWallet({ chain, walletFile }: MemberTarget): Promise<void> {
   if (chain === currentChain()) await groupsUiHost().openWalletHere(walletFile);
   else await switchChain(chain, walletFile);
 }
 
 /**
- * Opens the wallet of a group that the user is most likely to want: of the page's network first, the one used
- * last. Answers false when the group has no wallet whose file is there.
+ * Opens the group's wallet that the user most likely wants: the last one used, on the page's own network if
+ * possible. Returns false if none of the group's wallet files exists.
  */
 export async function openGroupEntryWallet(members: readonly GroupMemberView[]): Promise<boolean> {
   const present = members.filter(({ exists }) => exists);

@@ -14,7 +14,7 @@ const TEXTS: Readonly<Record<string, string>> = {
   "verify-failed": "Couldn't verify the wallet password.",
 };
 
-/** Why a group request changed nothing. `null` stands for a request without an answer. */
+/** Says why a group request changed nothing. `null` stands for a request without an answer. */
 export function reasonText(refusal: GroupRefusal | null, fallback: string): string {
   if (!refusal) return fallback;
   return TEXTS[refusal.reason] ?? (refusal.message || fallback);

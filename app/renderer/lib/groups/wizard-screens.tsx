@@ -7,13 +7,13 @@ import { walletNameFromPath } from "../page/wallet-name.js";
 import { SEED_BACKUP_HEADING, SeedBackup } from "../seed/seed-backup.js";
 import { Icon } from "../ui/icon.js";
 
-/** One of the wallets that the wizard is to make. */
+/** One of the wallets that the wizard creates. */
 export interface WizardWallet {
   chain: Chain;
   status: "pending" | "creating" | "adding" | "done" | "failed";
-  /** "" until the wallet is made. */
+  /** "" until the wallet exists. */
   walletFile: string;
-  /** Of the last failure, "" after a success. */
+  /** The message of the last failure; "" after a success. */
   error: string;
   /** The user has confirmed that the words are written down. */
   isPhraseSaved: boolean;
@@ -57,7 +57,7 @@ export function Progress({ wallets }: { wallets: WizardWallet[] }) {
 
 export function Summary(props: SummaryProps) {
   const { groupName, wallets, onShowPhrase, onRetry, onReview, onOpen } = props;
-  /** The wallet whose phrase is on its way. */
+  /** The wallet whose phrase is being fetched. */
   const [awaited, setAwaited] = useState<WizardWallet | null>(null);
   const [notShown, setNotShown] = useState<{ wallet: WizardWallet; reason: string } | null>(null);
   const isBusy = awaited !== null;
@@ -175,9 +175,9 @@ function Screen({ title, text, children }: ScreenProps) {
 interface RowProps {
   wallet: WizardWallet;
   text?: string;
-  /** Can be long, and stands below the name. */
+  /** Shown below the name, since it can be long. */
   problem?: string;
-  /** In place of the text. */
+  /** Shown instead of the text. */
   action?: ComponentChildren;
 }
 

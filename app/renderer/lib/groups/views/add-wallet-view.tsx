@@ -72,7 +72,7 @@ function chosenWallet(): string {
   return $("groupWalletFile").dataset.value ?? "";
 }
 
-/** Offers those that the group doesn't have yet. `undefined` stands for a list that couldn't be read. */
+/** Offers the wallets that the group doesn't have yet. `wallets` is undefined if the list couldn't be read. */
 function showWallets(
   wallets: WalletEntry[] | undefined,
   chain: Chain,

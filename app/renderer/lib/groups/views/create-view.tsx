@@ -16,7 +16,7 @@ interface CreateViewProps extends GroupsViewActions {
 const tickedChains = (values: FormValues) => CHAINS.filter((chain) => chain in values);
 
 export function CreateView({ defaultChains = [], show }: CreateViewProps) {
-  /** The user knows that the open wallet will be locked. */
+  /** The user has agreed that the open wallet will be locked. */
   const [isLockAgreed, setLockAgreed] = useState(false);
 
   function check(values: FormValues): FormMessage | undefined {
@@ -26,7 +26,7 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
     if (confirmation !== password) {
       return { text: "Passwords do not match.", field: "confirmation" };
     }
-    // Its wallet has the master password, and no retry would help it.
+    // The new Zano wallet gets the master password, so creating it would fail at every retry.
     if ("zano" in values && !NEW_PASSWORD.test(password)) {
       return { text: NEW_PASSWORD_RULE, field: "password" };
     }
@@ -39,7 +39,7 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
   }
 
   async function create(values: FormValues): Promise<FormMessage | void> {
-    // Locking a wallet locks every group, too, so the new one comes afterwards.
+    // Locking a wallet also locks every group, so the new one is created afterwards.
     if (hasToLock(values) && !(await lockWallet())) {
       return { text: "Couldn't lock the current wallet. Lock it manually, then try again." };
     }
@@ -98,7 +98,7 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
   );
 }
 
-/** The wallets can't be made beside one that is open. */
+/** New wallets can't be created while one is open. */
 function hasToLock(values: FormValues): boolean {
   return tickedChains(values).length > 0 && groupsUiHost().hasActiveSession();
 }

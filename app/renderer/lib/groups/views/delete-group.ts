@@ -3,7 +3,7 @@ import { reasonText } from "../refusal-text.js";
 import type { FormMessage } from "./group-form.js";
 import type { GroupsViewActions } from "./groups-view.js";
 
-/** Leads to the list of groups, or returns why the group is still there. */
+/** Shows the list of groups, or returns why the group couldn't be deleted. */
 export async function deleteGroup(
   file: string,
   show: GroupsViewActions["show"],

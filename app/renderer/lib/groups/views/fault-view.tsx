@@ -4,7 +4,7 @@ import { Icon } from "../../ui/icon.js";
 import { FAULTS } from "../group-faults.js";
 import { type FaultyGroup, GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
 
-/** In place of the unlock of a group that no password opens. */
+/** Shown instead of the unlock form for a group that no password can open. */
 export function FaultView({ group, show }: GroupsViewActions & { group: FaultyGroup }) {
   const { file, name, fault } = group;
   return (

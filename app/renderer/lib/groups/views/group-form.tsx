@@ -4,34 +4,34 @@ import { DialogForm } from "../../ui/dialog.js";
 import { GROUPS_DIALOG_ID } from "./groups-view.js";
 import { useRequest } from "./use-request.js";
 
-/** What keeps the form from being sent, or came of it. */
+/** Why the form can't be sent, or why sending it failed. */
 export interface FormMessage {
   text: string;
-  /** The name of the field to mend. */
+  /** The name of the field to correct. */
   field?: string;
-  /** What was typed there can only be typed anew. */
+  /** Clears that field: its text can't be corrected, only typed again. */
   isFieldEmptied?: boolean;
-  /** Nothing is wrong: the user is asked to go on. */
+  /** This isn't an error: the user is asked to confirm. */
   isQuestion?: boolean;
 }
 
-/** By the fields' names. A checkbox is there while it is ticked. */
+/** The values by field name. A checkbox is included only while it is ticked. */
 export type FormValues = Readonly<Record<string, string>>;
 
 interface GroupFormProps {
   title: ComponentChildren;
   text?: ComponentChildren;
-  /** Of the button that leads back. */
+  /** The label of the button that leads back. */
   back?: string;
   onBack: () => unknown;
-  /** Of the button that sends the form, and what it says meanwhile. */
+  /** The labels of the submit button, normally and while the request runs. */
   action: string;
   pendingAction?: string;
   isDangerous?: boolean;
-  /** The form has a button of its own that comes first. */
+  /** Set while the form's own button has to be used first. */
   isActionDisabled?: boolean;
   check?: (values: FormValues) => FormMessage | undefined;
-  /** Answers why nothing was changed, or leads to another view. */
+  /** Returns why nothing was changed, or shows another view. */
   send: (values: FormValues) => Promise<FormMessage | void>;
   children?: ComponentChildren;
 }

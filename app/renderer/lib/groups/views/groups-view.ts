@@ -7,14 +7,14 @@ import type {
 
 export const GROUPS_DIALOG_ID = "groupsDialog";
 
-/** A group that no password opens. */
+/** A group that no password can open. */
 export interface FaultyGroup {
   file: string;
   name: string;
   fault: GroupFault;
 }
 
-/** What the dialog shows, with what came of the view before. */
+/** The dialog's views, with the data that they get from the previous one. */
 export type GroupsView =
   | { view: "list" }
   | { view: "create"; /** Ticked from the start. */ defaultChains?: readonly Chain[] }
@@ -22,7 +22,7 @@ export type GroupsView =
       view: "unlock";
       file: string;
       name: string;
-      /** Goes on to one of the group's wallets, and not to all of them. */
+      /** Opens one of the group's wallets afterwards, instead of showing the group. */
       opensWallet?: boolean;
     }
   | { view: "fault" | "deleteDamaged"; group: FaultyGroup }
@@ -31,11 +31,14 @@ export type GroupsView =
   | { view: "removeWallet"; group: ActiveGroup; wallet: GroupMemberView }
   | { view: "wizard"; groupName: string; masterPassword: string; chains: readonly Chain[] };
 
-/** Where a view leads. Nothing happens any more once the user has left the view: an answer can be late. */
+/**
+ * What a view can do with the dialog. After the user has left the view, these do nothing, since an answer
+ * may arrive late.
+ */
 export interface GroupsViewActions {
-  /** Ends when the next view is there. */
+  /** Resolves once the next view is shown. */
   show: (next: GroupsView) => Promise<void>;
-  /** For whatever opens a wallet, too: the dialog would lie above the wallet's prompt. */
+  /** Also called before a wallet is opened, since the dialog would cover its unlock prompt. */
   close: () => void;
   /** Opens one of the unlocked group's wallets. */
   openEntryWallet: () => Promise<void>;

@@ -25,7 +25,7 @@ interface LeaveGroupFormProps {
 interface LeavingWallet extends GroupMemberView {
   /** The last check of its password. */
   check?: OwnPasswordCheck;
-  /** The user goes on although the password couldn't be checked. */
+  /** The user has chosen to go on although the password couldn't be checked. */
   isSkipped?: boolean;
 }
 

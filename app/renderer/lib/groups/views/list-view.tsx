@@ -6,7 +6,7 @@ import { FAULTS } from "../group-faults.js";
 import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
 
 interface ListViewProps extends GroupsViewActions {
-  /** Null when they couldn't be read. */
+  /** Null if the groups couldn't be read. */
   groups: GroupListEntry[] | null;
 }
 

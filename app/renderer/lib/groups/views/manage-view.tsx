@@ -14,7 +14,7 @@ import { useRequest } from "./use-request.js";
 
 interface ManageViewProps extends GroupsViewActions {
   group: ActiveGroup;
-  /** Made a moment ago. */
+  /** The group has just been created. */
   isNew?: boolean;
 }
 

@@ -2,11 +2,11 @@ import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { $ } from "../../ui/dom.js";
 import { GROUPS_DIALOG_ID } from "./groups-view.js";
 
-/** For a view that waits for one answer at a time. While it `isBusy`, none of its controls may be used. */
+/** For a view with one request at a time. While it `isBusy`, its controls must be disabled. */
 export function useRequest() {
   const [isBusy, setBusy] = useState(false);
   const focused = useRef<HTMLElement | null>(null);
-  // What is disabled loses the focus, and may be gone afterwards.
+  // A disabled element loses the focus, and may be gone once the request has finished.
   useLayoutEffect(() => {
     if (isBusy || !focused.current) return;
     const target = focused.current.isConnected ? focused.current : $(GROUPS_DIALOG_ID);

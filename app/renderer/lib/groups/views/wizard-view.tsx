@@ -9,7 +9,7 @@ interface WizardViewProps extends GroupsViewActions {
   chains: readonly Chain[];
 }
 
-/** Gives the wizard the dialog, which stays open until the wizard is done. */
+/** Hands the dialog over to the wizard, and keeps it open until the wizard is done. */
 export function WizardView(props: WizardViewProps) {
   const { groupName, masterPassword, chains, openEntryWallet, show } = props;
   const container = useRef<HTMLDivElement>(null);
