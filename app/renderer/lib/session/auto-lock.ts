@@ -1,29 +1,29 @@
 export interface AutoLockOptions {
-  /** The setting, asked anew each time; 0 is off. */
+  /** Reads the current setting; 0 means off. */
   getMinutes: () => number | Promise<number>;
   isUnlocked: () => boolean;
-  /** Holds the lock back while something must not be cut off. */
+  /** Returns false while something must not be interrupted. */
   canLock?: () => boolean;
   onLock: () => unknown;
-  /** For a page left alone without an open wallet: the passwords of others can still be kept. */
+  /** Called instead if no wallet is open, since the passwords of others may still be kept. */
   forgetPasswords: () => unknown;
 }
 
 const TICK_MS = 15_000;
 const USER_INPUT = ["pointerdown", "keydown", "wheel", "mousemove"];
 
-/** Locks the open wallet once the user has left the window alone for the minutes set. */
+/** Locks the open wallet after the user has been idle for the configured minutes. */
 export function initAutoLock(options: AutoLockOptions): void {
   const { getMinutes, isUnlocked, canLock = () => true, onLock, forgetPasswords } = options;
   let lastInputAt = Date.now();
   let lastLockedAt = 0;
-  /** As last read: input is judged at once, before a payment can begin with it. */
+  /** The setting as last read, so that input can lock the wallet at once, before it starts a payment. */
   let knownMinutes = 0;
   const restart = () => {
     lastInputAt = Date.now();
   };
   function noteInput(event: Partial<MouseEvent>): void {
-    // The pointer rests, and a window has opened or closed above it.
+    // The pointer hasn't moved: a window has opened or closed above it.
     const isStill = event.movementX === 0 && event.movementY === 0;
     if (event.type === "mousemove" && isStill) return;
     // After the computer's sleep, input can come before the next tick.
@@ -35,7 +35,7 @@ export function initAutoLock(options: AutoLockOptions): void {
   }
 
   function isTimeOver(): boolean {
-    // A wallet that has opened just now isn't locked again at once.
+    // A wallet that has just been opened isn't locked again at once.
     const idleSince = isUnlocked() ? Math.max(lastInputAt, lastLockedAt) : lastInputAt;
     return knownMinutes > 0 && Date.now() - idleSince >= knownMinutes * 60_000;
   }
@@ -48,15 +48,15 @@ export function initAutoLock(options: AutoLockOptions): void {
   async function tick(): Promise<void> {
     knownMinutes = Number(await getMinutes());
     if (!(knownMinutes > 0)) return;
-    // The clock may have been set back, and would put the lock off for as long.
+    // If the clock was set back, the lock would come later by the same amount.
     lastInputAt = Math.min(lastInputAt, Date.now());
     lastLockedAt = Math.min(lastLockedAt, Date.now());
     if (!isUnlocked()) lastLockedAt = Date.now();
     if (canLock() && isTimeOver()) await lock();
   }
-  // After a failed question or a failed lock the next tick tries again.
+  // If reading the setting or locking fails, the next tick tries again.
   const tryTick = () => void tick().catch(() => {});
-  // The computer may fall asleep before the first interval is over.
+  // The computer may go to sleep before the first interval is over.
   tryTick();
   setInterval(tryTick, TICK_MS);
 }

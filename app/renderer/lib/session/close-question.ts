@@ -1,4 +1,4 @@
-// Everything that closes the open wallet asks here first. A payment that is cut off may have gone out, and its
+// Everything that closes the open wallet asks here first: an interrupted payment may have been sent, and its
 // outcome would stay unknown.
 import { isWorkUnattended } from "../page/unattended-work.js";
 import { confirmScanLoss, type ScanLoss } from "../sync/scan-loss.js";
@@ -8,7 +8,7 @@ export const PAYMENT_OUT_TEXT =
   "A payment is still being sent. Wait for its result, and then try again.";
 
 export function createCloseQuestion(isPaymentOut: () => boolean) {
-  /** Returns whether a payment is out. Then the user has been told. */
+  /** Returns true if a payment is being sent, after telling the user. */
   function refuseDuringPayment(): boolean {
     if (!isPaymentOut()) return false;
     showNotice({ id: "paymentOutDialog", title: "Not now", text: PAYMENT_OUT_TEXT });

@@ -1,4 +1,4 @@
-/** Stands wherever nothing can be done without the wallet program, and shows while that is missing. */
+/** Placed wherever the wallet program is needed, and shown while that is missing. */
 export function MissingProgram() {
   return (
     <div class="missingProgram" hidden>

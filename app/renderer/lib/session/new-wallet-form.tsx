@@ -1,5 +1,4 @@
-// The forms for a wallet that is new or restored, as far as the networks have them in common. `initNewWallets`
-// drives them.
+// The forms for new and restored wallets, as far as the networks share them. `initNewWallets` adds the behaviour.
 import type { ComponentChildren } from "preact";
 import { GroupJoinField } from "../groups/join-field-markup.js";
 import { SecretField, TextField } from "../ui/fields.js";
@@ -22,9 +21,9 @@ const FORMS = {
 
 interface NewWalletFormProps {
   form: keyof typeof FORMS;
-  /** Stands below the passwords. */
+  /** Shown below the passwords. */
   more?: ComponentChildren;
-  /** What the network needs to know, between the name and the passwords. */
+  /** The network's own fields, between the name and the passwords. */
   children?: ComponentChildren;
 }
 

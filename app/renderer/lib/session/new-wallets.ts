@@ -1,4 +1,4 @@
-// Submits the forms for a new and for a restored wallet, and shows the wallet that comes of them.
+// Submits the forms for new and restored wallets, and then shows the wallet.
 import type { Chain } from "../../../contract/networks.js";
 import {
   type GroupJoinFieldOptions,
@@ -17,19 +17,19 @@ export interface NewWallet {
   password: string;
 }
 
-/** What every form offers besides the wallet. */
+/** What a wallet maker gets besides the form's wallet. */
 export interface MakerSteps {
   tell: (progress: string) => void;
   /**
-   * To be awaited once the form is known to be good, before anything is written. The function that it returns
-   * notes the new wallet and adds it to the group that the form names. Await that before the wallet is shown.
+   * Await this once the form is known to be valid, before writing anything. The function that it returns
+   * records the new wallet and adds it to the form's group; await that before showing the wallet.
    */
   prepareGroup: () => Promise<(walletFile: string) => Promise<void>>;
 }
 
 /**
- * Makes the wallet of a form, with what only this network asks for there, and opens it. Fails with what to
- * tell the user.
+ * Creates the form's wallet, using the network's own fields, and opens it. Throws with the message for the
+ * user.
  */
 type WalletMaker = (wallet: NewWallet, steps: MakerSteps) => Promise<void>;
 export type WalletMakers = Record<Form, WalletMaker>;
@@ -41,10 +41,10 @@ export interface NewWalletsOptions extends Pick<
   chain: Chain;
   session: Pick<Session, "currentSession">;
   makers: WalletMakers;
-  /** Asks before the open wallet gives way to the new one, and tells what is in the way. */
+  /** Asks before the new wallet replaces the open one, and tells the user if that isn't possible. */
   mayChangeWallet: () => Promise<boolean>;
   showWallet: () => void;
-  /** Asks for all that the page shows of its wallet. */
+  /** Reloads everything that the page shows of its wallet. */
   renderWallet: (form: Form) => Promise<void>;
   /** Shows the new wallet's seed for the user to write down, and then the wallet. */
   backUpSeed: () => Promise<void>;
@@ -138,7 +138,7 @@ function tell(form: Form, text: string, { isProblem = false } = {}): void {
   const line = $(`${form}Log`);
   setText(line, text);
   line.classList.toggle("error", isProblem);
-  // The form may fill the window.
+  // In a small window the line may be out of sight.
   if (text) line.scrollIntoView({ block: "nearest" });
 }
 

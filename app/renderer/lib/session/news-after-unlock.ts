@@ -5,7 +5,7 @@ import { maybeShowWhatsNew } from "../updates/whats-new.js";
 
 const MAX_IDLE_WAIT_MS = 800;
 
-/** Once the page has painted the wallet. The update is offered when the notes of the last one have been closed. */
+/** Waits until the page has painted the wallet. An update is offered once the last one's notes are closed. */
 export function queueNewsAfterUnlock(isUnlocked: () => boolean): void {
   requestIdleCallback(() => void showNews(isUnlocked), { timeout: MAX_IDLE_WAIT_MS });
 }

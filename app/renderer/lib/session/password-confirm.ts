@@ -1,5 +1,5 @@
-// Asks for the password of the open wallet once more, before anything that moves funds or loosens a
-// protection. The main process checks it too and then opens the short grant that the operation needs.
+// Asks for the open wallet's password again before anything that moves funds or weakens a protection. The main
+// process checks it too, and then authorizes the operation for a short time.
 import { readConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 
@@ -10,7 +10,7 @@ export interface PasswordPromptOptions {
   getWalletFile?: () => string;
   /** Asks even when payments need no confirmation. */
   force?: boolean;
-  /** In place of the dialog's own, for this one prompt. */
+  /** Replace the dialog's own texts for this prompt. */
   title?: string;
   hint?: string;
 }
@@ -26,10 +26,10 @@ const NOT_AUTHORIZED =
 const STILL_STARTING =
   "The wallet is still starting and can't check your password yet. Try again when it has finished loading.";
 
-/** Until the answer is handed back, which is a moment after the dialog has closed. */
+/** True until the answer is returned, which is a moment after the dialog has closed. */
 let isWaiting = false;
 
-/** Never fails. A locked page gets "no" without a dialog. */
+/** Never throws. A locked page gets "no" without a dialog. */
 export async function askPassword(options: PasswordPromptOptions): Promise<PasswordAnswer> {
   const { getPassword, force = false } = options;
   const expected = getPassword();
@@ -51,14 +51,14 @@ export async function askPassword(options: PasswordPromptOptions): Promise<Passw
   }
 }
 
-/** For a condition. Who must say why nothing happened calls `askPassword`. */
+/** For callers that only need a condition. To explain why nothing happened, use `askPassword`. */
 export async function confirmWithPassword(options: PasswordPromptOptions): Promise<boolean> {
   return (await askPassword(options)) === "yes";
 }
 
 /**
- * Opens the grant, or returns what to tell the user. The main process alone knows every password that counts: a
- * wallet's group has one, too.
+ * Authorizes the operation, or returns the message for the user. Only the main process knows every valid
+ * password, since the one of the wallet's group counts too.
  */
 export async function authorize(password: string, walletFile: string): Promise<string> {
   try {
@@ -72,7 +72,7 @@ export async function authorize(password: string, walletFile: string): Promise<s
   }
 }
 
-/** Answers when the dialog has closed, in whatever way. */
+/** Resolves once the dialog has closed, however that happened. */
 function prompt(
   dialog: HTMLDialogElement,
   field: HTMLInputElement,
@@ -100,7 +100,7 @@ function prompt(
     if (isChecking) return;
     setChecking(true);
     const problem = await authorize(field.value, getWalletFile?.() ?? "");
-    // Another prompt may have the dialog by now.
+    // Another prompt may be using the dialog by now.
     if (signal.aborted || !dialog.open) {
       if (!problem) zano.sessionClearAuthorization().catch(() => {});
       return;
@@ -125,7 +125,7 @@ function prompt(
       "keydown",
       (event) => {
         if (event.key !== "Enter") return;
-        // It would press the form's first button, which is Cancel.
+        // Enter would press the form's first button, which is Cancel.
         event.preventDefault();
         void confirm();
       },

@@ -1,7 +1,7 @@
 import { Dialog } from "../ui/dialog.js";
 import { SecretField } from "../ui/fields.js";
 
-/** Asks for the password of the open wallet once more. */
+/** Asks for the open wallet's password again. */
 export function PasswordDialog() {
   return (
     <Dialog

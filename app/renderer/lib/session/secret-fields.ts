@@ -1,5 +1,5 @@
-// Empties the fields that hold seeds and passwords as soon as their view has left the screen: nobody is
-// asked for a password on the way back to these forms.
+// Clears fields with seeds and passwords as soon as their view is left, since nothing asks for a
+// password on the way back to these forms.
 
 /** An element, or the id of one that the page may not have. */
 export type SecretField = string | Element;
@@ -25,7 +25,7 @@ export function createSecretForms(byView: Readonly<Record<string, readonly Secre
   addEventListener("pagehide", clearAll);
 
   return {
-    /** For a field that the page has built later. */
+    /** For a field that the page creates later. */
     add(view: string, field: SecretField | null): void {
       if (field) forms.set(view, [...(forms.get(view) ?? []), field]);
     },

@@ -1,4 +1,4 @@
 import { createListeners } from "../listeners.js";
 
-/** Told whenever a wallet session of the page begins or ends; each chain page keeps one list. */
+/** Called whenever one of the page's wallet sessions begins or ends; each network's page has one list. */
 export const createSessionListeners = () => createListeners<[]>("session");

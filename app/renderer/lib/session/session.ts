@@ -1,4 +1,4 @@
-// The password of the wallet that a page has open, and what waits for its end.
+// The password of the wallet that a page has open, and the listeners for the end of its session.
 import { createLogger } from "../logger.js";
 import { createSessionListeners } from "./session-listeners.js";
 
@@ -17,12 +17,12 @@ export function createSession(state: WalletHolder) {
 
   listeners.add(() => changes++);
 
-  /** The wallet counts as unlocked exactly while this is a non-empty text. */
+  /** The wallet counts as unlocked exactly while this is a non-empty string. */
   function getSessionPassword(): string | null {
     return sessionPassword;
   }
 
-  /** Tells the session's listeners, even when nothing changes. */
+  /** Calls the session's listeners, even if nothing changes. */
   function setSessionPassword(password: string | null = null): void {
     sessionPassword = password;
     log.debug(password === null ? "session password cleared" : "session password set");
@@ -30,8 +30,8 @@ export function createSession(state: WalletHolder) {
   }
 
   /**
-   * Notes the wallet and its session. The function that it answers tells whether both are still the same:
-   * an answer that comes later belongs to nobody.
+   * Remembers the current wallet and session. The returned function says whether both are still the same;
+   * if not, a late answer must be dropped.
    */
   function currentSession(): () => boolean {
     const { currentWalletFile } = state;
@@ -39,7 +39,7 @@ export function createSession(state: WalletHolder) {
     return () => state.currentWalletFile === currentWalletFile && changes === changesBefore;
   }
 
-  /** For whatever asks for the open wallet's password once more. */
+  /** For anything that asks for the open wallet's password again. */
   const currentWallet = {
     getPassword: getSessionPassword,
     getWalletFile: () => state.currentWalletFile,
@@ -52,9 +52,9 @@ export function createSession(state: WalletHolder) {
     currentSession,
     isUnlocked: () => Boolean(sessionPassword),
     isWalletOpen: () => Boolean(sessionPassword && state.currentWalletFile),
-    /** The listener drops what belongs to one session, before the next one can see it. */
+    /** Adds a listener that clears what belongs to one session before the next one can see it. */
     onSessionChange: listeners.add,
-    /** The page lets go of the wallet it showed, which may leave the password in place. */
+    /** Called when the page leaves its wallet, which may leave the password in place. */
     walletLeft: listeners.tell,
   };
 }

@@ -1,10 +1,13 @@
-// How the unlock prompt comes to a password, typed or kept by the main process, and one attempt at a time to
-// open the wallet with it.
+// Unlocks the wallet of the unlock prompt, with a typed password or one that the main process keeps. Only one
+// attempt runs at a time.
 import type { Chain } from "../../../contract/networks.js";
 import { tryGroupMasterPassword } from "../groups/master-password.js";
 import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
 
-/** "stopped": something else than the password kept the wallet closed. "ended": nobody waits for it any more. */
+/**
+ * "stopped": something other than the password kept the wallet from opening. "ended": the attempt was cancelled,
+ * or never started because another was running.
+ */
 export type UnlockOutcome = "opened" | "refused" | "stopped" | "ended";
 
 export interface UnlockAttemptsOptions {
@@ -16,8 +19,8 @@ export interface UnlockAttemptsOptions {
 
 export interface UnlockWay extends Omit<UnlockActions, "unlock"> {
   /**
-   * The signal is aborted as soon as the attempt is over: from then on it must change nothing, and its failure
-   * is nobody's.
+   * The signal is aborted as soon as the attempt is over. From then on it must change nothing, and its errors
+   * are ignored.
    */
   openWallet: (password: string, signal: AbortSignal) => Promise<UnlockOutcome>;
   tellFailure: (error: unknown) => UnlockOutcome;
@@ -27,7 +30,7 @@ export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>;
 
 export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAttemptsOptions) {
   let attempt: AbortController | null = null;
-  /** A lock also ends the wait for a password that is kept. */
+  /** Counted separately, since a lock also ends the wait for a kept password. */
   let endings = 0;
   let way: UnlockWay;
 
@@ -39,11 +42,11 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
   async function submit(typed: string): Promise<void> {
     if (typed) return void (await attemptUnlock(typed, "Verifying password…"));
     if (await unlockSilently()) return;
-    // What has been typed meanwhile waits for an Ok of its own.
+    // A password that was typed in the meantime needs an Ok of its own.
     if (overlay.isWaiting()) overlay.refusePassword("Password required.");
   }
 
-  /** Called whenever the prompt comes up for a wallet. Answers false when no password is kept for it. */
+  /** Called whenever the prompt is shown for a wallet. Returns false if no password is kept for it. */
   async function unlockSilently(progress = "Unlocking automatically…"): Promise<boolean> {
     const wallet = { chain, walletFile: getWalletFile() };
     const endingsBefore = endings;
@@ -51,7 +54,7 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     const isSame = getWalletFile() === wallet.walletFile && endings === endingsBefore;
     if (!kept?.ok || !isSame || !overlay.isWaiting()) return false;
     if ((await attemptUnlock(kept.password, progress)) === "refused") {
-      // It would be tried again each time, and the user never typed it.
+      // It would be tried again each time. The user never typed it, so there is no error message.
       zano.sessionEvict(wallet).catch(() => {});
       overlay.showMessage("");
     }
@@ -68,7 +71,7 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
       const wallet = { chain, walletFile: getWalletFile(), password };
       const own = await tryGroupMasterPassword(wallet);
       signal.throwIfAborted();
-      // From now on it is kept: for a second attempt Ok is enough.
+      // The main process keeps the wallet's own password now, so a second attempt needs only Ok.
       if (own) overlay.clearPassword();
       return await way.openWallet(own ?? password, signal);
     } catch (error) {
@@ -78,7 +81,7 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     }
   }
 
-  /** Called by everything that takes the wallet away from the attempt under way. */
+  /** Called by everything that takes the wallet away from the running attempt. */
   function endUnlock(): void {
     endings += 1;
     if (!attempt) return;

@@ -1,5 +1,5 @@
-// Tells the owner, where the password is typed, which settings lower the protection of the wallet:
-// somebody else may have changed them.
+// Shows in the unlock prompt which settings lower the wallet's protection, since someone else may
+// have changed them.
 import type { Chain } from "../../../contract/networks.js";
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration } from "../page/configuration.js";
@@ -25,7 +25,7 @@ export function unlockNotesFor(config: ProtectionSettings | null, chain: Chain):
   return notes;
 }
 
-/** Called wherever the unlock prompt is shown. Never fails: without an answer there are no notes. */
+/** Called whenever the unlock prompt is shown. Never throws: if the settings can't be read, there are no notes. */
 export async function showUnlockNotes({ chain }: { chain: Chain }): Promise<void> {
   const container = $("unlockNotes");
   const showing = ++showings;

@@ -1,4 +1,4 @@
-// What the unlock prompt shows, and which of its controls can be used.
+// What the unlock prompt shows, and which of its controls are enabled.
 import type { Chain } from "../../../contract/networks.js";
 import { keepFocusInSight } from "../page/views.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
@@ -9,16 +9,16 @@ import { unlockPromptIds } from "./unlock-prompt.js";
 
 export interface UnlockOverlayOptions {
   chain: Chain;
-  /** Of the wallet that the page is on. */
+  /** The name of the wallet that the prompt is for. */
   getWalletName: () => string;
-  /** Puts back what only this page's prompt has, each time the prompt comes or goes. */
+  /** Resets the parts that only this page's prompt has, each time it is shown or hidden. */
   resetOwnParts?: () => void;
 }
 
 export interface UnlockActions {
   /** Ok, and Enter in the password field. */
   unlock: (password: string) => unknown;
-  /** Can be used while an attempt runs, too. */
+  /** Also possible while an attempt runs. */
   cancel: () => unknown;
   switchWallet: () => unknown;
 }
@@ -64,7 +64,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     $(ids.message).classList.toggle("error", tone === "error");
   }
 
-  /** For the user, who hasn't begun to type. */
+  /** Whether the prompt is waiting for the user, who hasn't started typing. */
   function isWaiting(): boolean {
     const isShown = !$("unlockOverlay").classList.contains("hidden");
     return isShown && !passwordField().disabled && !passwordField().value;
@@ -74,7 +74,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     passwordField().value = "";
   }
 
-  /** For a password that is no use: the next one is typed into an empty field. */
+  /** Rejects a password, and lets the user type the next one into an empty field. */
   function refusePassword(problem: string): void {
     clearPassword();
     passwordField().focus();
@@ -93,7 +93,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     }
     setText($("btnUnlock"), "Ok");
     passwordField().focus();
-    // What was refused gives way to what is typed next.
+    // The rejected password is selected, so that typing replaces it.
     passwordField().select();
   }
 

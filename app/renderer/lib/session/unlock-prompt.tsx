@@ -6,7 +6,7 @@ import { Icon } from "../ui/icon.js";
 import { SLEEP_NOTICE } from "../wallet-program/sleep-notice.js";
 import { MissingProgram } from "./missing-program.js";
 
-/** Of the prompt's elements that aren't called the same on every page. */
+/** The ids of the prompt's elements that differ between the pages. */
 export function unlockPromptIds(chain: Chain) {
   if (chain === "zano") {
     return { walletName: "unlockWalletName", message: "unlockHint", cancel: "btnUnlockCancel" };
@@ -14,7 +14,7 @@ export function unlockPromptIds(chain: Chain) {
   return { walletName: "unlockWalletLabel", message: "unlockLog", cancel: "btnCancelUnlock" };
 }
 
-/** Lies over the whole page while its wallet is locked. */
+/** Covers the whole page while its wallet is locked. */
 export function UnlockPrompt({ chain }: { chain: Chain }) {
   const isZano = chain === "zano";
   const ids = unlockPromptIds(chain);
@@ -94,7 +94,7 @@ function Heading({ chain }: { chain: Chain }) {
   );
 }
 
-/** Only the wallets with a program of their own choose a node: Zano offers it, and the rest of Settings, after a failure. */
+/** Only wallets with their own program choose a node. Zano offers that, and all Settings, after a failure. */
 function ChangeNode({ chain }: { chain: Chain }) {
   if (chain === "zano") {
     return (

@@ -1,11 +1,11 @@
-// What a page does at once when it leaves a wallet, before any answer of the main process. The page itself
-// ends the wallet's session there.
+// What a page does immediately when it leaves a wallet, without waiting for the main process. Ending the
+// wallet's session there is up to the page.
 import { vaultClear } from "./kept-passwords.js";
 
 export interface WalletLockOptions {
   endUnlock: () => void;
   setSessionPassword: () => void;
-  /** Ends what still goes on for the wallet, and takes away all that the page shows of it. */
+  /** Stops whatever is still running for the wallet, and removes everything that the page shows of it. */
   clearPage: () => void;
   secretForms: { clearAll: () => void };
   showUnlockOverlay: () => void;
@@ -13,20 +13,20 @@ export interface WalletLockOptions {
 }
 
 export function createWalletLock(options: WalletLockOptions) {
-  /** For every way out of a wallet. */
+  /** Called on every way out of a wallet. */
   function leaveWallet(): void {
     options.endUnlock();
     options.setSessionPassword();
     options.clearPage();
   }
 
-  /** For every lock: the page lies behind its password. */
+  /** Called for every lock: the unlock prompt then covers the page. */
   function lockPage(): void {
     lock();
     options.showUnlockOverlay();
   }
 
-  /** For a dialog that goes on without the wallet: the prompt would close it. */
+  /** For a dialog that stays open without the wallet, since the unlock prompt would close it. */
   function lockToWelcome(): void {
     lock();
     options.showWelcome();
@@ -34,7 +34,7 @@ export function createWalletLock(options: WalletLockOptions) {
 
   function lock(): void {
     leaveWallet();
-    // It locks an open wallet group, too, and must come before anything that the user does next.
+    // This also locks an open wallet group, and must come before anything that the user does next.
     vaultClear();
     options.secretForms.clearAll();
   }

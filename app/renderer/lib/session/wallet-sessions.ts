@@ -1,5 +1,5 @@
-// The sessions of a page's wallets. The open wallet stays the page's own until somebody has typed the password
-// of another one.
+// The sessions of a page's wallets. The open wallet stays the page's own until the user has entered the
+// password of another one.
 import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { isSameWalletFile } from "../page/same-wallet-file.js";
@@ -26,27 +26,27 @@ export interface WalletSessionsOptions {
   session: Pick<Session, "setSessionPassword" | "currentSession" | "isUnlocked" | "isWalletOpen">;
   /** The page's bridge object. */
   engine: {
-    /** Answers the path under which the main process knows the wallet. */
+    /** Returns the path by which the main process knows the wallet. */
     openWallet: (wallet: LockedWallet) => Promise<{ walletFile: string }>;
     closeWallet: () => Promise<unknown>;
   };
   secretForms: { clearAll: () => void };
   setConnectionPhase: (phase: "connecting" | "locked") => void;
-  /** Asks for all that the page shows of its wallet. */
+  /** Reloads everything that the page shows of its wallet. */
   renderWallet: () => Promise<void>;
   showWallet: () => void;
   showWelcome: () => void;
-  /** Asks before the open wallet gives way to another one, and tells what is in the way. */
+  /** Asks before another wallet replaces the open one, and tells the user if that isn't possible. */
   mayChangeWallet: () => Promise<boolean>;
-  /** Binds what only this page's prompt has. `unlockSilently` tries a password that is kept once more. */
+  /** Sets up the parts that only this page's prompt has. `unlockSilently` tries a kept password again. */
   initOwnParts?: (unlockSilently: UnlockAttempts["unlockSilently"]) => void;
-  /** Puts it back each time the prompt comes or goes. */
+  /** Resets these parts each time the prompt is shown or hidden. */
   resetOwnParts?: () => void;
-  /** What can be made ready while the password is typed. It may close a wallet, so none is open. */
+  /** Prepares the unlock while the user types. Called only if no wallet is open, since it may close one. */
   prepareUnlock?: () => void;
   /** Called once the wallet shows, however it was unlocked. */
   afterUnlock?: () => void;
-  /** Answers what keeps any wallet from opening, or "". Until then the open one stays so. */
+  /** Returns what keeps any wallet from opening, or "". Until it has returned, the open wallet stays open. */
   findObstacle?: (signal: AbortSignal) => Promise<string>;
 }
 
@@ -54,7 +54,7 @@ export type WalletSessions = ReturnType<typeof createWalletSessions>;
 
 export function createWalletSessions(options: WalletSessionsOptions) {
   const { chain, state, session, engine, showWallet, showWelcome } = options;
-  /** The wallet that the prompt is for, when that isn't the page's own. */
+  /** The wallet that the prompt is for, if that isn't the page's own. */
   let promptedFile = "";
   let openings = 0;
 
@@ -75,9 +75,9 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     endUnlock,
     setSessionPassword: session.setSessionPassword,
     clearPage() {
-      // The prompt stays with the wallet that it is for.
+      // The prompt keeps the wallet that it is for.
       state.currentWalletFile = getPromptedFile();
-      // A lock asks for the password again on every network.
+      // After a lock, every network asks for the password again.
       zano.sessionForget().catch(() => {});
       closeWallet();
     },
@@ -90,15 +90,15 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     return promptedFile || state.currentWalletFile;
   }
 
-  /** Nobody waits for it: the screen changes first, and the main process keeps the order of the requests. */
+  /** Not awaited: the screen changes first, and the main process handles the requests in order. */
   function closeWallet(): void {
     options.setConnectionPhase("locked");
     engine.closeWallet().catch(() => {});
   }
 
   /**
-   * Begins the session of a wallet, and ends that of any other. Fails with what to tell the user, and also when
-   * the user has left the wallet meanwhile. `open` is for a wallet that is yet to be made.
+   * Starts a wallet's session and ends any other. Throws with the message for the user, also if they have left
+   * the wallet in the meantime. `open` is for a wallet that has yet to be created.
    */
   async function openWallet(wallet: LockedWallet, open = engine.openWallet): Promise<void> {
     const opening = ++openings;
@@ -113,11 +113,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
         session.setSessionPassword(wallet.password);
         return vaultCache(chain, walletFile, wallet.password);
       }
-      // It had not begun to open when it was closed.
+      // The wallet hadn't started to open when it was closed, so it has to be closed again.
       if (opening === openings) closeWallet();
       throw new Error("The wallet was closed while it was opening — please unlock it again");
     } catch (error) {
-      // The wallet that was open before may still be.
+      // The previous wallet may still be open.
       if (isCurrent()) closeWallet();
       throw error;
     }
@@ -156,7 +156,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     overlay.hideUnlockOverlay();
   }
 
-  /** Shows the wallet's prompt. Its Cancel leads back to a wallet that is open. */
+  /** Shows the wallet's prompt. Its Cancel returns to the open wallet, if there is one. */
   function promptForWallet(walletFile: string): void {
     promptedFile = walletFile;
     if (!session.isUnlocked()) state.currentWalletFile = walletFile;
@@ -166,7 +166,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     void unlockSilently();
   }
 
-  /** A wallet picked from the user's wallets. */
+  /** Opens a wallet that the user has picked from a list. */
   async function openWalletFromLauncher(walletFile: string): Promise<void> {
     const isOpen = session.isUnlocked() && isSameWalletFile(walletFile, state.currentWalletFile);
     if (isOpen) return showWallet();
@@ -177,7 +177,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   function cancel(): void {
     if (isUnlockInProgress()) {
       endUnlock();
-      // Until the attempt has begun to open its wallet, the one behind the prompt is still open.
+      // Until the attempt has started to open its wallet, the one behind the prompt is still open.
       if (!session.isUnlocked()) {
         session.setSessionPassword();
         closeWallet();

@@ -1,5 +1,5 @@
-// What the forms for a new and for a restored wallet have in common on every page. The open wallet stays
-// open until one of them is submitted.
+// What the forms for new and restored wallets share on every page. The open wallet stays open until one
+// of them is submitted.
 import type { Chain } from "../../../contract/networks.js";
 import { switchChain } from "../page/chain-switch.js";
 import { $ } from "../ui/dom.js";
@@ -15,7 +15,7 @@ export interface WalletWizardsOptions {
 interface WizardSubmit {
   buttonId: string;
   pendingLabel: string;
-  /** What must not be used meanwhile, where the page has no other way to see to that. */
+  /** Controls to disable in the meantime, if the page doesn't do that otherwise. */
   heldIds?: readonly string[];
   submit: () => Promise<unknown>;
 }
@@ -24,7 +24,7 @@ export function createWalletWizards(options: WalletWizardsOptions) {
   const { secretForms, isWalletOpen, showWallet, showWelcome } = options;
   let returnChain: Chain | "" = "";
 
-  /** For a form that another network's page has asked for: its Cancel leads back there. */
+  /** For a form that another network's page has requested: its Cancel leads back there. */
   function setWelcomeReturnChain(chain: Chain | ""): void {
     returnChain = chain;
   }
@@ -54,7 +54,7 @@ export function initWizardSubmit({ submit, ...controls }: WizardSubmit): void {
   });
 }
 
-/** Answers whether the pair can be used, and tells what is wrong with it. */
+/** Returns whether the passwords can be used, and reports what is wrong with them. */
 export function validatePasswords(
   password: string,
   confirmation: string,
