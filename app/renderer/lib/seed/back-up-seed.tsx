@@ -1,5 +1,5 @@
-// Shows a new wallet's words in a view of their own, which the user leaves once they are saved, or after a
-// question.
+// Shows a new wallet's words in a view of their own. The user can leave it once the words are saved, or
+// after answering a question.
 import { render, type VNode } from "preact";
 import type { MemberTarget } from "../../../contract/records/groups.js";
 import { currentChain } from "../page/current-chain.js";
@@ -17,7 +17,7 @@ interface SeedBackupPage {
   switchView: (view: "seedBackup" | "welcome") => void;
   onViewShown: (listener: (view: string) => void) => void;
   showWallet: () => void;
-  /** Asks for the open wallet's words. Throws with what to tell the user. */
+  /** Fetches the open wallet's words. Throws with the message for the user. */
   fetchSeed: (password: string) => Promise<NewSeed>;
 }
 
@@ -33,7 +33,7 @@ export function initSeedBackup(given: SeedBackupPage): void {
   addEventListener("pagehide", clear);
 }
 
-/** After an unlock: the words may have left the screen with a crash. */
+/** Called after an unlock, since a crash may have removed the words from the screen. */
 export async function askAboutUnsavedSeed(): Promise<void> {
   if (!isSeedUnsaved(openWallet())) return;
   const isCurrent = page.session.currentSession();
@@ -91,7 +91,7 @@ export function showSeedBackupForWallet(
   );
 }
 
-/** Returns whether no new words are on screen any more. The user may want to stay with them. */
+/** Returns true if no new words are on screen. If there are any, the user is asked, and may stay with them. */
 export async function leaveSeedBackup(): Promise<boolean> {
   if (!isSeedBackupShown()) return true;
   const isCurrent = page.session.currentSession();

@@ -11,13 +11,13 @@ export interface NewSeed {
 }
 
 interface SeedBackupProps extends NewSeed {
-  /** What the words are called where the user comes from. */
+  /** What the surrounding page calls the words. */
   phrase?: "seed phrase" | "recovery phrase";
-  /** The wallet's name, and what tells it from others. */
+  /** The wallet's name, and its path or network to identify it. */
   wallet: string;
-  /** Takes the place of "Continue" while `onSaved` runs. */
+  /** Replaces "Continue" while `onSaved` runs. */
   pendingLabel?: string;
-  /** Called once the user has confirmed that the words are saved. Throws with what to tell the user. */
+  /** Called once the user has confirmed that the words are saved. Throws with the message for the user. */
   onSaved: () => unknown;
   /** Leads back without a confirmation, where there is something to go back to. */
   onBack?: () => void;
@@ -25,21 +25,21 @@ interface SeedBackupProps extends NewSeed {
 
 let shown = 0;
 
-/** Words are on screen that the user may still be writing down. */
+/** Whether words are on screen that the user may still be writing down. */
 export const isSeedBackupShown = () => shown > 0;
 
-/** The browser asks before the window is closed, in its own words. */
+/** Makes the browser ask, with its own text, before the window is closed. */
 function holdWindow(event: BeforeUnloadEvent): void {
   event.preventDefault();
 }
 
-/** Stands above every `SeedBackup`. */
+/** The heading for every `SeedBackup`. */
 export const SEED_BACKUP_HEADING = {
   title: "Save your seed phrase",
   text: "Write these words down in their order and keep them where nobody else finds them. They are the only way to get your wallet back, and whoever has them has your funds.",
 };
 
-/** The view of a wallet page with a `SeedBackup` in it while a wallet is new. */
+/** A wallet page's view for the `SeedBackup` of a new wallet. */
 export function SeedBackupView() {
   const { title, text } = SEED_BACKUP_HEADING;
   return (

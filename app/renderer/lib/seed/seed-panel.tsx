@@ -1,17 +1,17 @@
-// The panel with a wallet's seed and what else only its owner may have. It holds them while it is open.
+// The panel with a wallet's seed and other secrets, which it holds only while it is open.
 import { Dialog } from "../ui/dialog.js";
 import { $, copyText, find, setText } from "../ui/dom.js";
 import { renderSeedWordsInto } from "./seed-words.js";
 
-/** One section of the panel. That of the key "seed" shows numbered words. */
+/** One section of the panel. The one with the key "seed" shows numbered words. */
 export interface Secret<Key extends string = string> {
   key: Key;
   label: string;
-  /** Of the element that shows it. */
+  /** The id of the element that shows it. */
   id: string;
   /** What it is good for, and who may see it. */
   hint?: string;
-  /** Only to be read. */
+  /** The value can be read, but not copied. */
   hasNoCopy?: boolean;
 }
 
@@ -19,9 +19,9 @@ type Values<Key extends string> = Partial<Record<Key, string>>;
 
 export interface RevealedSecrets<Key extends string> {
   values: Values<Key>;
-  /** What takes longer. Each is asked for when the one before has come, and only while the panel is open. */
+  /** Fetch the slower values, one after the other, and only while the panel is open. */
   later?: (() => Promise<Values<Key>>)[];
-  /** Why something is missing. */
+  /** Why a value is missing. */
   problem?: string;
   /** The seed opens the wallet only together with a passphrase. */
   passphraseProtected?: boolean;
@@ -34,7 +34,7 @@ export const PASSPHRASE_NOTE =
 interface SeedPanelProps {
   title: string;
   secrets: readonly Secret[];
-  /** Wallets of this network can have a passphrase beside their seed. */
+  /** Wallets of this network can have a passphrase in addition to their seed. */
   canHavePassphrase?: boolean;
 }
 
@@ -81,10 +81,10 @@ export function createSeedPanel<Key extends string>(
   secrets: readonly Pick<Secret<Key>, "key" | "id">[],
 ) {
   const dialog = $<HTMLDialogElement>("seedKeysDialog");
-  /** Empty while the panel is closed, and another record for each opening. */
+  /** Empty while the panel is closed. Each opening gets a new object, by which late answers are recognised. */
   let held: Values<Key> = {};
 
-  /** `placeholder` stands where a value is still to come. */
+  /** `placeholder` is shown for values that haven't arrived yet. */
   function paint(values: Values<Key>, placeholder = ""): void {
     for (const { key, id } of secrets) {
       const value = values[key];
@@ -129,7 +129,7 @@ export function createSeedPanel<Key extends string>(
   }
 
   dialog.addEventListener("close", () => {
-    // The event may come after the next opening.
+    // The event may arrive after the next opening.
     if (!dialog.open) empty();
   });
   dialog.addEventListener("click", ({ target }) => {
@@ -145,7 +145,7 @@ export function createSeedPanel<Key extends string>(
       showProblem(problem ?? "");
       find("skPassphraseNote")?.toggleAttribute("hidden", !passphraseProtected);
       dialog.showModal();
-      // Enter, pressed once more after the step before, must not copy the phrase.
+      // If the user presses Enter once more after the previous step, that must not copy the phrase.
       dialog.focus();
       void addLater(later);
     },

@@ -1,4 +1,4 @@
-// Shows the secrets of the open wallet to whoever has just typed its password, and to nobody after them.
+// Shows the open wallet's secrets after its password has been typed again, and hides them when the session ends.
 import type { createSession } from "../session/session.js";
 import { createSeedPanel, type RevealedSecrets, type Secret } from "./seed-panel.js";
 import { createSeedWarning, type SeedWarningOptions } from "./seed-warning.js";
@@ -6,9 +6,9 @@ import { createSeedWarning, type SeedWarningOptions } from "./seed-warning.js";
 type Session = Pick<ReturnType<typeof createSession>, "currentSession" | "onSessionChange">;
 
 export interface SeedRevealOptions<Key extends string> extends Session, SeedWarningOptions {
-  /** As the page's panel lists them. */
+  /** The secrets that the page's panel lists. */
   secrets: readonly Pick<Secret<Key>, "key" | "id">[];
-  /** Asks the main process for them. Fails with what to tell the user. */
+  /** Fetches them from the main process. Throws with the message for the user. */
   fetchSecrets: (password: string) => Promise<RevealedSecrets<NoInfer<Key>>>;
 }
 

@@ -1,4 +1,4 @@
-// The warning before a wallet's secrets are shown. It lets only those pass who know the wallet's password.
+// The warning before a wallet's secrets are shown, which asks for the wallet's password.
 import { createLogger } from "../logger.js";
 import { authorize } from "../session/password-confirm.js";
 import { Dialog } from "../ui/dialog.js";
@@ -9,9 +9,9 @@ import { runSingleFlight } from "../ui/single-flight.js";
 
 interface SeedWarningProps {
   text: string;
-  /** Of the button that shows the secrets. */
+  /** The label of the button that shows the secrets. */
   confirmLabel: string;
-  /** What takes its time before they show. */
+  /** Shown while the secrets are being fetched. */
   progress: string;
 }
 
@@ -20,11 +20,11 @@ export interface SeedWarningOptions {
   getSessionPassword: () => string | null;
   getWalletFile: () => string;
   /**
-   * The request for the secrets carries the wallet's password. Typed correctly, it needs no other check, which
-   * a wallet program that has crashed couldn't pass.
+   * The request for the secrets contains the wallet's password. If that is typed correctly, the main process
+   * needn't check it first, which would fail after a crash of the wallet program.
    */
   isPasswordSent?: boolean;
-  /** Takes the place of the button's label while the secrets are on their way. */
+  /** Replaces the button's label while the secrets are being fetched. */
   pendingLabel?: string;
 }
 
@@ -61,8 +61,8 @@ export function SeedWarning({ text, confirmLabel, progress }: SeedWarningProps) 
 }
 
 /**
- * `showSecrets` is called once the password has proved right. `isAwaited` tells it whether the user still
- * waits for them, and what it fails with is told to the user.
+ * `showSecrets` is called once the password has been accepted. `isAwaited` says whether the user is still
+ * waiting, and an error that it throws is shown to the user.
  */
 export function createSeedWarning(
   { getSessionPassword, getWalletFile, isPasswordSent = false, pendingLabel }: SeedWarningOptions,
@@ -72,7 +72,7 @@ export function createSeedWarning(
   const field = $<HTMLInputElement>("seedConfirmPassword");
   const button = $<HTMLButtonElement>("btnConfirmViewSeed");
   const progress = $("seedLoadingRow");
-  /** Secrets are fetched for one opening of the dialog. */
+  /** Counts the dialog's openings. Secrets fetched for one of them must not show up in the next. */
   let openings = 0;
   let isBusy = false;
 
@@ -152,12 +152,12 @@ export function createSeedWarning(
   });
   field.addEventListener("keydown", (event) => {
     if (event.key !== "Enter") return;
-    // It would press the form's first button, which is Cancel.
+    // Enter would press the form's first button, which is Cancel.
     event.preventDefault();
     button.click();
   });
   dialog.addEventListener("close", () => {
-    // The event may come after the next opening.
+    // The event may arrive after the next opening.
     if (!dialog.open) empty();
   });
   return { close };

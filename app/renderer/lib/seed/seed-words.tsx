@@ -1,4 +1,4 @@
-// The words of a seed, numbered for whoever writes them down.
+// The words of a seed, numbered for writing them down.
 import { render } from "preact";
 
 /** To be rendered into an `ol` of the class `seedWords`. */
@@ -15,7 +15,8 @@ export function SeedWords({ words }: { words: string[] }) {
 }
 
 export function renderSeedWordsInto(element: HTMLElement, words: string[]): void {
-  // Rendered apart: what it is rendered into remembers the words, also after it was emptied.
+  // Rendered into a separate list, since Preact keeps the words on the element that it renders
+  // into, even after that was emptied.
   const list = document.createElement("ol");
   render(<SeedWords words={words} />, list);
   element.replaceChildren(...list.childNodes);

@@ -1,5 +1,5 @@
-// Remembers the new wallets whose words the user has neither saved nor left on purpose: a crash, or a window that
-// was closed, must not be the end of them.
+// Remembers new wallets whose words the user has neither saved nor deliberately skipped, so that a crash or a
+// closed window doesn't lose them.
 import type { MemberTarget } from "../../../contract/records/groups.js";
 import { memberKey } from "../groups/group-status.js";
 import { createLogger } from "../logger.js";
@@ -12,7 +12,7 @@ export function isSeedUnsaved({ chain, walletFile }: MemberTarget): boolean {
   return wallets.read().has(memberKey(chain, walletFile));
 }
 
-/** Called as soon as a new wallet's file is there. */
+/** Called as soon as a new wallet's file exists. */
 export function noteUnsavedSeed({ chain, walletFile }: MemberTarget): Promise<void> {
   return change((entries) => entries.set(memberKey(chain, walletFile), true));
 }
@@ -22,7 +22,7 @@ export async function forgetUnsavedSeed(wallet: MemberTarget): Promise<void> {
   await change((entries) => entries.delete(memberKey(wallet.chain, wallet.walletFile)));
 }
 
-/** Never throws: the wallet is as good without its note. */
+/** Never throws, since the wallet works without this record. */
 async function change(edit: (entries: Map<string, true>) => void): Promise<void> {
   await wallets.change(edit).catch((error) => log.warn("a new wallet was not noted:", error));
 }

@@ -1,12 +1,12 @@
-// The seed of a Zano wallet, which the wallet program only prints.
+// Reads the seed of a Zano wallet, which the wallet program only prints.
 
 const SEED_WORD_RE = /^[a-z]+$/;
 const MIN_WORDS = 24;
 const MAX_WORDS = 26;
-/** Over which the wallet program may spread a seed. */
+/** The most lines over which the wallet program spreads a seed. */
 const MAX_LINES = 4;
 
-/** Throws with what to tell the user. */
+/** Throws with the message for the user. */
 export async function readZanoSeed(wallet: {
   walletFile: string;
   password: string;
@@ -18,8 +18,8 @@ export async function readZanoSeed(wallet: {
 }
 
 /**
- * The seed in what the wallet program printed, or nothing where more than one could be meant. A line
- * that holds anything but words lends none to a seed.
+ * Finds the seed in the wallet program's output. Returns nothing if there is more than one
+ * candidate. Words count only on lines that contain nothing else.
  */
 export function extractSeedWords(stdoutText: string): string[] {
   const lines = stdoutText.split("\n").map(readWords);
