@@ -1,5 +1,4 @@
-// The switch that leaves the choice of the node to the wallet. While it is on, the controls for a
-// choice by hand are held.
+// The switch that lets the wallet choose its node. While it is on, the controls for a manual choice are disabled.
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration } from "../page/configuration.js";
 import { sayInRow } from "../settings/settings-note.js";
@@ -7,12 +6,12 @@ import { SwitchRow } from "../settings/settings.js";
 import { $ } from "../ui/dom.js";
 
 interface AutoNodeOptions {
-  /** Begins what the log says of the switch: "Auto node selection". */
+  /** The start of the switch's log lines, such as "Auto node selection". */
   name: string;
   save: (isAuto: boolean) => Promise<WindowConfiguration>;
-  /** Brings everything that shows the choice in line with the configuration. */
+  /** Updates everything that shows the choice. */
   show: (config: WindowConfiguration) => void;
-  /** The choice is the wallet's from now on. */
+  /** Called once the choice is up to the wallet. */
   onTurnedOn: () => unknown;
   tell: (line: string) => void;
 }
@@ -21,7 +20,7 @@ export function AutoNodeRow(row: { title: string; text: string }) {
   return <SwitchRow id="autoNodeToggle" noteId="autoNodeMessage" {...row} />;
 }
 
-/** `manualControls` are the ids of the controls for a choice by hand. */
+/** `manualControls` are the ids of the controls for a manual choice. */
 export function showAutoNode(isAuto: boolean, manualControls: readonly string[]): void {
   $<HTMLInputElement>("autoNodeToggle").checked = isAuto;
   for (const id of manualControls) {
@@ -49,7 +48,7 @@ async function switchAutoNode(options: AutoNodeOptions): Promise<void> {
     const problem = `${name}: ${(error as Error).message}`;
     tell(problem);
     sayInRow("autoNodeMessage", problem, { problem: true });
-    // What was saved before the failure is in force.
+    // The change may have been saved before the failure, so the controls show the saved setting.
     const config = await readConfiguration().catch(() => null);
     if (config) show(config);
   } finally {

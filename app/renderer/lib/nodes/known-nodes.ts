@@ -1,9 +1,13 @@
-// The nodes that a wallet offers: how each answers, and which of them to use.
+// The nodes that a wallet offers: tests them, and picks the one to use.
+import type { NodeFlag } from "./node-flags.js";
 
 const PICK_DEADLINE_MS = 2000;
 /** A node that is further behind than this hasn't caught up. */
 const HEIGHT_TOLERANCE_BLOCKS = 3;
-/** A node that lacks more of what the wallet has read is on another chain, or has only begun. */
+/**
+ * A node that lacks more blocks than this of what the wallet has read is on another chain, or has just
+ * started to sync.
+ */
 const SHORT_CHAIN_BLOCKS = 100;
 
 export interface KnownNode {
@@ -21,7 +25,7 @@ export interface NodeAnswer {
   height?: number;
   /** The node follows a chain that its network has left. */
   outdated?: boolean;
-  /** Where it isn't the time that the question took. */
+  /** Set if the latency isn't simply the duration of the request. */
   latencyMs?: number;
 }
 
@@ -33,7 +37,7 @@ interface KnownNodesOptions {
   ask: (address: string) => Promise<NodeAnswer>;
   /** How far the wallet has read the chain, or 0. */
   getReadHeight?: () => number;
-  /** How long the pick still waits for others after the first answer. By default to its deadline. */
+  /** How long the pick still waits for other nodes after the first answer; by default until its deadline. */
   settleMs?: number;
 }
 
@@ -45,13 +49,13 @@ export function createKnownNodes({
   getReadHeight = () => 0,
   settleMs = PICK_DEADLINE_MS,
 }: KnownNodesOptions) {
-  /** Whether a wallet would lose on this node what it has read. */
+  /** Whether a wallet on this node would lose blocks that it has already read. */
   function isFarBehind(answer: NodeAnswer): boolean {
     const height = heightOf(answer);
     return answer.ok && height > 0 && height < getReadHeight() - SHORT_CHAIN_BLOCKS;
   }
 
-  /** Never fails: a node that can't be asked is one that is not `ok`. */
+  /** Never throws: a node that can't be reached isn't `ok`. */
   async function probeNode(address: string): Promise<NodeProbe> {
     const startedAt = performance.now();
     const answer = await ask(address).catch(() => null);
@@ -67,7 +71,7 @@ export function createKnownNodes({
         const probe = await probeNode(address);
         if (!probe.ok || isFarBehind(probe)) return;
         alive.push({ ...probe, address });
-        // The first one's time is up first.
+        // Every node sets this timer, and the first one to run out ends the wait.
         setTimeout(end, settleMs);
       });
       void Promise.all(probes).then(() => end());
@@ -80,8 +84,9 @@ export function createKnownNodes({
   }
 
   /**
-   * The next node after this one that answers, in the order of the list and round its end. One that is far
-   * behind is only for who asks the user first, and only where there is no other.
+   * Returns the next node after this one that responds, in the order of the list and wrapping around at
+   * its end. A node that is far behind is returned only if there is no other, and only to callers that ask
+   * the user first.
    */
   async function nextCompatibleNode(
     address: string,

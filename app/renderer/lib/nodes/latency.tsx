@@ -3,7 +3,7 @@ import type { NodeProbe } from "./known-nodes.js";
 const OK_BELOW_MS = 400;
 
 interface LatencyProps {
-  /** None while the node hasn't answered yet. */
+  /** Undefined until the node has responded. */
   probe?: NodeProbe;
   /** What an outdated node lacks. */
   outdatedText?: string;

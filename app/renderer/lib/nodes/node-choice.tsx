@@ -1,14 +1,13 @@
-// The card of Settings in which the user leaves the choice of the node to the wallet, picks one from its list,
-// or types an address.
+// The card in Settings where the user lets the wallet choose its node, picks one from a list, or types an address.
 import { $ } from "../ui/dom.js";
 import { SelectField, TextField } from "../ui/fields.js";
 import { AutoNodeRow } from "./auto-node.js";
 import { createNodePicker, CUSTOM_NODE, type NodePickerOptions } from "./node-picker.js";
 
 interface NodeCardProps {
-  /** The switch that leaves the choice to the wallet. */
+  /** The switch that lets the wallet choose. */
   auto: { title: string; text: string };
-  /** The list, which has the id of the picker. */
+  /** The list of nodes; its id is that of the picker. */
   list: { id: string; label: string; hint: string };
   custom: { label: string; hint: string };
 }
@@ -61,7 +60,7 @@ export function createNodeChoice(options: NodePickerOptions) {
   }
 
   return {
-    /** The ids of what the user can't use while the wallet chooses. */
+    /** The ids of the controls to disable while the wallet chooses. */
     controls: [options.id, "customNode", "btnSaveSettings"],
     /** What is typed, or else what is picked. */
     readChoice: () => getField().value.trim() || getPicked(),

@@ -1,4 +1,4 @@
-// A wallet program whose node is gone is started with another one.
+// Finds another node for a wallet program whose node is gone.
 import type { KnownNodes } from "./known-nodes.js";
 
 interface NodeFailoverOptions {
@@ -6,13 +6,13 @@ interface NodeFailoverOptions {
   readSettings: () => Promise<{ daemonAddress: string; autoSelectNode: boolean }>;
   saveNode: (daemonAddress: string) => Promise<unknown>;
   tell: (line: string) => void;
-  /** Of the running program, where that may not be the one that is set. */
+  /** The running program's node, if that may differ from the configured one. */
   getUsedNode?: () => string | undefined;
 }
 
 /**
- * Sets another node when the one that is set doesn't answer. Answers whether a program that is started
- * now gets another node than before, one that answers. Never fails.
+ * Sets another node if the configured one doesn't respond. Returns whether a program that is started
+ * now gets a different node than before, and one that responds. Never throws.
  */
 export async function replaceSilentNode(options: NodeFailoverOptions): Promise<boolean> {
   const { knownNodes, readSettings, saveNode, tell, getUsedNode } = options;
@@ -28,7 +28,7 @@ export async function replaceSilentNode(options: NodeFailoverOptions): Promise<b
     tell(`Node ${current || "(none)"} is unreachable — switching to ${other}.`);
     return true;
   } catch {
-    // The next attempt goes to the same node and may fail too.
+    // The next attempt uses the same node, and may fail too.
     return false;
   }
 }

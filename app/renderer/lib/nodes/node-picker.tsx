@@ -1,17 +1,17 @@
-// The nodes to choose from in Settings, each with how fast it answers.
+// The list of nodes in Settings, each with its latency.
 import { assetUrl } from "../page/asset-url.js";
 import { $ } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
 import type { KnownNodes, NodeProbe } from "./known-nodes.js";
 import { Latency } from "./latency.js";
 
-/** For an address that the user typed. */
+/** The choice of an address that the user typed. */
 export const CUSTOM_NODE = "custom";
 
 export interface NodePickerOptions extends Pick<KnownNodes, "nodes" | "probeNode"> {
-  /** Of the dropdown. */
+  /** The id of the dropdown. */
   id: string;
-  /** Stands before the nodes, for a choice that names none of them. */
+  /** Shown before the nodes, for a choice that isn't one of them. */
   firstOption?: DropdownOption;
   /** What an outdated node lacks. */
   outdatedText?: string;
@@ -19,10 +19,10 @@ export interface NodePickerOptions extends Pick<KnownNodes, "nodes" | "probeNode
 
 export function createNodePicker(options: NodePickerOptions) {
   const { id, nodes, probeNode, firstOption, outdatedText } = options;
-  /** By address. Each showing of Settings begins anew. */
+  /** The results by address, which start anew each time Settings are shown. */
   let probes = new Map<string, NodeProbe>();
 
-  /** Shows the address as the choice. One that isn't on the list is the user's own. */
+  /** Shows the address as the choice. One that isn't on the list counts as the user's own. */
   function showNode(address: string): void {
     const choices: DropdownOption[] = nodes.map((node) => ({
       value: node.address,
@@ -36,7 +36,7 @@ export function createNodePicker(options: NodePickerOptions) {
     showDropdown($(id), choices, isKnown ? address : CUSTOM_NODE);
   }
 
-  /** Asks every node anew, once the picker is there. */
+  /** Tests every node again. Called once the picker is on the page. */
   function probeNodes(): void {
     const own = new Map<string, NodeProbe>();
     probes = own;

@@ -3,13 +3,13 @@
 import { askYesOrNo } from "../ui/question.js";
 
 interface ShortChain {
-  /** What the user calls the node. */
+  /** The node's name as the user knows it. */
   node: string;
   nodeHeight: number;
   readHeight: number;
 }
 
-/** Answers whether the user wants the node all the same. */
+/** Returns whether the user wants the node anyway. */
 export async function confirmShortChain(chain: ShortChain): Promise<boolean> {
   const [nodeHeight, readHeight] = [chain.nodeHeight, chain.readHeight].map((height) =>
     height.toLocaleString("en-US"),
