@@ -1,11 +1,11 @@
-// Keeps an open wallet's figures fresh: nobody tells the page of an incoming payment.
+// Keeps an open wallet's balances up to date, since nothing reports an incoming payment to the page.
 import { createLogger } from "../logger.js";
 import { runSingleFlight } from "../ui/single-flight.js";
 
 const AUTO_REFRESH_MS = 15_000;
 const log = createLogger("wallet");
 
-/** `refresh` does nothing while the wallet can't be asked. After a failure the next round tries again. */
+/** `refresh` does nothing while the wallet is unavailable. After a failure the next round tries again. */
 export function startAutoRefresh(refresh: () => Promise<void>): void {
   const attempt = () =>
     refresh().catch((error: Error) => log.warn("refresh failed:", error.message));

@@ -1,6 +1,5 @@
-// The note that a wallet owes a scan of the whole chain, which outlives a restart. Until that scan has
-// ended, balances and history are only a part. The main process makes the note.
-import type { Chain } from "../../../contract/networks.js";
+// Knows which wallets still have to scan the whole chain. The main process records that, so it
+// survives a restart. Until the scan has ended, balances and history are incomplete.
 import { createLogger } from "../logger.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
@@ -26,19 +25,19 @@ export function createPendingFullScan({
   isOpenWallet,
   toleranceBlocks = Infinity,
 }: FullScanOptions) {
-  /** Spares the reports of the program, several a second, a look into the configuration each. */
+  /** Saves reading the configuration for every report of the program, of which there are several a second. */
   let isNoneOwed = false;
   let isFinishing = false;
   onSessionChange(invalidatePendingScanCache);
 
-  /** The open wallet may owe a scan from now on. */
+  /** Called when the open wallet may have a pending scan from now on. */
   function invalidatePendingScanCache(): void {
     isNoneOwed = false;
   }
 
   /**
-   * For every report of a program that says it has caught up with the chain. Answers whether that has
-   * ended an owed scan, and then everything is to be shown anew.
+   * Called whenever the program reports that it has caught up with the chain. Returns whether that
+   * ended a pending scan, in which case the page has to reload everything.
    */
   async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {
     const { walletHeight, daemonHeight } = heights;
@@ -47,7 +46,7 @@ export function createPendingFullScan({
     isFinishing = true;
     try {
       const [identity, scan] = await readOwedScan();
-      // A wallet that needs a rescan catches up too, and is as wrong as before.
+      // A wallet that needs a rescan catches up too, but stays as wrong as before.
       if (!identity || !scan?.startedAt) return false;
       isNoneOwed = true;
       await saveConfiguration({ pendingFullScan: { [identity]: null } }).catch((error: Error) =>
@@ -59,13 +58,13 @@ export function createPendingFullScan({
     }
   }
 
-  /** Whether the open wallet shows wrong balances until the user has it read the chain again. */
+  /** Whether the open wallet shows wrong balances until the user rescans it. */
   async function isRescanNeeded(): Promise<boolean> {
     const [, scan] = await readOwedScan();
     return scan?.startedAt === 0;
   }
 
-  /** Of the open wallet, behind the wallet's identity. */
+  /** Returns the open wallet's pending scan, preceded by the wallet's identity. */
   async function readOwedScan() {
     const config = await readConfiguration().catch(() => null);
     if (!config) return [];

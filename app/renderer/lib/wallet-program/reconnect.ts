@@ -1,5 +1,5 @@
-// Starts a wallet program again that an open wallet has lost. Only the page can: the main process
-// doesn't keep the password.
+// Restarts the wallet program when an open wallet has lost it. Only the page can do that, since the
+// main process doesn't keep the password.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { createLogger } from "../logger.js";
 
@@ -22,32 +22,32 @@ export interface RestartAttempt {
   reason: RestartReason;
   /** Counts the attempts since the program was last known to be well, from 1. */
   number: number;
-  /** What is wrong with the wallet program itself says nothing about the node. */
+  /** The wallet program itself is the problem, which says nothing about the node. */
   keepsNode: boolean;
 }
 
 export interface ReconnectOptions {
-  /** False while the wallet is locked, was stopped by the user, or is in the hands of an unlock. */
+  /** False while the wallet is locked, being unlocked, or stopped by the user. */
   mayRestart: () => boolean;
   currentSession: () => () => boolean;
   readState: () => Promise<ProgramReport>;
   /**
-   * Sets another node if the one that is set doesn't answer. Answers whether the program would now be
-   * started with another node than before, one that answers. Never fails.
+   * Sets another node if the configured one doesn't respond. Returns whether the program would now
+   * start with a different node than before, and one that responds. Never throws.
    */
   leaveDeadNode: () => Promise<boolean>;
-  /** False while the program does something that a stop would cut off. */
+  /** False while the program does something that a stop would interrupt. */
   mayStop?: () => boolean;
   announce?: (attempt: RestartAttempt) => void;
-  /** Not noted as the page's own stop, which would keep the program down. */
+  /** Must not be recorded as the page's own stop, which would keep the program down. */
   stop: () => Promise<unknown>;
-  /** Opens the wallet and shows it. Answers false when the wallet is left without its program. */
+  /** Opens the wallet and shows it. Returns false if the wallet is left without its program. */
   start: () => Promise<boolean>;
-  /** Whether a restart by the user makes the next attempts come later. */
+  /** Whether a restart by the user delays the next attempts. */
   countsManual?: boolean;
 }
 
-/** Before the next attempt; the last one repeats for ever. */
+/** The delays before successive attempts; the last one repeats. */
 const RECONNECT_BACKOFF_MS = [2000, 5000, 15_000, 30_000, 60_000];
 const LINK_DOWN_RESTART_MS = 90_000;
 const FAILOVER_AFTER_ATTEMPTS = 2;
@@ -59,7 +59,7 @@ const log = createLogger("reconnect");
 export const isStuck = ({ syncStalled, walletUnresponsive }: ProgramReport) =>
   Boolean(syncStalled || walletUnresponsive);
 
-/** Whether what the attempt was planned for is still so. */
+/** Whether the reason for the planned attempt still holds. */
 const STILL_HOLDS: Record<RestartReason, (report: ProgramReport) => boolean> = {
   stopped: ({ status }) => status === "stopped",
   linkdown: hasLostNode,
@@ -75,21 +75,21 @@ export function createReconnect(options: ReconnectOptions) {
   let lastAttemptAt = 0;
   let linkDownSince = 0;
 
-  /** For every report of the program. */
+  /** Called for every report of the program. */
   function noteReport(report: ProgramReport): void {
     const { status } = report;
     if (status === "stopped") return scheduleReconnect("stopped");
     if (hasLostNode(report)) return noteLinkDown(report);
-    // A restart may be planned for just that.
+    // If the program is stuck, a restart may already be planned for that.
     if (!isStuck(report)) cancelReconnectTimer();
     if (status !== "running") return;
     linkDownSince = 0;
     if (Date.now() - lastAttemptAt > HEALTHY_RESET_MS) attempts = 0;
   }
 
-  /** The program may find its node again by itself. */
+  /** Waits before a restart, since the program may find its node again by itself. */
   function noteLinkDown({ resumeStale }: ProgramReport): void {
-    // After a sleep the main process has made sure that the link is dead.
+    // After a sleep, the main process has already made sure that the connection is dead.
     linkDownSince ||= resumeStale ? -Infinity : Date.now();
     if (Date.now() - linkDownSince > LINK_DOWN_RESTART_MS) scheduleReconnect("linkdown");
   }
@@ -99,7 +99,7 @@ export function createReconnect(options: ReconnectOptions) {
     timer = undefined;
   }
 
-  /** The first reason wins while an attempt is planned or under way. */
+  /** The first reason wins while an attempt is planned or running. */
   function scheduleReconnect(reason: RestartReason): void {
     if (timer || isInFlight || !mayRestart()) return;
     const delay = RECONNECT_BACKOFF_MS[attempts] ?? RECONNECT_BACKOFF_MS.at(-1);
@@ -109,12 +109,12 @@ export function createReconnect(options: ReconnectOptions) {
     }, delay);
   }
 
-  /** For a session that begins without its program: nothing is reported then. */
+  /** For a session that begins without its program, since there is no report then. */
   function startStopped(): Promise<void> {
     return attemptReconnect("stopped");
   }
 
-  /** For the user, who doesn't want to wait. */
+  /** Restarts at once, because the user asked for it. */
   function retrySyncNow(): Promise<void> {
     cancelReconnectTimer();
     return attemptReconnect("manual");
@@ -129,7 +129,7 @@ export function createReconnect(options: ReconnectOptions) {
       const report = await options.readState().catch((): ProgramReport => ({ status: "stopped" }));
       if (!STILL_HOLDS[reason](report) || (report.status !== "stopped" && !mayStop())) return;
       if (reason === "linkdown") {
-        // A restart on the same node would only lose what the program has read and not yet stored.
+        // A restart on the same node would only lose what the program has read but not saved yet.
         linkDownSince = Date.now();
         if (!(await options.leaveDeadNode()) || !isCurrent() || !mayStop()) return;
       }
@@ -148,7 +148,7 @@ export function createReconnect(options: ReconnectOptions) {
     if (!isDone) scheduleReconnect("stopped");
   }
 
-  /** Answers false when the wallet is left without its program. */
+  /** Returns false if the wallet is left without its program. */
   async function restartProgram(
     reason: RestartReason,
     { status }: ProgramReport,
@@ -160,7 +160,7 @@ export function createReconnect(options: ReconnectOptions) {
     options.announce?.({ reason, number: attempts, keepsNode });
 
     if (!isCurrent() || !mayRestart()) return true;
-    // The start waits for the program's end.
+    // The start waits until the program has ended.
     if (status !== "stopped") await options.stop().catch(() => {});
     if (!isCurrent() || !mayRestart()) return true;
     return options.start();

@@ -1,4 +1,4 @@
-// The scan of the whole chain that the user asks for in Settings.
+// The scan of the whole chain that the user can start in Settings.
 import { confirmWithPassword } from "../session/password-confirm.js";
 import { describeCurrentSync } from "../sync/sync-details.js";
 import { Dialog } from "../ui/dialog.js";
@@ -7,7 +7,7 @@ import { $, setText } from "../ui/dom.js";
 export interface RescanRequest {
   walletFile: string;
   password: string;
-  /** Shows how the scan goes. */
+  /** Shows the scan's progress. */
   say: (progress: string) => void;
 }
 
@@ -15,7 +15,7 @@ export interface RescanDialogOptions {
   /** The password of the page's session, or null while the page is locked. */
   getPassword: () => string | null;
   getWalletFile: () => string;
-  /** Answers what went wrong, or "". The dialog stays on screen until then. */
+  /** Returns the error message, or "". The dialog stays open until then. */
   rescan: (request: RescanRequest) => Promise<string>;
 }
 

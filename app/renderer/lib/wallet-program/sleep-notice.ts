@@ -1,15 +1,15 @@
-// Tells the user of a locked wallet that its program is gone: without the password nothing can start it.
+// Tells the user that a locked wallet has lost its program, which can't be started without the password.
 import { createLogger } from "../logger.js";
 import { $ } from "../ui/dom.js";
 
-/** What the unlock prompt says of it. */
+/** The notice in the unlock prompt. */
 export const SLEEP_NOTICE =
   "Wallet backend disconnected while your computer slept — unlock to reconnect.";
 
 const log = createLogger("reconnect");
 let isNotified = false;
 
-/** The notification, with these words, comes once until the notice is cleared. */
+/** Shows the notice. The system notification with the given text is sent once, until the notice is cleared. */
 export function showSleepDisconnectNotice(notification: string): void {
   $("unlockSleepBanner").hidden = false;
   if (isNotified) return;
@@ -22,7 +22,7 @@ export function clearSleepDisconnectNotice(): void {
   hideSleepDisconnectNotice();
 }
 
-/** The program is back, but may be lost again before the user returns. */
+/** For a program that is back but may be lost again, in which case no second notification is sent. */
 export function hideSleepDisconnectNotice(): void {
   $("unlockSleepBanner").hidden = true;
 }
