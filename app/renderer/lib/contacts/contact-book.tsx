@@ -1,5 +1,5 @@
-// The contact book below the Send form, and what of it shows elsewhere: the list beside the address field,
-// and the question whether to keep a new recipient.
+// The contact book below the Send form, the contact list beside the address field, and the question
+// whether to save a new recipient.
 import { render, type ComponentChildren } from "preact";
 import { Card } from "../ui/card.js";
 import { $ } from "../ui/dom.js";
@@ -11,7 +11,7 @@ import { recipientOf } from "./contact-texts.js";
 import { askToSaveRecipient } from "./save-recipient.js";
 
 export interface ContactBookOptions extends Omit<ContactDialogOptions, "onSaved"> {
-  /** Where the page keeps that the user doesn't want to be asked about new recipients. */
+  /** The storage key for the user's wish not to be asked about new recipients. */
   neverAskKey: string;
 }
 
@@ -92,7 +92,7 @@ export function createContactBook(options: ContactBookOptions) {
     }
   }
 
-  /** After a payment. */
+  /** Called after a payment. */
   async function promptSaveRecipient(address: string, name = ""): Promise<void> {
     if (!address || store.findContactByAddress(address)) return;
     if (await askToSaveRecipient(address, options.neverAskKey)) openDialog({ name, address });

@@ -1,4 +1,4 @@
-// Adds a contact, or edits one. The dialog closes once the contact is kept.
+// The dialog that adds or edits a contact. It closes once the contact is saved.
 import type { ComponentChildren } from "preact";
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
@@ -11,11 +11,11 @@ export interface ContactDialogProps {
   /** As in "Bitcoin address". */
   addressLabel: string;
   placeholder: string;
-  /** Stands in the address field, behind its text. */
+  /** Shown in the address field, after its text. */
   addressStatus?: ComponentChildren;
 }
 
-/** Checks an address as typed, and answers it as it is to be kept. */
+/** Checks a typed address, and returns the fields to save. */
 export type CheckContactAddress = (
   text: string,
 ) => Promise<({ ok: true } & Omit<ContactFields, "name">) | { ok: false; reason: string }>;
@@ -25,13 +25,13 @@ export interface ContactDialogOptions {
   /** As in "a Bitcoin address". */
   anAddress: string;
   checkAddress: CheckContactAddress;
-  /** The dialog's fields are filled. */
+  /** Called once the dialog's fields are filled. */
   onOpen?: (draft: ContactDraft) => void;
-  /** The book has another contact now. */
+  /** Called after a contact was added or edited. */
   onSaved: () => void;
 }
 
-/** What the dialog begins with. A contact is edited, and anything else is added. */
+/** The dialog's initial content. With an id that contact is edited, and without one a new contact is added. */
 export type ContactDraft = ContactFields & { id?: string };
 
 export function ContactDialog({ addressLabel, placeholder, addressStatus }: ContactDialogProps) {
@@ -70,7 +70,7 @@ export function ContactDialog({ addressLabel, placeholder, addressStatus }: Cont
   );
 }
 
-/** Answers the function that opens the dialog. */
+/** Returns the function that opens the dialog. */
 export function createContactDialog(options: ContactDialogOptions) {
   const dialog = $<HTMLDialogElement>("contactDialog");
   const nameField = $<HTMLInputElement>("contactNameInput");
@@ -99,7 +99,7 @@ export function createContactDialog(options: ContactDialogOptions) {
     showProblem("");
     setSaving(true);
     const problem = await save(closed.signal);
-    // Another contact may have the dialog by now.
+    // The dialog may be open for another contact by now.
     if (closed.signal.aborted) return;
     setSaving(false);
     if (!problem) return dialog.close();
@@ -107,7 +107,7 @@ export function createContactDialog(options: ContactDialogOptions) {
     addressField.focus();
   }
 
-  /** Answers why the contact isn't kept, or "". */
+  /** Returns why the contact couldn't be saved, or "". */
   async function save(closed: AbortSignal): Promise<string> {
     const { store, anAddress, checkAddress, onSaved } = options;
     const { id } = draft;
@@ -138,7 +138,7 @@ export function createContactDialog(options: ContactDialogOptions) {
   for (const field of [nameField, addressField]) {
     field.addEventListener("keydown", (event) => {
       if (event.key !== "Enter" || event.isComposing) return;
-      // It would press the form's first button, which is Cancel.
+      // Enter would press the form's first button, which is Cancel.
       event.preventDefault();
       void submit();
     });

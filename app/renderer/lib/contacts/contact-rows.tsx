@@ -15,7 +15,7 @@ export interface ContactActions {
   remove: (contact: Contact) => void;
 }
 
-/** How the last action on the book went. */
+/** The result of the last action on the book. */
 export interface BookMessage {
   text: string;
   isProblem: boolean;
@@ -23,9 +23,9 @@ export interface BookMessage {
 
 interface ContactRowsProps {
   contacts: Contact[];
-  /** In place of the rows, while there are none. */
+  /** Shown instead of the rows while there are none. */
   emptyText: string;
-  /** What the user has to know of the whole book. */
+  /** What the user has to know about the whole book. */
   notice: string;
   message?: BookMessage;
   actions: ContactActions;
@@ -33,12 +33,12 @@ interface ContactRowsProps {
 
 interface ContactPickerProps {
   contacts: Contact[];
-  /** Both take what is typed to pay the contact. */
+  /** Both functions take the text that is typed to pay the contact. */
   isSelected: (recipient: string) => boolean;
   onChoose: (recipient: string) => void;
 }
 
-/** How long a second click deletes. */
+/** The time within which a second click deletes. */
 const ARMED_MS = 2600;
 const ROW_HEIGHT_PX = 64;
 

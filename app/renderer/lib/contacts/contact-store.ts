@@ -1,18 +1,18 @@
-// The contacts of one network: addresses that the user pays again, with names for them. They belong to
-// this computer and not to a wallet.
+// The contacts of one network: names for addresses that the user pays repeatedly. They belong to this
+// computer, not to a wallet.
 import type { KeptKey } from "../../../contract/kept-items.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
 const ID_BYTES = 8;
 
-/** What the user gives for a contact. */
+/** The fields that the user fills in. */
 export interface ContactFields {
   /** May be empty. */
   name: string;
-  /** May be empty where there is an alias. */
+  /** May be empty if there is an alias. */
   address: string;
-  /** Without its at sign, or "". Only where a network has aliases. */
+  /** Without the "@", or "". Only for networks that have aliases. */
   alias?: string;
 }
 
@@ -20,22 +20,22 @@ export interface Contact extends ContactFields {
   id: string;
 }
 
-/** Changes fail with a message for the user, and then nothing has changed. */
+/** Changes throw with a message for the user, and then nothing has changed. */
 export interface ContactStore {
   /** Whether two texts name the same recipient. */
   isSame: (one: string, other: string) => boolean;
   getContacts: () => Contact[];
   findContactByAddress: (address: string) => Contact | undefined;
   addContact: (fields: ContactFields) => Promise<void>;
-  /** One that was deleted meanwhile stays deleted. */
+  /** A contact that has been deleted in the meantime stays deleted. */
   editContact: (contact: Contact) => Promise<void>;
   removeContact: (id: string) => Promise<void>;
-  /** What the user has to know of the whole book, or "". */
+  /** What the user has to know about the whole book, or "". */
   describeFault: () => string;
 }
 
 interface StoredContact extends Contact {
-  /** In epoch milliseconds, as the next one. */
+  /** In epoch milliseconds, like the next field. */
   createdAt: number;
   updatedAt: number;
 }
@@ -53,7 +53,7 @@ const UNREAD_TEXT =
 const DAMAGED_TEXT =
   "Your contacts can't be read: the file that holds them is damaged. It is kept as it is until you add a contact, and a copy of it afterwards.";
 
-/** `copy` is the damaged file once a change has taken its place, or "". */
+/** `copy` is the path of the damaged file's copy once a change has replaced the file, or "". */
 export function describeDamage(isDamaged: boolean, copy: string): string {
   if (isDamaged) return DAMAGED_TEXT;
   return copy && `Your earlier contacts could not be read. Their damaged file was kept as ${copy}.`;
@@ -101,7 +101,7 @@ export function createContactStore({
     await change(edit);
   }
 
-  /** Answers once it is on the disk. */
+  /** Resolves once the change is on the disk. */
   async function change(edit: (contacts: StoredContact[]) => StoredContact[]): Promise<void> {
     try {
       await book.change((entries) => {

@@ -1,4 +1,4 @@
-// The texts that stand for a contact.
+// The texts that describe a contact.
 import type { Contact } from "./contact-store.js";
 
 const SHORTEST_CUT = 16;
@@ -13,19 +13,22 @@ export function titleOf(contact: Contact): string {
   return contact.name || shortRecipientOf(contact);
 }
 
-/** Stands below the title: whom the name means, or the address behind an alias. */
+/** The line below the title: the alias or address that a name stands for, or the address behind an alias. */
 export function explainTitle(contact: Contact): string {
   const shortAddress = shortenAddress(contact.address);
   return (!contact.name && shortAddress) || shortRecipientOf(contact);
 }
 
-/** What is typed to pay the contact. An alias is looked up anew, because its owner may move it. */
+/**
+ * The text that is typed to pay the contact. An alias is looked up each time, since its owner may
+ * point it at another address.
+ */
 export function recipientOf({ address, alias }: Pick<Contact, "address" | "alias">): string {
   return alias ? `@${alias}` : address;
 }
 
 export function initialOf({ name, address, alias }: Contact): string {
-  // Whole characters: an emoji is two units of a text.
+  // Takes a whole character, since an emoji is two units of a string.
   const [initial = "?"] = name.trim() || alias || address.replace(/^0x(?=.)/i, "");
   return initial.toUpperCase();
 }

@@ -1,4 +1,4 @@
-// Offers to keep whom the user has just paid.
+// Offers to save the recipient whom the user has just paid.
 import { setAddressTip } from "../addresses/address-tip.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 import { ask, renderDialog } from "../ui/built-dialog.js";
@@ -7,7 +7,10 @@ import { shortenAddress } from "./contact-texts.js";
 
 const ID = "saveRecipientDialog";
 
-/** Answers whether the user wants the address among the contacts. Once declined for good, nobody is asked. */
+/**
+ * Returns whether the user wants to save the address as a contact. Doesn't ask any more once the user has
+ * declined for good.
+ */
 export async function askToSaveRecipient(address: string, neverKey: string): Promise<boolean> {
   if (readItem(neverKey) === "1") return false;
   const dialog = renderDialog(<SaveRecipientDialog address={address} />, ID);
