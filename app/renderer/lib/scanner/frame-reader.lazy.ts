@@ -1,7 +1,7 @@
-// Reads QR codes from a camera's picture. A script of its own, because few visits of a page need it.
+// Reads QR codes from the camera's picture. A separate script, since few visits to a page need it.
 import { decodeQR } from "qr/decode.js";
 
-/** Answers the text of the code in the picture, or "". */
+/** Returns the text of the code in the picture, or "". */
 export type FrameReader = (video: HTMLVideoElement) => string;
 
 /** Enough for a dense code at arm's length to keep a few pixels a module. */
@@ -12,7 +12,7 @@ declare global {
 }
 globalThis.createFrameReader = createFrameReader;
 
-/** The last frame lasts as long as the reader: use one a scan. */
+/** Use one reader per scan, since it holds the last frame for as long as it exists. */
 function createFrameReader(): FrameReader {
   const canvas = document.createElement("canvas");
   const surface = canvas.getContext("2d", { willReadFrequently: true })!;

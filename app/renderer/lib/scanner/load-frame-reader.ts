@@ -1,7 +1,7 @@
 import { pageFileUrl } from "../page/asset-url.js";
 import type { FrameReader } from "./frame-reader.lazy.js";
 
-/** Fetches the decoder when it is first needed, and makes a reader for one scan. */
+/** Loads the decoder when it is first needed, and creates a reader for one scan. */
 export async function loadFrameReader(): Promise<FrameReader> {
   if (!globalThis.createFrameReader) {
     const script = document.createElement("script");

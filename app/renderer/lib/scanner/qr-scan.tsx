@@ -15,14 +15,14 @@ interface Scan {
   dialog: HTMLDialogElement;
   input: HTMLInputElement;
   getTarget: GetScanTarget;
-  /** Aborted as soon as another attempt at a camera begins, or the scan ends. */
+  /** Aborted as soon as another attempt at a camera starts, or the scan ends. */
   attempt: AbortController;
   readFrame?: FrameReader;
 }
 
 const FRAME_INTERVAL_MS = 125;
 const CAMERA_PREF_KEY = "qrScanCameraId";
-/** Linux has no switch for the camera. */
+/** Linux has no system setting for camera access. */
 const CAN_OPEN_SETTINGS = /Macintosh|Windows/.test(navigator.userAgent);
 
 const MESSAGES = {
@@ -71,11 +71,11 @@ const actions: ScannerActions = {
 interface ScanButtonProps {
   /** The field to fill, as if the user had typed. */
   getInput: () => HTMLInputElement;
-  /** Asked anew for each code: the network of a swap's field follows the form. */
+  /** Called for each code, since the network of a swap's field depends on the form. */
   getTarget: GetScanTarget;
 }
 
-/** The field takes codes that are pasted, too. */
+/** A field's scan button, which also makes the field accept pasted codes. */
 export function ScanButton({ getInput, getTarget }: ScanButtonProps) {
   const latest = useRef(getTarget);
   latest.current = getTarget;
@@ -121,7 +121,7 @@ function openScanner(input: HTMLInputElement, getTarget: GetScanTarget): void {
   const dialog = show({ ...STARTING, hint });
   const scan = { dialog, input, getTarget, attempt: new AbortController() };
   openScan = scan;
-  // Every way out leads through here.
+  // Runs however the dialog is closed.
   const end = () => {
     scan.attempt.abort();
     openScan = null;
@@ -139,7 +139,7 @@ function show(change: Partial<ScannerView>): HTMLDialogElement {
 
 async function beginCamera(scan: Scan): Promise<void> {
   const signal = beginAttempt(scan);
-  // Asked first, because a refused capture doesn't tell whether the system's own switch is off.
+  // Checked first, since a refused capture doesn't say whether the system's own setting is off.
   const access = await zano.cameraAccess().catch(() => null);
   if (signal.aborted) return;
   if (access?.ok && ["denied", "restricted"].includes(access.status)) {
@@ -150,12 +150,12 @@ async function beginCamera(scan: Scan): Promise<void> {
   if (!readFrame) return showProblem(scan, MESSAGES.failed);
   scan.readFrame = readFrame;
 
-  // Without this camera any other will do.
+  // If the remembered camera is missing, any other will do.
   const remembered = readItem(CAMERA_PREF_KEY);
   await startCamera(scan, remembered ? { ideal: remembered } : undefined);
 }
 
-/** The camera of the attempt before stops. */
+/** Starts a new attempt, which stops the previous one's camera. */
 function beginAttempt(scan: Scan): AbortSignal {
   scan.attempt.abort();
   scan.attempt = new AbortController();
@@ -190,7 +190,7 @@ async function startCamera(scan: Scan, deviceId?: ConstrainDOMStringParameters):
   });
   track.addEventListener("ended", () => showProblem(scan, MESSAGES.stopped), { signal });
   video.srcObject = stream;
-  // Without a picture there is nothing to read yet, and the next look may find one.
+  // If this fails, there is no picture to read yet, but a later frame may have one.
   await video.play().catch(() => {});
   if (signal.aborted) return;
   show({ message: "" });
@@ -215,7 +215,7 @@ function scanSoon(scan: Scan, video: HTMLVideoElement, signal: AbortSignal): voi
   }, FRAME_INTERVAL_MS);
 }
 
-/** Answers whether the code fits the field. One that doesn't is explained while scanning goes on. */
+/** Returns whether the code fits the field. If not, the reason is shown while scanning goes on. */
 function accept({ dialog, input, getTarget }: Scan, text: string): boolean {
   const refusal = fillFromCode(input, text, getTarget());
   if (refusal) {

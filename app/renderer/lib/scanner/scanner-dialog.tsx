@@ -4,11 +4,11 @@ import { Icon } from "../ui/icon.js";
 
 export interface ScannerView {
   hint: string;
-  /** In place of the picture: what the scanner waits for, or why it can't go on. */
+  /** Shown instead of the picture: what the scanner is waiting for, or why it can't go on. */
   message: string;
   canRetry: boolean;
   canOpenSettings: boolean;
-  /** Why the code before the camera doesn't fit. */
+  /** Why the code in front of the camera doesn't fit. */
   refusal: string;
   cameras: { id: string; label: string }[];
   activeCamera?: string;
@@ -25,7 +25,7 @@ interface ScannerDialogProps {
   actions: ScannerActions;
 }
 
-/** The picture itself is shown by whoever has the camera. */
+/** The scan itself puts the camera's picture into the video element. */
 export function ScannerDialog({ view, actions }: ScannerDialogProps) {
   return (
     <Dialog
