@@ -1,4 +1,4 @@
-// The one editor for the notes of all transactions.
+// The note editor that all transactions share.
 import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
@@ -45,7 +45,7 @@ export function initTxNoteDialog(onSessionChange: (listener: () => void) => void
   onSessionChange(() => $<HTMLDialogElement>("txNoteDialog").close());
 }
 
-/** Closes once the note is kept; one that can't be kept stays in its field. */
+/** The dialog closes once the note is saved. A note that can't be saved stays in its field. */
 export function openTxNoteDialog(
   txId: string,
   { getTxNote, setTxNote, describeReaders }: TxNotes,
@@ -66,7 +66,7 @@ export function openTxNoteDialog(
       () => false,
     );
     if (isKept) onSave();
-    // Another note may have the dialog by now.
+    // The dialog may be open for another note by now.
     if (closed.signal.aborted) return;
     setSaving(false);
     if (isKept) dialog.close();
@@ -90,7 +90,7 @@ function showProblem(text: string): void {
 }
 
 function setSaving(isSaving: boolean): void {
-  // A click beside it closes it too; one that only ends there, as when text is selected, doesn't count.
+  // A click outside also closes the dialog, unless it started inside, as when selecting text.
   $("txNoteDialog").setAttribute("closedby", isSaving ? "none" : "any");
   $<HTMLTextAreaElement>("txNoteInput").readOnly = isSaving;
   for (const id of ["btnTxNoteRemove", "btnTxNoteCancel", "btnTxNoteSave"]) {

@@ -8,22 +8,22 @@ import { createKeptRecord } from "../page/kept-record.js";
 export const PRIVATE_NOTE_HINT = "Private and stored only on this device — never sent on-chain.";
 
 export interface TxNotes {
-  /** Answers "" where there is none. */
+  /** Returns "" if there is none. */
   getTxNote: (txId: string) => string;
   /**
-   * An empty text removes the note. Answers once the change is on the disk; when it can't be kept, it fails
-   * and the note is as before.
+   * An empty text removes the note. Resolves once the change is on the disk. If it can't be saved, throws
+   * and leaves the note as it was.
    */
   setTxNote: (txId: string, text: string) => Promise<void>;
-  /** Says who can read a note. Without it only the user can. */
+  /** Says who can read a note. Without this function, only the user can. */
   describeReaders?: () => string;
 }
 
 export const cleanNote = (text: string) => text.trim().slice(0, MAX_NOTE_LENGTH);
 
-/** All pages share what is kept, so each has a key of its own. */
+/** All pages share one storage, so each has its own key. */
 export function createTxNotes({ storageKey }: { storageKey: KeptKey }): TxNotes {
-  /** By transaction. */
+  /** The notes by transaction id. */
   const notes = createKeptRecord<string>(storageKey);
 
   function getTxNote(txId: string): string {
