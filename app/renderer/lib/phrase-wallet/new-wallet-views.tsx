@@ -1,9 +1,9 @@
-// The forms for a wallet of a BIP39 phrase, new or restored.
+// The forms for new and restored wallets with a BIP39 phrase.
 import { NewWalletForm } from "../session/new-wallet-form.js";
 import { Choice } from "../ui/choice.js";
 import { TextField } from "../ui/fields.js";
 
-/** Each view, and what holds a secret there. The log may name a word of the phrase. */
+/** The elements that can hold a secret, by view. The log may name a word of the phrase. */
 export const NEW_WALLET_SECRETS = {
   addWallet: ["createPassword", "createPassword2", "createPassphrase"],
   restoreWallet: [
@@ -50,7 +50,7 @@ export function CreateWalletView() {
 }
 
 interface RestoreWalletViewProps {
-  /** What a restored wallet looks for. */
+  /** Says what a restored wallet searches for. */
   text?: string;
 }
 

@@ -1,5 +1,5 @@
-// Makes a wallet of a BIP39 phrase, new or restored, and opens it. The wallet that is open stays so until the
-// new one's file is there.
+// Creates or restores a wallet with a BIP39 phrase, and opens it. The open wallet stays open until the new
+// one's file exists.
 import type { Chain } from "../../../contract/networks.js";
 import {
   type MakerSteps,

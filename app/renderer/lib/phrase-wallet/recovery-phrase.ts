@@ -1,10 +1,11 @@
-// A first look at a BIP39 phrase. Whether its words are on the list and fit together, the main process says.
+// A first check of a BIP39 phrase. The main process checks whether the words are on the list and the
+// checksum is right.
 import { type Chain, nameWithArticle } from "../../../contract/networks.js";
 import { readTypedWords } from "../seed/typed-words.js";
 
 const PHRASE_LENGTHS = [12, 15, 18, 21, 24];
 
-/** Returns the phrase in lower case with single blanks. Throws with what to tell the user. */
+/** Returns the phrase in lower case with single spaces. Throws with the message for the user. */
 export function validateSeed(text: string, chain: Chain): string {
   const words = readTypedWords(text);
   if (!words.length) throw new Error("Enter your recovery phrase.");

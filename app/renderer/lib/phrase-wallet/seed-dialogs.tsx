@@ -2,14 +2,14 @@ import { SeedPanel } from "../seed/seed-panel.js";
 import { SeedWarning } from "../seed/seed-warning.js";
 
 interface SeedDialogsProps {
-  /** As "BTC". */
+  /** Such as "BTC". */
   funds: string;
   addressLabel: string;
   addressHint: string;
   derivationHint: string;
 }
 
-/** What the panel shows, in its order. */
+/** The secrets, in the panel's order. */
 export const SECRETS = [
   { key: "seed", id: "skSeedWords" },
   { key: "address", id: "skAddress" },

@@ -1,4 +1,5 @@
-// The page of a network whose wallets are BIP39 phrases that the main process opens without a program.
+// The page of a network whose wallets have BIP39 phrases, and which the main process opens without a
+// wallet program.
 import type { SeedForDisplay } from "../../../contract/records/phrase-wallet.js";
 import { setConnectionPhase } from "../page/connection-pill.js";
 import { type SessionPage, startSessionPage } from "../wallet-page/session-page.js";
@@ -20,7 +21,7 @@ interface PhraseWalletPage extends Pick<
 > {
   /** The page's bridge object. */
   engine: Engine;
-  /** For whoever restores the wallet elsewhere. Without a path it is that of a new wallet. */
+  /** Describes the derivation path for restoring the wallet elsewhere; without `path`, that of a new wallet. */
   describeDerivation: (path?: string) => string;
 }
 
