@@ -1,4 +1,4 @@
-// Names an account of the open wallet.
+// The dialog that names an account of the open wallet.
 import { Dialog } from "../ui/dialog.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
@@ -13,10 +13,10 @@ interface AccountLabelDialogProps {
 }
 
 interface AccountLabelRequest {
-  /** In place of the dialog's own. */
+  /** Replaces the dialog's own title. */
   title?: string;
   label: string;
-  /** What it fails with is told, and the label stays in its field. */
+  /** An error that it throws is shown, and the label stays in its field. */
   save: (label: string) => Promise<unknown>;
 }
 
@@ -80,7 +80,7 @@ async function submit(): Promise<void> {
   showProblem("");
   try {
     await save(getField().value);
-    // Another account may have the dialog by now.
+    // The dialog may be open for another account by now.
     if (!closed.signal.aborted) getDialog().close();
   } catch (error) {
     if (!closed.signal.aborted) showProblem((error as Error).message);

@@ -9,18 +9,18 @@ interface AccountRowProps {
   index: number;
   label: string;
   address: string;
-  /** Stands for the address, which is shown beside it. */
+  /** The shortened address; the tip shows it in full. */
   shortAddress: string;
-  /** What the account holds. */
+  /** The account's balance. */
   amount: string;
   isActive: boolean;
-  /** Says what the button beside the account does. */
+  /** The label of the rename button. */
   renameLabel: string;
   onSelect: () => void;
   onRename: () => void;
 }
 
-/** One of the accounts among which the user chooses. */
+/** One of the accounts that the user can choose from. */
 export function AccountRow(props: AccountRowProps) {
   const { index, label, address, shortAddress, amount, isActive } = props;
   const row = useRef<HTMLButtonElement>(null);
