@@ -1,4 +1,4 @@
-// Which networks the user has folded in the switcher, on whatever page.
+// The networks that the user has collapsed in the switcher. All pages share them.
 import type { Chain } from "../../../contract/networks.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 

@@ -1,4 +1,4 @@
-// The wallets of the unlocked group, on top of the switcher: one click leads from one to the next.
+// The unlocked group's wallets at the top of the switcher, for changing between them with one click.
 import { LayoutGrid } from "lucide-static";
 import { useState } from "preact/hooks";
 import { compareNames } from "../../../contract/compare-names.js";

@@ -1,4 +1,4 @@
-// The wallet groups on top of the launcher.
+// The wallet groups at the top of the launcher.
 import { LayoutGrid, Lock, Plus, TriangleAlert } from "lucide-static";
 import { CHAINS } from "../../../contract/networks.js";
 import type { GroupListEntry } from "../../../contract/records/groups.js";

@@ -9,11 +9,11 @@ import { type MenuAction, MoreMenu } from "../ui/more-menu.js";
 
 interface LauncherSectionProps {
   chain: Chain;
-  /** None when the list could not be read. */
+  /** Undefined if the list couldn't be read. */
   wallets?: readonly WalletEntry[];
   /** The path of the wallet used last, or "". */
   lastFile: string;
-  /** What is rarely needed. */
+  /** Rarely needed actions, shown in a menu. */
   actions: readonly MenuAction[];
   onPick: (walletFile: string) => void;
   onAdd: () => void;

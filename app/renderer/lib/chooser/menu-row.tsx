@@ -6,7 +6,7 @@ interface MenuRowProps {
   /** A line icon or a network's mark. */
   mark: ComponentChildren;
   label: string;
-  /** For a row that is one of several to choose from. */
+  /** Set only if the row is one of several choices. */
   isChosen?: boolean;
   title?: string;
   class?: string;

@@ -10,9 +10,9 @@ import { MenuRow } from "./menu-row.js";
 
 interface MenuSectionProps {
   chain: Chain;
-  /** Those outside of the unlocked group; none when the list could not be read. */
+  /** The wallets outside the unlocked group; undefined if the list couldn't be read. */
   wallets?: WalletEntry[];
-  /** The unlocked group has some of this network. */
+  /** Whether the unlocked group has wallets on this network. */
   hasGrouped: boolean;
   /** The open wallet, or "". */
   currentFile: string;

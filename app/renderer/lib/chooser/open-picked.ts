@@ -3,12 +3,12 @@ import { openWallet } from "../groups/open-group-wallet.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import { showNotice } from "../ui/notice.js";
 
-/** Raised on the window when a list still showed a wallet that is no longer there. */
+/** Dispatched on the window when the file of a listed wallet no longer exists. */
 export const WALLET_GONE_EVENT = "zuderud-eviduv:wallet-gone";
 
 /** Opens a wallet from a list, or tells the user that its file is gone. */
 export async function openPicked({ chain, walletFile }: MemberTarget): Promise<void> {
-  // Its network's page would ask for the password of another wallet instead.
+  // Otherwise its network's page would ask for the password of another wallet.
   if (await zano.walletFileExists(walletFile).catch(() => true)) {
     return openWallet({ chain, walletFile });
   }

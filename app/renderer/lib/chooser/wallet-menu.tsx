@@ -1,4 +1,4 @@
-// The switcher under the Wallets button of the top bar: all wallets of the user, whatever page he is on.
+// The switcher below the top bar's Wallets button. On every page it lists all of the user's wallets.
 import { LayoutGrid, Plus, SlidersHorizontal } from "lucide-static";
 import { render } from "preact";
 import type { Chain } from "../../../contract/networks.js";
@@ -29,7 +29,7 @@ export interface WalletMenuOptions extends FormOpeners {
   showWelcome: () => void;
 }
 
-/** Called once at the start of a page, which has told the wallet groups before what they can do with it. */
+/** Called once at the start of a page, after `initGroupsUiHost`. */
 export function initWalletMenu(options: WalletMenuOptions): void {
   const button = $<HTMLButtonElement>("btnWalletSwitch");
   const popover = createTopbarPopover({ button, menuClass: "walletMenu", ariaLabel: "Wallets" });
@@ -46,13 +46,13 @@ export function initWalletMenu(options: WalletMenuOptions): void {
 
   async function toggle(): Promise<void> {
     if (popover.isOpen()) return popover.close();
-    // The welcome view, which takes the place of a new wallet's words, offers all that the menu does.
+    // A new wallet's words give way to the welcome view, which offers everything that the menu does.
     if (isSeedBackupShown()) return void leaveSeedBackup();
     button.focus();
-    // Begins at the top again.
+    // Makes the menu start at the top again.
     render(null, popover.menu);
     await draw();
-    // Meanwhile the page may have been locked, or the user may have gone on.
+    // In the meantime the page may have been locked, or the user may have moved on.
     if (document.activeElement === button && !button.disabled) popover.show();
   }
 
@@ -65,7 +65,7 @@ interface WalletMenuProps {
   group: ActiveGroup | null;
   options: WalletMenuOptions;
   close: () => void;
-  /** With what has changed meanwhile. */
+  /** Draws the menu again with current data. */
   redraw: () => Promise<void>;
 }
 
@@ -81,7 +81,7 @@ function WalletMenu({ lists, group, options, close, redraw }: WalletMenuProps) {
 
   function pick({ chain, walletFile }: MemberTarget): void {
     close();
-    // Its view stays as it is, with all that was typed there.
+    // The open wallet's view stays as it is, including anything typed there.
     const isInView = !document.body.classList.contains("welcomeMode");
     if (memberKey(chain, walletFile) === openKey && isInView) return;
     void openPicked({ chain, walletFile });
@@ -148,7 +148,7 @@ function WalletMenu({ lists, group, options, close, redraw }: WalletMenuProps) {
   );
 }
 
-/** The page may also be on a wallet that is locked, which can be picked like any other. */
+/** Returns "" if the page's wallet is locked, since that can be picked like any other. */
 function findOpenWallet(): string {
   const { hasActiveSession, getCurrentWalletFile } = groupsUiHost();
   return hasActiveSession() ? getCurrentWalletFile() : "";

@@ -1,5 +1,4 @@
-// The welcome view: the user's wallets on every network, each one click away, or the first steps of a user who
-// has none.
+// The welcome view: the user's wallets on every network, each one click away, or the first steps without any.
 import { render } from "preact";
 import type { Chain } from "../../../contract/networks.js";
 import type { WalletLists } from "../../../contract/records/application.js";
@@ -20,7 +19,7 @@ import { openPicked, WALLET_GONE_EVENT } from "./open-picked.js";
 
 export interface WelcomeLauncherOptions extends FormOpeners {
   onViewShown: (listener: (view: string) => void) => void;
-  /** The ways to a wallet that only this network has. */
+  /** Ways to get to a wallet that only this network has. */
   extraActions?: readonly MenuAction[];
 }
 
@@ -92,7 +91,7 @@ interface LauncherProps {
   lastWalletOf: (chain: Chain) => string;
   groups: readonly GroupListEntry[];
   options: WelcomeLauncherOptions;
-  /** With what has changed meanwhile. */
+  /** Draws the launcher again with current data. */
   redraw: () => Promise<void>;
 }
 

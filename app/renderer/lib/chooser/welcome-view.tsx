@@ -10,7 +10,7 @@ import type { ComponentChildren } from "preact";
 import { Icon } from "../ui/icon.js";
 
 interface WelcomeAction {
-  /** Of its button. */
+  /** The id of the button. */
   id: string;
   icon: string;
   label: string;
@@ -23,15 +23,15 @@ const ACTIONS: WelcomeAction[] = [
 const REVEAL = { id: "btnWelcomeRevealFolder", icon: FolderOpen, label: "Reveal Wallet Folder" };
 
 interface WelcomeViewProps {
-  /** For a user without a wallet on this network. */
+  /** The subtitle for a user without wallets. */
   text: string;
-  /** The ways to a wallet that only this network has. */
+  /** Ways to get to a wallet that only this network has. */
   ownActions?: WelcomeAction[];
-  /** What has to be told before anything else. */
+  /** Notices that come before everything else. */
   children?: ComponentChildren;
 }
 
-/** Shown while no wallet is open: the user's wallets, or else the ways to a first one. */
+/** Shown while no wallet is open: lists the user's wallets, or offers ways to get a first one. */
 export function WelcomeView({ text, ownActions = [], children }: WelcomeViewProps) {
   return (
     <section id="welcomeView" class="view formView hidden">
