@@ -1,4 +1,4 @@
-// A button that offers addresses in a panel under it.
+// A button that opens a panel with addresses below it.
 import { Check, ChevronDown } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
@@ -8,12 +8,12 @@ import { setAddressTip } from "./address-tip.js";
 
 export interface AddressOption {
   address: string;
-  /** What goes into the field in place of the address. */
+  /** Goes into the field instead of the address. */
   typed?: string;
   title: string;
-  /** The address as it stands below the title. */
+  /** The address as shown below the title. */
   shortAddress: string;
-  /** Stands before the text. */
+  /** Shown before the text. */
   mark: ComponentChildren;
 }
 
@@ -22,10 +22,10 @@ interface AddressMenuProps {
   text: string;
   title?: string;
   class: string;
-  /** Of the list, for those who don't see it. */
+  /** The list's label for screen readers. */
   label: string;
   options: AddressOption[];
-  /** Asked whenever the panel opens. */
+  /** Called whenever the panel opens. */
   isSelected: (text: string) => boolean;
   onChoose: (text: string) => void;
 }

@@ -1,8 +1,8 @@
-// Shows the whole of a shortened address beside it, for the mouse and for the keyboard. It takes the
-// place of the browser's own tooltip, which comes late and can't be read in one piece.
+// Shows a shortened address in full beside it, on hover and on keyboard focus. Replaces the
+// browser's own tooltip, which appears late and can't be read in one piece.
 
 export interface AddressTipOptions {
-  /** The row of a list that holds the address: it shows the tip when it has the focus. */
+  /** The list row that contains the address. It shows the tip when it is focused. */
   row?: HTMLElement | null;
 }
 
@@ -17,15 +17,15 @@ const MARKED = "[data-full-address]";
 const rowOf = new WeakMap<Element, HTMLElement>();
 const addressIn = new WeakMap<Element, HTMLElement>();
 let tip: HTMLElement | undefined;
-/** The address that the tip shows, or is about to. */
+/** The address that the tip shows, or is about to show. */
 let anchor: HTMLElement | null = null;
-/** What brought up the tip by getting the focus. */
+/** The element whose focus brought up the tip. */
 let focused: HTMLElement | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
-/** Sees the address go, in whichever way. */
+/** Notices when the address disappears, for whatever reason. */
 let watcher: MutationObserver | undefined;
 
-/** Marks `element`, which shows `address` shortened. An empty address takes the mark away. */
+/** Marks `element`, which shows `address` shortened. An empty address removes the mark. */
 export function setAddressTip(
   element: HTMLElement,
   address: string,
@@ -101,7 +101,7 @@ function showSoon(address: HTMLElement, cause: HTMLElement | null = null): void 
 
   anchor = address;
   focused = cause;
-  // At once, so that it is read out with the row that has just got the focus.
+  // Set at once, so that screen readers read it out with the row that has just been focused.
   if (!cause?.hasAttribute("aria-describedby")) cause?.setAttribute("aria-describedby", TIP_ID);
   timer = setTimeout(() => {
     if (!address.checkVisibility()) return hide();
@@ -125,12 +125,12 @@ function createTip(): HTMLElement {
   return popup;
 }
 
-/** Above the address, or below it where there is no room. */
+/** Places the tip above the address, or below it if there is no room. */
 function place(popup: HTMLElement, address: HTMLElement): void {
   const box = address.getBoundingClientRect();
   const contents = document.createRange();
   contents.selectNodeContents(address);
-  // A block is wider than its text.
+  // A block element can be wider than its text.
   const text = contents.getBoundingClientRect().width ? contents.getBoundingClientRect() : box;
   const center = (Math.max(box.left, text.left) + Math.min(box.right, text.right)) / 2;
   const row = rowOf.get(address);

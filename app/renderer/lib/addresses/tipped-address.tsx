@@ -3,9 +3,9 @@ import { useLayoutEffect, useRef } from "preact/hooks";
 import { setAddressTip } from "./address-tip.js";
 
 interface TippedAddressProps {
-  /** The whole of it, for the tip. Without one there is no tip. */
+  /** The full address for the tip. If it is empty, there is no tip. */
   address: string;
-  /** What stands for it. */
+  /** What is shown for the address. */
   children: ComponentChildren;
 }
 

@@ -1,4 +1,4 @@
-// Offers the user's own addresses beside the field for where a swap pays out to.
+// Offers the user's own addresses beside the field for a swap's payout address.
 import { Wallet } from "lucide-static";
 import { useEffect, useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
@@ -10,18 +10,18 @@ import { AddressMenu } from "./address-menu.js";
 export interface AddressPickerProps {
   /** The field to fill, as if the user had typed. */
   getInput: () => HTMLInputElement;
-  /** Whose addresses fit; null for a network on which the user can have no wallet here. */
+  /** The network whose addresses fit; null for one that the application has no wallets for. */
   chain: Chain | null;
-  /** The open wallet's own. */
+  /** The open wallet's own address. */
   excludeAddress?: string;
 }
 
-/** Nothing where there is no address to offer. */
+/** Renders nothing if there is no address to offer. */
 export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressPickerProps) {
   const [entries, setEntries] = useState<KnownWalletAddress[]>([]);
   useEffect(() => {
     let isCurrent = true;
-    // An open list closes, too.
+    // This also closes an open list.
     setEntries([]);
     if (!chain) return;
     void findAddresses(chain, excludeAddress).then((found) => {
@@ -63,12 +63,12 @@ function shorten(address: string): string {
   return address.length > 16 ? `${address.slice(0, 8)}…${address.slice(-6)}` : address;
 }
 
-/** Checksums of Ethereum addresses are in the case of their letters. */
+/** Ignores case, since in an Ethereum address that is only a checksum. */
 function isSame(address: string, other: string): boolean {
   return address.trim().toLowerCase() === other.trim().toLowerCase();
 }
 
-/** None on any failure: typing an address is still the normal way. */
+/** Returns none on any error, since an address can still be typed. */
 async function findAddresses(chain: Chain, excluded: string): Promise<KnownWalletAddress[]> {
   try {
     const known = await zano.walletsKnownAddresses();
