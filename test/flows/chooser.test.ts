@@ -16,8 +16,8 @@ const WALLET_COUNTS = [
 ] as const;
 
 test("opens one wallet among thirty with one click, and says if it no longer exists", async (t) => {
-  const files = CHAINS.flatMap((chain) =>
-    Array.from({ length: WALLETS_PER_CHAIN[chain] }, (_, index) => {
+  const files = WALLET_COUNTS.flatMap(([chain, length]) =>
+    Array.from({ length }, (_, index) => {
       const { walletsFolder, walletFileEnding } = NETWORKS[chain];
       return path.join("Zuderud Eviduv", walletsFolder, `${chain} ${index}${walletFileEnding}`);
     }),

@@ -1,5 +1,4 @@
 // The nodes that a wallet offers: tests them, and picks the one to use.
-import type { NodeFlag } from "./node-flags.js";
 
 const PICK_DEADLINE_MS = 2000;
 /** A node that is further behind than this hasn't caught up. */

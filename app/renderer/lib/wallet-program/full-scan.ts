@@ -1,5 +1,6 @@
 // Knows which wallets still have to scan the whole chain. The main process records that, so it
 // survives a restart. Until the scan has ended, balances and history are incomplete.
+import type { Chain } from "../../../contract/networks.js";
 import { createLogger } from "../logger.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";

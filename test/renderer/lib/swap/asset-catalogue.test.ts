@@ -73,7 +73,7 @@ test("tells stablecoins from other coins", () => {
 });
 
 test("adds the bridge's tokens to the catalogue without replacing its own entries", async (t) => {
-  t.mock.method(console, "log", () => {});
+  t.mock.method(console, "info", () => {});
   t.mock.method(console, "warn", () => {});
   let asked = 0;
   const answerWith = (assets: object[] | null) => {
