@@ -128,7 +128,11 @@ export function sha256(file: string): string {
  * Describes a payload that may be run, and throws for any other. With `upstream` every byte must match the
  * official build; a signed bundle is trusted by its manifest, because signing changed its programs.
  */
-export function inspectPayload(contents: string, arch: string, { upstream = true } = {}): ZanoPayload {
+export function inspectPayload(
+  contents: string,
+  arch: string,
+  { upstream = true } = {},
+): ZanoPayload {
   const { version, revision, files } = buildForArch(arch);
   if (existsSync(path.join(contents, "Frameworks"))) {
     throw new Error(
