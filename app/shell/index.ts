@@ -17,9 +17,8 @@ import { createWindow, type ShellWindow } from "./window.js";
 export type * from "./desktop.js";
 export { moveFile } from "./move-file.js";
 
-const QUIT_SIGNALS: NodeJS.Signals[] = ["SIGINT", "SIGTERM"];
-// A terminal sends it when it is closed.
-if (process.platform === "darwin") QUIT_SIGNALS.push("SIGHUP");
+/** The last one comes when the terminal is closed. */
+const QUIT_SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
 const application = findApplicationFolder();
 const about = JSON.parse(readFileSync(path.join(application, "package.json"), "utf8")) as {

@@ -51,7 +51,7 @@ test("a slow shutdown shows a panel, and closing that doesn't start another shut
 });
 
 test("a signal quits the application like any other way", async (t) => {
-  for (const signal of ["SIGINT", "SIGTERM"] as const) {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     const { process, getEventNames } = await startFixture(t);
     process.kill(signal);
     await until(() => process.exitCode === 0);

@@ -5,6 +5,12 @@ import path from "node:path";
 
 const KILL_WAIT_MS = 1_000;
 
+/**
+ * Whether a program that saves at its end is started detached. Ctrl+C in a terminal, and the terminal's closing, then
+ * reach only the application, which ends the program in order. On Windows a detached program would outlive it.
+ */
+export const IS_DETACHED = process.platform !== "win32";
+
 /** False when the child has ended, by itself or through a signal, or could never be started. */
 export function isAlive(child: ChildProcess | null | undefined): child is ChildProcess {
   return child?.pid !== undefined && child.exitCode === null && child.signalCode === null;

@@ -4,7 +4,11 @@ import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/config.js";
-import { commandThatOutlives, environmentFor } from "../../wallet-program/child-process.js";
+import {
+  commandThatOutlives,
+  environmentFor,
+  IS_DETACHED,
+} from "../../wallet-program/child-process.js";
 import { endWithApplication } from "../../wallet-program/exit-hooks.js";
 import { endLeftPrograms } from "../../wallet-program/left-behind.js";
 import { findFreePort } from "../../wallet-program/loopback-port.js";
@@ -135,6 +139,7 @@ function spawnProgram(executable: string, start: StartedWith, loginFile: string)
     env: environmentFor(executable),
     stdio: ["ignore", "pipe", "pipe"],
     windowsHide: true,
+    detached: IS_DETACHED,
   });
   const program: Program = {
     instance: getProcessInstance() + 1,

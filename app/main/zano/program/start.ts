@@ -6,6 +6,7 @@ import type { SimplewalletState } from "../../../contract/records/zano.js";
 import {
   commandThatOutlives,
   environmentFor,
+  IS_DETACHED,
   isAlive,
   waitForLastWords,
 } from "../../wallet-program/child-process.js";
@@ -139,8 +140,7 @@ function spawnProgram(launch: LaunchArguments): void {
   const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
   const { simplewalletExePath } = launch;
   const command = commandThatOutlives(simplewalletExePath, commandLine(launch), { saves: true });
-  // Not detached, so that Windows ends it with the application.
-  const child = spawn(...command, opts);
+  const child = spawn(...command, { ...opts, detached: IS_DETACHED });
   const redact = (text: string) => redactWalletOutput(text, launch.password, launch.jwtSecret);
   const program: Program = {
     instance: getProcessInstance() + 1,

@@ -159,7 +159,10 @@ test("on Windows a scan that outlasts the call's token is saved, too", async (t)
   assert.equal(hasSaved(), true);
 });
 
-for (const signal of ["SIGTERM", "SIGKILL"] as const) {
+/** A terminal that is closed tells the wallet program as well. */
+const tellsAll = (signal: NodeJS.Signals) => signal === "SIGHUP" && process.platform !== "win32";
+
+for (const signal of ["SIGTERM", "SIGKILL", "SIGHUP"] as const) {
   test(`the program saves and ends with an application that gets a ${signal}`, async (t) => {
     const { launch, log } = await prepareZanoWallet(t);
     const script = `
@@ -171,9 +174,13 @@ for (const signal of ["SIGTERM", "SIGKILL"] as const) {
     setInterval(() => {}, 1000);
   `;
     const args = ["--import", "tsx", "--input-type=module", "--eval", script];
-    const application = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
+    const application = spawn(process.execPath, args, {
+      stdio: ["ignore", "pipe", "inherit"],
+      detached: tellsAll(signal),
+    });
     await once(application.stdout, "data");
-    application.kill(signal);
+    if (tellsAll(signal)) process.kill(-application.pid!, signal);
+    else application.kill(signal);
     await once(application, "exit");
     for (let tries = 0; !readFileSync(log, "utf8").includes("Stored ok"); tries++) {
       assert.ok(tries < 1000, "never saved");
