@@ -13,13 +13,15 @@ $owner = New-Object System.Windows.Forms.Form -Property @{
 $owner.Show()
 $owner.Activate()`;
 
+/** PowerShell itself would break a long path into lines of the console's width. */
 const CHOOSE_FILES = `${START}
 $dialog = New-Object "System.Windows.Forms.$($options.type)"
 foreach ($property in $options.properties.PSObject.Properties) {
   $dialog.($property.Name) = $property.Value
 }
 if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
-if ($dialog.SelectedPath) { $dialog.SelectedPath } else { $dialog.FileNames }`;
+$paths = if ($dialog.SelectedPath) { $dialog.SelectedPath } else { $dialog.FileNames }
+foreach ($path in $paths) { [Console]::WriteLine($path) }`;
 
 const SHOW_ERROR = `${START}
 [void][System.Windows.Forms.MessageBox]::Show($owner, $options.text, $options.title, 'OK', 'Error')`;
