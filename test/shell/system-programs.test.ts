@@ -4,6 +4,7 @@ import os from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
 import { showOpenDialog, showSaveDialog } from "../../app/shell/dialogs/index.js";
+import { macDialogs } from "../../app/shell/dialogs/mac.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 import { openExternal, openFolder } from "../../app/shell/open.js";
 
@@ -60,6 +61,18 @@ test(
     ]);
   },
 );
+
+test("on macOS a dialog opens whatever folder and filters it is given", { skip }, async () => {
+  const getArguments = install("osascript", "/Users/me/a contact list\n");
+  const choose = async (defaultPath: string, extensions: string[]) => {
+    const filters = extensions.map((name) => ({ name, extensions: [name] }));
+    await macDialogs.chooseFiles({ kind: "file", defaultPath, filters });
+    const [parameters, location] = getArguments().slice(-2);
+    return [(JSON.parse(parameters!) as { ofType?: string[] }).ofType, location];
+  };
+  assert.deepEqual(await choose(folder, ["zan"]), [["zan"], folder]);
+  assert.deepEqual(await choose(`${folder}/wallets`, ["json", "*"]), [undefined, ""]);
+});
 
 test("a cancelled dialog returns no files", { skip }, async () => {
   install("kdialog", "", 1);

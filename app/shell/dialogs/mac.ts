@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import path from "node:path";
 import { runProgram } from "../run-program.js";
 import type { DialogTool } from "./dialog-tool.js";
@@ -20,14 +21,18 @@ export const macDialogs: DialogTool = {
       const { dir, base } = path.parse(defaultPath);
       return runScript("chooseFileName", { withPrompt, defaultName: base }, dir);
     }
-    const ofType = filters?.flatMap(({ extensions }) => extensions);
+    // The user can't choose between filters, so that one for all files means no filter.
+    const extensions = filters?.flatMap(({ extensions }) => extensions);
+    const ofType = extensions?.includes("*") ? undefined : extensions;
     const options = { withPrompt, ofType, multipleSelectionsAllowed: multiple };
     return runScript("chooseFile", options, defaultPath);
   },
   showError: (text, message) => runScript("displayAlert", { text, message, as: "critical" }),
 };
 
-function runScript(command: string, parameters: object, location = "") {
+function runScript(command: string, parameters: object, folder = "") {
+  // No dialog opens at a folder that isn't there.
+  const location = existsSync(folder) ? folder : "";
   const args = [command, JSON.stringify(parameters), location];
   return runProgram("osascript", ["-l", "JavaScript", "-e", SCRIPT, ...args]);
 }
