@@ -85,11 +85,9 @@ async function measure(
   const [port, address] = readFileSync(endpoint, "utf8").split("\n");
   const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
   const browser = await connect({ browserWSEndpoint, defaultViewport: null });
-  // The application's window first shows an empty page in the profile, on a busy machine for longer than REST_MS.
-  const target = await browser.waitForTarget(
-    (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
-  );
+  const target = await browser.waitForTarget((target) => target.type() === TargetType.PAGE);
   const page = (await target.page())!;
+  await page.waitForFunction(() => location.href !== "about:blank");
   // The page records when its scripts have run, so that measuring doesn't disturb the start. A page that asks for a
   // password counts as ready once it does.
   const readyAt = await page.evaluate(() => {

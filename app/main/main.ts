@@ -5,7 +5,7 @@ import path from "node:path";
 import { chainOfPage, NETWORKS } from "../contract/networks.js";
 import { desktop, type DesktopWindow } from "../shell/index.js";
 import { useDevelopmentProfile } from "./application/development-profile.js";
-import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
+import { callIf, loadFirstModules, loadModules, modules, safeInit } from "./application/modules.js";
 import { cleanupSteps, finishSaves, wipeAtExit } from "./application/quit-steps.js";
 import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
@@ -16,11 +16,11 @@ import {
   PAGE_API,
   RENDERER_DIR,
 } from "./window/app-pages.js";
+import { openClosingPanel } from "./window/closing-panel.js";
 import { chooseFirstPage, START_PAGES } from "./window/first-page.js";
 import { macMenuTemplate } from "./window/mac-menu.js";
 import { readMainLook } from "./window/main-look.js";
 import { install as installPermissions } from "./window/permissions.js";
-import { openClosingPanel, showSplash } from "./window/splash.js";
 
 let mainWindow: DesktopWindow | undefined;
 
@@ -37,8 +37,7 @@ try {
 guardIpc(desktop.requests);
 installPageGuard(desktop);
 installPermissions(desktop);
-const mainLook = readMainLook(desktop);
-desktop.start(mainLook);
+desktop.start();
 
 const shutdown = installShutdown({
   desktop,
@@ -50,7 +49,10 @@ const shutdown = installShutdown({
 });
 desktop.on("second-launch", focusExistingWindow);
 
-await loadModules();
+await loadFirstModules();
+callIf("clean-up", modules.config?.removeInterruptedWrites);
+callIf("migrate", modules.config?.tryMigrateFromOldAppName);
+callIf("node migration", modules.config?.migrateRetiredZanoNodes);
 await start().catch(failToStart);
 
 async function failToStart(error: unknown): Promise<void> {
@@ -62,23 +64,19 @@ async function failToStart(error: unknown): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  callIf("clean-up", modules.config?.removeInterruptedWrites);
-  callIf("migrate", modules.config?.tryMigrateFromOldAppName);
-  callIf("node migration", modules.config?.migrateRetiredZanoNodes);
+  const page = firstPage();
+  // First of all, since the browser takes as long to open it as the rest takes together.
+  const window = openMainWindow(page);
+  mainWindow = window;
+  await loadModules();
   if (desktop.isPackaged) {
     const menu = process.platform === "darwin" ? macMenuTemplate(desktop.appName) : null;
     callIf("menu setup", () => desktop.setMenu(menu));
   }
 
-  const page = firstPage();
   const chain = chainOfPage(page);
-  // Loaded while the browser starts.
   if (chain) await safeInit(chain, () => loadNetwork(chain));
-  await desktop.whenReady();
   if (shutdown.isUnderWay()) return;
-  const window = openMainWindow();
-  mainWindow = window;
-  if (desktop.isPackaged) showSplash(window);
   connectPlugins();
   const { plugins } = modules;
   // Awaited, because the pages call what plug-ins register.
@@ -93,9 +91,10 @@ async function start(): Promise<void> {
   window.show();
 }
 
-function openMainWindow(): DesktopWindow {
+function openMainWindow(page: string): DesktopWindow {
   const window = desktop.openWindow({
-    ...mainLook,
+    ...readMainLook(desktop),
+    firstPage: [path.join(RENDERER_DIR, page)],
     // Above the width at which the send and receive forms collapse to one column.
     minWidth: 960,
     minHeight: 600,

@@ -1,9 +1,6 @@
 // The browser that shows the pages: one process for all windows, started when a window is wanted.
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdirSync, writeFileSync } from "node:fs";
-import path from "node:path";
 import type { Readable, Writable } from "node:stream";
-import { pathToFileURL } from "node:url";
 import { getCrashFolder, prepareProfile } from "./browser-profile.js";
 import { getSwitches } from "./browser-settings.js";
 import type { WindowLook } from "./desktop.js";
@@ -14,19 +11,19 @@ import { prepareWindowColour } from "./window-colour.js";
 const START_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 2000;
 
-/** An app window of the browser, still without a page of the application. */
+/** An app window of the browser, which has begun to load its first page and may wait for `run` before it goes on. */
 export interface AppWindow {
   /** Names the window's target, and the main frame of its pages. */
   id: string;
   page: Session;
   browser: Connection;
+  run(): void;
   close(): void;
   /** Settles when the window is gone, whoever closed it. */
   closed: Promise<void>;
 }
 
 interface BrowserOptions {
-  title: string;
   getProfileFolder: () => string;
   /** All that the browser may reach of the web. */
   getWebHosts: () => string[];
@@ -47,8 +44,6 @@ interface Wish {
 export function createBrowser(options: BrowserOptions) {
   const processes = new Set<ChildProcess>();
   const wishes = new Set<Wish>();
-  let lastWindow = 0;
-  let firstWindow: Promise<AppWindow> | undefined;
   let colourEnv: Record<string, string> = {};
 
   /** While a browser runs, a second start of the program only tells it to open the window. */
@@ -102,11 +97,12 @@ export function createBrowser(options: BrowserOptions) {
     browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const id = targetInfo.targetId;
       const page = browser.openSession(sessionId);
+      const run = () => page.tell("Runtime.runIfWaitingForDebugger");
       const close = () => browser.tell("Target.closeTarget", { targetId: id });
-      // Also before it is closed: the page that opened it may stand still as long as it does.
-      page.tell("Runtime.runIfWaitingForDebugger");
       const wish = [...wishes].find(({ url }) => url === targetInfo.url);
       if (!wish) {
+        // Before it is closed: the page that opened it may stand still as long as it does.
+        run();
         close();
         // The page that opened it has told already.
         if (!targetInfo.openerId) options.onStrayWindow();
@@ -114,7 +110,7 @@ export function createBrowser(options: BrowserOptions) {
       }
       wishes.delete(wish);
       const closed = new Promise<void>((resolve) => windows.set(id, resolve));
-      wish.resolve({ id, page, browser, close, closed });
+      wish.resolve({ id, page, browser, run, close, closed });
     });
     browser.on("Target.detachedFromTarget", ({ targetId }) => {
       windows.get(targetId!)?.();
@@ -130,46 +126,26 @@ export function createBrowser(options: BrowserOptions) {
     return windows;
   }
 
-  /**
-   * Opens on an empty page in the window's colour. It lies in a file, as the application's pages do, and
-   * so shares their process. The window's title is the file's name until the page's own has been read.
-   */
-  function open(look: WindowLook): Promise<AppWindow> {
-    const folder = path.join(options.getProfileFolder(), "Windows", String(++lastWindow));
-    const file = path.join(folder, options.title);
-    const url = pathToFileURL(file).href;
-    return new Promise((resolve) => {
-      const wish = { url, look, resolve };
-      wishes.add(wish);
-      openWish(wish, file).catch(options.onStartFailure);
-      setTimeout(() => {
-        if (wishes.has(wish)) options.onStartFailure(new Error("The browser opened no window."));
-      }, START_LIMIT_MS).unref();
-    });
-  }
-
-  async function openWish(wish: Wish, file: string): Promise<void> {
+  async function openWish(wish: Wish): Promise<void> {
     if (!processes.size) {
       const profile = options.getProfileFolder();
       await prepareProfile(profile);
       colourEnv = await prepareWindowColour(profile, wish.look);
     }
-    mkdirSync(path.dirname(file), { recursive: true });
-    writeFileSync(file, makeFirstPage(options.title, wish.look));
     // The application may have ended meanwhile.
     if (wishes.has(wish)) launch(wish);
   }
 
   return {
-    /** Opens the first window before anybody asks for it. */
-    start(look: WindowLook): void {
-      firstWindow = open(look);
-    },
-    openWindow(look: WindowLook): Promise<AppWindow> {
-      const window = firstWindow ?? open(look);
-      firstWindow = undefined;
-      return window;
-    },
+    openWindow: (url: string, look: WindowLook): Promise<AppWindow> =>
+      new Promise((resolve) => {
+        const wish = { url, look, resolve };
+        wishes.add(wish);
+        openWish(wish).catch(options.onStartFailure);
+        setTimeout(() => {
+          if (wishes.has(wish)) options.onStartFailure(new Error("The browser opened no window."));
+        }, START_LIMIT_MS).unref();
+      }),
     /** Settles when no browser process is left. */
     end: async (): Promise<void> => {
       const isStarting = wishes.size > 0;
@@ -185,11 +161,4 @@ export function createBrowser(options: BrowserOptions) {
       await Promise.all(ends);
     },
   };
-}
-
-function makeFirstPage(title: string, { theme, backgroundColors }: WindowLook): string {
-  const { dark, light } = backgroundColors;
-  const colour = theme ? backgroundColors[theme] : `light-dark(${light}, ${dark})`;
-  const style = `:root { color-scheme: ${theme ?? "light dark"}; background: ${colour} }`;
-  return `<!doctype html><title>${title}</title><style>${style}</style>`;
 }

@@ -59,6 +59,8 @@ export interface PageError {
 export type Theme = "dark" | "light";
 
 export interface WindowOptions {
+  /** The browser loads it right away. Its requests are answered once `loadPage` has asked for a page. */
+  firstPage: PageLocation;
   width: number;
   height: number;
   minWidth?: number;
@@ -77,14 +79,17 @@ export interface WindowOptions {
 /** What is seen of a window before its first page paints. */
 export type WindowLook = Pick<WindowOptions, "width" | "height" | "backgroundColors" | "theme">;
 
+/** A page file of the application, and what its address carries. */
+export type PageLocation = [file: string, query?: Record<string, string>];
+
 export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   /**
-   * Loads a page file of the application, past the navigation rule. Settles when it has loaded, or when
-   * another page or the window's end came first.
+   * Loads a page file of the application, past the navigation rule; the window's first page only where it isn't
+   * there already. Settles when it has loaded, or when another page or the window's end came first.
    */
-  loadPage(file: string, query?: Record<string, string>): Promise<void>;
+  loadPage(...page: PageLocation): Promise<void>;
   /** Sends a payload to the listeners of a push channel in the page. */
   send(channel: string, payload: unknown): void;
   show(): void;
@@ -213,13 +218,8 @@ export interface Desktop {
 
   /** False when another process holds the lock of this user-data folder; it has then been told. */
   requestSingleInstanceLock(): Promise<boolean>;
-  /**
-   * Starts the browser in the background, so that it is up when the modules are. What is opened first then
-   * takes over the window that it comes with, and should look the same.
-   */
-  start(firstWindow: WindowLook): void;
-  /** Settles when windows can be opened. */
-  whenReady(): Promise<void>;
+  /** Watches the machine's sleep, and the signals that end the application. */
+  start(): void;
 
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): void;
 

@@ -40,7 +40,6 @@ const ownCommand = [process.execPath, ...process.execArgv, ...process.argv.slice
 let relaunchCommand: string[] | undefined;
 
 const browser = createBrowser({
-  title: about.productName,
   getProfileFolder: () => path.join(folders.getFolder("userData"), "Browser"),
   getWebHosts: () => pageRules.webHosts ?? [],
   debuggingPort: isPackaged ? undefined : process.env.ZUDERUD_EVIDUV_DEBUG_PORT,
@@ -66,15 +65,13 @@ export const desktop: Desktop = {
 
   requestSingleInstanceLock: () =>
     takeInstanceLock(folders.getFolder("userData"), () => events.emit("second-launch")),
-  start(firstWindow) {
+  start() {
     for (const signal of QUIT_SIGNALS) process.on(signal, lifecycle.quit);
     watchSuspend({
       suspend: (at) => events.emit("suspend", at),
       resume: () => events.emit("resume"),
     });
-    browser.start(firstWindow);
   },
-  whenReady: async () => {},
 
   on: (event, listener) => void events.on(event, listener as never),
   quit: lifecycle.quit,
@@ -93,7 +90,7 @@ export const desktop: Desktop = {
   exit: (code) => process.exit(code),
 
   openWindow(options) {
-    const window = createWindow(options, browser.openWindow(options), {
+    const window = createWindow(options, browser.openWindow, {
       requests,
       getPageRules: () => pageRules,
       permissions,

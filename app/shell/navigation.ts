@@ -12,9 +12,13 @@ interface NavigationOptions {
   willLoad(url: string, isFrame: boolean): void;
 }
 
-export function createNavigation({ id, page }: AppWindow, options: NavigationOptions) {
+export function createNavigation(
+  { id, page }: AppWindow,
+  firstUrl: string,
+  options: NavigationOptions,
+) {
   /** The page that the main process asked for last; the rules don't apply to it. */
-  let ownUrl: string | undefined;
+  let ownUrl = firstUrl;
   let shownDocument: string | undefined;
   let loadedDocument: string | undefined;
   const waiting = new Map<string, () => void>();
@@ -32,7 +36,7 @@ export function createNavigation({ id, page }: AppWindow, options: NavigationOpt
   /** Blobs and data load without a request that could be refused before. */
   function leaveRefusedPage({ id: frameId, parentId, url }: Protocol.Page.Frame): void {
     if (!/^(blob|data):/.test(url) || mayLoad(url)) return;
-    page.tell("Page.navigate", parentId ? { frameId, url: "about:blank" } : { url: ownUrl! });
+    page.tell("Page.navigate", parentId ? { frameId, url: "about:blank" } : { url: ownUrl });
   }
 
   async function serveModule(requestId: string, url: string): Promise<void> {
@@ -64,12 +68,17 @@ export function createNavigation({ id, page }: AppWindow, options: NavigationOpt
     // Whoever still waits for an earlier page waits for nothing.
     settle((document) => document !== shownDocument);
   });
+  let endFirstLoad: () => void;
+  const firstLoad = new Promise<void>((resolve) => (endFirstLoad = resolve));
   page.on("Page.loadEventFired", () => {
+    endFirstLoad();
     loadedDocument = shownDocument;
     settle((document) => document === shownDocument);
     // Keys and mouse buttons that go back would lead to a page that the main process has left.
     page.tell("Page.resetNavigationHistory");
   });
+  // The browser has begun with it before anything could be seen.
+  options.willLoad(firstUrl, false);
   page.tell("Page.enable");
   const { moduleFolder } = options.getRules();
   const modules = moduleFolder && `${pathToFileURL(moduleFolder).href}/*`;
@@ -80,13 +89,20 @@ export function createNavigation({ id, page }: AppWindow, options: NavigationOpt
     ],
   });
 
+  async function load(url: string): Promise<void> {
+    ownUrl = url;
+    const { loaderId, errorText } = await page.send("Page.navigate", { url });
+    if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
+    if (!loaderId || loaderId === loadedDocument) return;
+    await new Promise<void>((resolve) => waiting.set(loaderId, resolve));
+  }
+
   return {
-    async load(url: string): Promise<void> {
-      ownUrl = url;
-      const { loaderId, errorText } = await page.send("Page.navigate", { url });
-      if (errorText) throw new Error(`${url} could not be loaded: ${errorText}`);
-      if (!loaderId || loaderId === loadedDocument) return;
-      await new Promise<void>((resolve) => waiting.set(loaderId, resolve));
-    },
+    /** Settles when the first page has loaded, or another one in its place. */
+    firstLoad,
+    load,
+    reload: () => load(ownUrl),
   };
 }
+
+export type Navigation = ReturnType<typeof createNavigation>;

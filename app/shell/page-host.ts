@@ -35,6 +35,8 @@ export function servePages(
   const binding = `send_${secret}`;
   const frameUrls = new Map<string, string>();
   const contexts = new Map<number, { uniqueId: string; frameId: string }>();
+  let serve: () => void;
+  const served = new Promise<void>((resolve) => (serve = resolve));
   /** Runs from a delivery to the page's next sign of life. */
   let silence: NodeJS.Timeout | undefined;
 
@@ -57,7 +59,9 @@ export function servePages(
 
   async function answer(contextId: number, { id, channel, args }: PageRequest): Promise<void> {
     const context = contexts.get(contextId);
-    if (!context) return;
+    await served;
+    // The page may have been left meanwhile.
+    if (!context || contexts.get(contextId) !== context) return;
     const frameUrl = getFrameUrl(contextId);
     try {
       const value = await requests.answer(channel, { frameUrl }, ...Array.from(args));
@@ -106,6 +110,15 @@ export function servePages(
   return {
     /** Settles when every later page gets the script. One that loads before may come up without. */
     installed,
+    /** Has the requests of pages answered, those that have come already too. */
+    serve: serve!,
+    /** Whether the page has the script. The empty one that a window begins with counts: the next will have it. */
+    async hasScript(): Promise<boolean> {
+      const expression = `location.href === "about:blank" || typeof ${receiver} === "function"`;
+      // Fails when the next page comes just then.
+      const answer = await page.send("Runtime.evaluate", { expression }).catch(() => undefined);
+      return answer?.result.value !== false;
+    },
     /** Through a world of the browser's that the page's scripts don't see: the text may be a secret. */
     async writeClipboard(text: string): Promise<void> {
       const { executionContextId } = await page.send("Page.createIsolatedWorld", {
@@ -128,6 +141,8 @@ export function servePages(
     },
   };
 }
+
+export type Pages = ReturnType<typeof servePages>;
 
 function kindOf(error: unknown): FailureKind {
   const { code, status } = Object(error) as Record<string, unknown>;

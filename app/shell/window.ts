@@ -4,13 +4,15 @@ import { pathToFileURL } from "node:url";
 import type { AppWindow } from "./browser.js";
 import type {
   DesktopWindow,
+  PageLocation,
   PageRules,
   RequestRegistry,
   WindowEvents,
+  WindowLook,
   WindowOptions,
 } from "./desktop.js";
-import { createNavigation } from "./navigation.js";
-import { servePages } from "./page-host.js";
+import { createNavigation, type Navigation } from "./navigation.js";
+import { type Pages, servePages } from "./page-host.js";
 import type { Permissions } from "./permissions.js";
 import { createWindowFrame } from "./window-frame.js";
 
@@ -29,7 +31,7 @@ export interface ShellWindow extends DesktopWindow {
 /** What is asked of a window before the browser has opened it is done then. */
 export function createWindow(
   options: WindowOptions,
-  opening: Promise<AppWindow>,
+  open: (url: string, look: WindowLook) => Promise<AppWindow>,
   context: WindowContext,
 ): ShellWindow {
   const events = new EventEmitter<WindowEvents>();
@@ -49,8 +51,9 @@ export function createWindow(
   }
   const pageScript = readPageScript();
 
-  const opened = opening.then((appWindow) => {
-    const navigation = createNavigation(appWindow, {
+  const firstUrl = toUrl(...options.firstPage);
+  const opened = open(firstUrl, options).then((appWindow) => {
+    const navigation = createNavigation(appWindow, firstUrl, {
       getRules: context.getPageRules,
       willLoad: (url, isFrame) => context.permissions.willLoad(appWindow, url, isFrame),
     });
@@ -62,6 +65,10 @@ export function createWindow(
       threw: (error) => events.emit("page-error", error),
     });
     const frame = createWindowFrame(appWindow, options);
+    const firstPage = completeFirstPage(navigation, pages);
+    // A window that is asked for the page is told.
+    firstPage.catch(() => {});
+    appWindow.run();
     appWindow.page.on("Inspector.targetCrashed", () =>
       events.emit("page-process-gone", { reason: "crashed" }),
     );
@@ -69,7 +76,7 @@ export function createWindow(
       context.permissions.forget(appWindow);
       finish(true);
     });
-    return { appWindow, navigation, pages, frame };
+    return { appWindow, navigation, pages, frame, firstPage };
   });
   type Opened = Awaited<typeof opened>;
 
@@ -91,12 +98,14 @@ export function createWindow(
   const window: ShellWindow = {
     on: (event, listener) => void events.on(event, listener as never),
     once: (event, listener) => void events.once(event, listener as never),
-    async loadPage(file, query) {
-      const url = pathToFileURL(file);
-      url.search = new URLSearchParams(query).toString();
-      const { navigation, pages, appWindow } = await opened;
+    async loadPage(...page) {
+      const url = toUrl(...page);
+      const { navigation, pages, appWindow, firstPage } = await opened;
+      pages.serve();
       if (!isDestroyed) await Promise.race([pages.installed, appWindow.closed]);
-      if (!isDestroyed) await Promise.race([navigation.load(url.href), appWindow.closed]);
+      const isFirst = !isReady && url === firstUrl;
+      const load = () => (isFirst ? firstPage : navigation.load(url));
+      if (!isDestroyed) await Promise.race([load(), appWindow.closed]);
       if (isDestroyed || isReady) return;
       isReady = true;
       events.emit("ready-to-show");
@@ -123,4 +132,20 @@ export function createWindow(
     },
   };
   return window;
+}
+
+/** The browser may have begun with the first page before it got the page script. Such a page is loaded again. */
+async function completeFirstPage(navigation: Navigation, pages: Pages): Promise<void> {
+  await pages.installed;
+  if (await pages.hasScript()) {
+    await navigation.firstLoad;
+    if (await pages.hasScript()) return;
+  }
+  await navigation.reload();
+}
+
+function toUrl(...[file, query]: PageLocation): string {
+  const url = pathToFileURL(file);
+  url.search = new URLSearchParams(query).toString();
+  return url.href;
 }

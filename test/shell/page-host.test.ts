@@ -99,6 +99,15 @@ test("a page's connection to the main process", async (t) => {
   });
 });
 
+test("reloads a first page that loaded before the page script", async (t) => {
+  const { page, getEventNames } = await startFixture(t, { isBusy: true });
+  await page.waitForFunction(() => window.host);
+  const sender = await page.evaluate(() => window.host.request("sender"));
+  assert.match((sender as { frameUrl: string }).frameUrl, /page\.html\?first=yes$/);
+  await until(() => getEventNames().includes("window ready-to-show"));
+  assert.deepEqual(getEventNames(), ["page shows", "window ready-to-show"]);
+});
+
 test("reports a page script that fails, and the page works without it", async (t) => {
   const pageScript = 'var pageApi = { connect() { throw new Error("no bridge") } }';
   const { page, getEvents } = await startFixture(t, { pageScript });

@@ -16,17 +16,23 @@ function createSlowBrowser() {
     id: "window",
     page: session,
     browser: session,
+    run() {},
     close() {},
     closed: new Promise(() => {}),
   };
   return { window, sent };
 }
 
-test("loads no page before the browser has the page script", async () => {
+test("loads no later page before the browser has the page script", async () => {
   const { window: appWindow, sent } = createSlowBrowser();
   const window = createWindow(
-    { width: 800, height: 600, backgroundColors: { dark: "#07172a", light: "#f3f6fa" } },
-    Promise.resolve(appWindow),
+    {
+      width: 800,
+      height: 600,
+      backgroundColors: { dark: "#07172a", light: "#f3f6fa" },
+      firstPage: ["/first.html"],
+    },
+    () => Promise.resolve(appWindow),
     {
       requests: createRequestRegistry(),
       getPageRules: () => ({ mayNavigate: () => true, newWindowRefused() {} }),

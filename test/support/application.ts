@@ -138,14 +138,18 @@ export async function startApplication(
   try {
     const endpoint = await waitFor(child, () => readEndpoint(path.join(userDataFolder, "Browser")));
     browser = await connect({ browserWSEndpoint: endpoint, defaultViewport: null });
-    // The window first shows an empty page from the profile.
-    const target = await browser.waitForTarget(
-      (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
-      { timeout: WAIT_LIMIT_MS },
-    );
+    const target = await browser.waitForTarget((target) => target.type() === TargetType.PAGE, {
+      timeout: WAIT_LIMIT_MS,
+    });
     const page = (await target.page())!;
     page.setDefaultTimeout(WAIT_LIMIT_MS);
-    await page.waitForFunction(() => document.readyState === "complete");
+    // The window begins with an empty page. One that comes before the shell's script, which replaces this function,
+    // is loaded again.
+    await page.waitForFunction(
+      () =>
+        document.readyState === "complete" &&
+        !String(Reflect.get(window, "open")).includes("[native code]"),
+    );
     // The tests' compiler wraps named functions in a helper, which functions that run in the page lack.
     const helper = "globalThis.__name = (target) => target";
     await page.evaluateOnNewDocument(helper);

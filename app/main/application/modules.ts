@@ -36,12 +36,16 @@ const NETWORK_REQUESTS: Readonly<Record<Chain, () => Promise<unknown>>> = {
   ethereum: () => import("../ethereum/requests/index.js"),
 };
 
-export async function loadModules(): Promise<void> {
+/** What has to be there before the window opens. */
+export async function loadFirstModules(): Promise<void> {
   await startCrashReporter();
   modules.config = await safeRequire("config", () => import("../config/config.js"));
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
   );
+}
+
+export async function loadModules(): Promise<void> {
   for (const chain of CHAINS) provideNetwork(chain, NETWORK_REQUESTS[chain]);
   // Plug-ins work with the Zano wallet whichever page is open.
   modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));

@@ -6,8 +6,8 @@ import type { Desktop, WindowLook } from "../../shell/index.js";
 const BACKGROUNDS = { dark: "#07172a", light: "#f3f6fa" };
 
 /**
- * How the main window looks before its first page paints. Read here, because the window opens before the
- * configuration module has loaded. A file that can't be read only costs the right colour.
+ * How the main window looks before its first page paints. Read here, because the window also opens if the
+ * configuration module fails to load. A file that can't be read only costs the right colour.
  */
 export function readMainLook(desktop: Pick<Desktop, "getFolder">): WindowLook {
   const look = { width: 1280, height: 800, backgroundColors: BACKGROUNDS };

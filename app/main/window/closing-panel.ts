@@ -1,0 +1,18 @@
+import path from "node:path";
+import { desktop, type DesktopWindow, type PageLocation } from "../../shell/index.js";
+import { RENDERER_DIR } from "./app-pages.js";
+import { readMainLook } from "./main-look.js";
+
+/**
+ * Covers a shutdown that takes longer. A small window of its own, since the main window has gone with the click that
+ * closed it.
+ */
+export function openClosingPanel(): DesktopWindow {
+  const page: PageLocation = [path.join(RENDERER_DIR, "start/splash.html"), { mode: "closing" }];
+  const look = { ...readMainLook(desktop), width: 280, height: 320 };
+  const window = desktop.openWindow({ ...look, firstPage: page, resizable: false });
+  window.loadPage(...page).catch((error: unknown) => {
+    if (!window.isDestroyed()) console.warn("[main] the closing panel failed:", error);
+  });
+  return window;
+}
