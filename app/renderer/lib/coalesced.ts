@@ -1,6 +1,6 @@
 /**
- * Never lets two runs overlap. All that ask while one is under way share a single further run: the current one
- * may have read the world from before what they ask for.
+ * Never lets two runs overlap. All calls during a run share a single further run, because the current one may
+ * already have read data from before the change that they want to see.
  */
 export function coalesced(run: () => Promise<void>): () => Promise<void> {
   let current: Promise<void> | null = null;

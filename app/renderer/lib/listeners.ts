@@ -1,6 +1,6 @@
 import { createLogger } from "./logger.js";
 
-/** Listeners that stay for the life of the page. One that throws is logged and holds up nobody. */
+/** Listeners that stay for the life of the page. If one throws, the error is logged and the others still run. */
 export function createListeners<Values extends unknown[]>(tag: string) {
   type Listener = (...values: Values) => void;
   const log = createLogger(tag);

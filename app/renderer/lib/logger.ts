@@ -14,7 +14,7 @@ const BADGE_COLOURS = new Map([
   ["seed", "firebrick"],
 ]);
 
-/** The developer tools leave out debug lines until they are asked for. */
+/** The developer tools hide debug lines by default. */
 export function createLogger(tag: string): Logger {
   const colour = BADGE_COLOURS.get(tag) ?? "dimgray";
   const badge = [`%c${tag}`, `padding: 0 4px; background: ${colour}; color: white`];

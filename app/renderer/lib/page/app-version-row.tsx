@@ -26,7 +26,7 @@ export function AppVersionRow() {
   );
 }
 
-/** In this row, and behind "Switch wallet" where that is apart from it. Called each time Settings opens. */
+/** Shows the version here, and beside "Switch wallet" where that is a separate row. Called each time Settings opens. */
 export async function showAppVersion(): Promise<void> {
   const version = await zano.appGetVersion().catch(() => "");
   $("settingsInfoVersion").textContent = version ? `v${version}` : "—";

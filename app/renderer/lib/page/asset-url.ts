@@ -1,9 +1,9 @@
-/** The address of a file below `app/renderer`: every page lies one folder below it. */
+/** The URL of a file in `app/renderer`, relative to a page: every page is in a folder directly below. */
 export function pageFileUrl(path: string): string {
   return `../${path}`;
 }
 
-/** The address of a file in the pages' shared `assets` folder. */
+/** The URL of a file in the pages' shared `assets` folder. */
 export function assetUrl(name: string): string {
   return pageFileUrl(`assets/${name}`);
 }

@@ -1,15 +1,15 @@
-// The badge beside the wallet's name in the sidebar: what of the balance isn't free or final yet.
+// The badge beside the wallet's name in the sidebar: the part of the balance that isn't spendable or final yet.
 import { $, setText } from "../ui/dom.js";
 
 export interface BalanceBadge {
   text: string;
-  /** Say more, as its tooltip. Short ones: the popup is narrow. */
+  /** The tooltip's lines. Keep them short: the popup is narrow. */
   lines: readonly string[];
-  /** Towards the moment when all is free, from 0 to 1. */
+  /** How close the funds are to being spendable, from 0 to 1. */
   progress?: number;
 }
 
-/** Hidden without a `badge`. */
+/** Hides the badge when `badge` is null. */
 export function showBalanceBadge(name: "Locked" | "Pending", badge: BalanceBadge | null): void {
   const element = $(`sidebar${name}Badge`);
   element.hidden = !badge;

@@ -1,4 +1,4 @@
-// Gives the pages, which share their markup, the name, the mark and the colours of their network.
+// Gives each page the name, logo and colours of its network, since the pages share their markup.
 import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
 import { assetUrl } from "./asset-url.js";
 
@@ -19,7 +19,7 @@ export const BRAND = Object.fromEntries(
   CHAINS.map((chain) => [chain, createBrand(chain)]),
 ) as Readonly<Record<Chain, Readonly<Brand>>>;
 
-/** Answers null for an unknown chain and changes nothing: a wallet never wears another chain's colours. */
+/** Returns null for an unknown chain and changes nothing: a wallet never gets another chain's colours. */
 export function applyChainBranding(
   chain: string,
   root: ParentNode = document,

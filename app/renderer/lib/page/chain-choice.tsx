@@ -1,4 +1,4 @@
-// The two questions on the way to another wallet: on which network, and whether it is a new one.
+// The two questions before a wallet is added: on which network, and whether to create or restore it.
 import { ChevronRight, KeyRound, WalletMinimal } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
@@ -12,7 +12,7 @@ import { hasNoWallets, readWalletLists } from "./wallet-lists.js";
 
 type WalletAction = "create" | "restore";
 
-/** How the page opens its own forms. */
+/** Functions that open the page's own forms. */
 export interface FormOpeners {
   onCreateHere: () => unknown;
   onRestoreHere: () => unknown;
@@ -37,14 +37,14 @@ interface OptionProps {
   value: string;
   name: string;
   description: string;
-  /** The picture in front. */
+  /** The picture before the name. */
   children: ComponentChildren;
 }
 
 const Cancel = () => <button class="button">Cancel</button>;
 
 interface WalletActionDialogProps {
-  /** Of the network. */
+  /** The network's name. */
   name: string;
   canGoBack: boolean;
 }
@@ -100,13 +100,13 @@ function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps) {
   );
 }
 
-/** Answers "" when the user dismisses the question. */
+/** Returns "" when the user dismisses the question. */
 async function chooseCreateChain(): Promise<Chain | ""> {
   const dialog = renderDialog(<ChainChoiceDialog />, "chainChoiceDialog");
   return (await ask(dialog, currentChain())) as Chain | "";
 }
 
-/** Answers "" when the user dismisses the question. */
+/** Returns "" when the user dismisses the question. */
 async function chooseWalletAction(
   chainId: string,
   { canGoBack = false } = {},
@@ -120,7 +120,7 @@ async function chooseWalletAction(
   return (await ask(dialog, "create")) as WalletAction | "back" | "";
 }
 
-/** On this page or on that of the network. */
+/** Opens the form on this page, or on the page of its network. */
 export async function openWalletForm(
   action: WalletAction,
   chain: Chain,
@@ -130,15 +130,15 @@ export async function openWalletForm(
   await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
 }
 
-/** For a control that names the network. */
+/** For a control that already names the network. */
 export async function addWalletOnChain(chain: Chain, openers: FormOpeners): Promise<void> {
   const action = await chooseWalletAction(chain);
   if (action && action !== "back") await openWalletForm(action, chain, openers);
 }
 
-/** For a control that names nothing. */
+/** For a control that names neither the network nor the action. */
 export async function addWalletWithChainChoice(openers: FormOpeners): Promise<void> {
-  // Without any wallet the user has chosen this network a moment ago.
+  // A user without any wallets has just chosen this network.
   if (hasNoWallets(await readWalletLists())) return addWalletOnChain(currentChain(), openers);
   for (;;) {
     const chain = await chooseCreateChain();
@@ -148,7 +148,7 @@ export async function addWalletWithChainChoice(openers: FormOpeners): Promise<vo
   }
 }
 
-/** For a control that has another one for restoring beside it. */
+/** For a control that has a separate one for restoring beside it. */
 export async function createWalletWithChainChoice(openers: FormOpeners): Promise<void> {
   const isFirst = hasNoWallets(await readWalletLists());
   const chain = isFirst ? currentChain() : await chooseCreateChain();

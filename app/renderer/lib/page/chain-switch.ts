@@ -1,5 +1,5 @@
-// Changing to another chain's page, and the notes that the leaving page leaves in page storage for the
-// arriving one. Each note is read once.
+// Switching to another chain's page, and the notes that the old page leaves in page storage for the new
+// one. Each note is read once.
 import type { Chain } from "../../../contract/networks.js";
 import { currentChain } from "./current-chain.js";
 import { takeItem, writeItem } from "./page-storage.js";
@@ -12,7 +12,7 @@ export interface SwapIntent {
   /** Asset keys: the coin, a colon and the network. */
   ownAsset: string;
   counterAsset: string;
-  /** To send, in coin units as decimal text. */
+  /** The amount to send, in coin units as decimal text. */
   amount: string;
   /** The user's own Zano address. */
   payoutAddress: string;
@@ -25,7 +25,7 @@ const SWAP_INTENT_TTL_MS = 5 * 60_000;
 
 let mayLeave: (() => Promise<boolean>) | undefined;
 
-/** For a page that has something to ask before its wallet is closed. */
+/** Sets a question to ask before the wallet is closed. The switch only happens when it resolves to true. */
 export function askBeforeSwitch(question: () => Promise<boolean>): void {
   mayLeave = question;
 }
@@ -49,7 +49,7 @@ async function leaveFor(chain: Chain, walletFile?: string, leaveNote?: () => voi
   }
 }
 
-/** The arriving page starts with `action`, and its Cancel leads back here. */
+/** The new page starts with `action`, and its Cancel button leads back here. */
 export async function switchChainWithIntent(chain: Chain, action: WelcomeAction): Promise<void> {
   const origin = currentChain();
   await leaveFor(chain, undefined, () => {

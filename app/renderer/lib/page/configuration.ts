@@ -1,4 +1,4 @@
-// The page's copy of the configuration: read once, and renewed by every change, whoever makes it.
+// The page's copy of the configuration: read once, and updated with every change, wherever it comes from.
 import type {
   ConfigurationChange,
   WindowConfiguration,
@@ -7,7 +7,7 @@ import type {
 let copy: Promise<WindowConfiguration> | undefined;
 let pushes = 0;
 
-/** Fails only while no configuration could be read at all. */
+/** Rejects only if the configuration has never been read successfully. */
 export function readConfiguration(): Promise<WindowConfiguration> {
   if (copy) return copy;
   if (!pushes) {
@@ -24,7 +24,7 @@ export function readConfiguration(): Promise<WindowConfiguration> {
   return reading;
 }
 
-/** Saves a change and answers the configuration with it. */
+/** Saves a change and returns the new configuration. */
 export async function saveConfiguration(change: ConfigurationChange): Promise<WindowConfiguration> {
   const pushesBefore = pushes;
   const saved = await zano.configSet(change);

@@ -1,4 +1,4 @@
-// The pill of the sidebar that says how a wallet without a program of its own is connected.
+// The sidebar's pill with the connection state of a wallet that has no wallet program.
 import { $, setText } from "../ui/dom.js";
 
 export type ConnectionPhase = "connected" | "connecting" | "reconnecting" | "locked";
@@ -6,7 +6,6 @@ export type ConnectionPhase = "connected" | "connecting" | "reconnecting" | "loc
 export interface ConnectionPill {
   tone: "ok" | "warn" | "bad" | "idle";
   text: string;
-  /** For who points at it. */
   title?: string;
 }
 

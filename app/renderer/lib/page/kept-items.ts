@@ -1,17 +1,17 @@
-// Storage for what the user can't do without. The main process keeps it on the disk, and the page reads
-// from the copy that it gets at its start.
+// Storage for data that must not be lost. The main process keeps it on disk, and the page reads from the
+// copy that it gets at its start.
 import { KEPT_KEYS, type KeptKey, type UnreadItem } from "../../../contract/kept-items.js";
 import { createLogger } from "../logger.js";
 import * as pageStorage from "./page-storage.js";
 
 const log = createLogger("storage");
 
-/** Undefined while it isn't known what is kept: a write would replace it. */
+/** Undefined until the stored items have been read: a write before that would replace them. */
 let items: Map<string, string | UnreadItem> | undefined;
 
 /**
- * Called at the start of a page, before anything reads. Returns the first file that can't be read, without
- * its path when nothing can, or undefined. An entry that isn't read can't be written either.
+ * Called at the start of a page, before anything reads. Returns the first file that can't be read, or
+ * undefined; its path is empty when nothing can be read. An unread entry can't be written either.
  */
 export async function loadKeptItems(): Promise<UnreadItem | undefined> {
   try {
@@ -24,7 +24,7 @@ export async function loadKeptItems(): Promise<UnreadItem | undefined> {
   return [...items.values()].find((item) => typeof item === "object");
 }
 
-/** The kept text, or "" when there is none or it could not be read. */
+/** The stored text, or "" when there is none or it couldn't be read. */
 export function readItem(key: KeptKey): string {
   const item = items?.get(key);
   return typeof item === "string" ? item : "";
@@ -34,14 +34,14 @@ export function isUnread(key: KeptKey): boolean {
   return !items || typeof items.get(key) === "object";
 }
 
-/** Answers once the text is on the disk. Until then, and when it fails, the old one is read. */
+/** Resolves once the text is on disk. Until then, and when the write fails, `readItem` returns the old one. */
 export async function writeItem(key: KeptKey, text: string): Promise<void> {
   if (isUnread(key)) throw new Error("What is kept could not be read");
   await zano.keptWrite(key, text);
   items?.set(key, text);
 }
 
-/** Earlier versions left the text to the browser, and there it stays until it is on the disk. */
+/** Earlier versions kept the text in the browser's storage. It stays there until it is on disk. */
 async function takeOver(key: KeptKey, items: Map<string, string | UnreadItem>): Promise<void> {
   const earlier = pageStorage.readItem(key);
   if (!earlier || isUnread(key)) return;

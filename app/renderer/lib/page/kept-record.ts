@@ -1,18 +1,18 @@
-// A record among the kept items, as JSON: its entries by their names.
+// A record stored as JSON among the kept items, with its entries by name.
 import type { KeptKey } from "../../../contract/kept-items.js";
 import { readItem, writeItem } from "./kept-items.js";
 
 type Entries<Entry> = ReadonlyMap<string, Entry>;
 
 /**
- * Only one for each key, because changes wait for each other in it. `isSound` tells whether all that was
- * read can be used; what isn't any record never is.
+ * Create only one per key, because it runs that key's changes one after another. `isSound` says whether the
+ * parsed entries can be used; text that isn't a record always counts as damaged.
  */
 export function createKeptRecord<Entry>(
   key: KeptKey,
   isSound: (entries: Entries<Entry>) => boolean = () => true,
 ) {
-  /** Parsed once a text: a page of the history asks for an entry with every row. */
+  /** Cached, because a page of the history reads an entry for every row. */
   let last = { text: "", entries: new Map() as Entries<Entry>, isDamaged: false };
   let lastChange: Promise<void> = Promise.resolve();
   let copy = "";
@@ -27,13 +27,13 @@ export function createKeptRecord<Entry>(
   }
 
   /**
-   * Answers once the change is on the disk; when it fails, nothing has changed. `edit` gets the entries as
-   * the changes before it have left them.
+   * Resolves once the change is on disk; when it rejects, nothing has changed. `edit` gets the entries with
+   * all earlier changes applied.
    */
   function change(edit: (entries: Map<string, Entry>) => void): Promise<void> {
     const run = lastChange.then(async () => {
       const { entries, isDamaged } = load();
-      // The user's data may still be in there.
+      // The damaged text may still hold the user's data.
       if (isDamaged) copy ||= await zano.keptCopy(key);
       const changed = new Map(entries);
       edit(changed);
@@ -47,7 +47,7 @@ export function createKeptRecord<Entry>(
     read: () => load().entries,
     change,
     isDamaged: () => load().isDamaged,
-    /** The file with the damaged record that a change has replaced since the page's start, or "". */
+    /** The copy of a damaged record that a change has replaced since the page started, or "". */
     getDamagedCopy: () => copy,
   };
 }

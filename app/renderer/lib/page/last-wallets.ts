@@ -1,7 +1,7 @@
 import type { Chain } from "../../../contract/networks.js";
 import { readConfiguration } from "./configuration.js";
 
-/** Answers the path of the wallet that each network's page opens on, or "" where none is known. */
+/** Returns a function that gives the wallet file that a network's page opens with, or "" if none is known. */
 export async function readLastWallets(): Promise<(chain: Chain) => string> {
   const config = await readConfiguration().catch(() => null);
   return (chain) => {

@@ -1,6 +1,6 @@
-// Page storage for what a page can do without: where it can't be read or written, the page behaves as
-// if nothing had been stored, and a power failure takes the last minute's writes along. What must not be
-// lost goes through `kept-items.ts`.
+// Page storage for data that a page can do without: when it can't be read or written, the page behaves as
+// if nothing had been stored, and a power failure can lose the last minute's writes. Data that must not
+// be lost goes through `kept-items.ts`.
 
 /** The stored text, or "" when there is none. */
 export function readItem(key: string): string {
@@ -11,7 +11,7 @@ export function readItem(key: string): string {
   }
 }
 
-/** Answers whether the text was stored. */
+/** Returns whether the text was stored. */
 export function writeItem(key: string, value: string): boolean {
   try {
     localStorage.setItem(key, value);
@@ -21,7 +21,7 @@ export function writeItem(key: string, value: string): boolean {
   }
 }
 
-/** Reads a text that only one reader may have. */
+/** Reads and removes a text, so that only one reader gets it. */
 export function takeItem(key: string): string {
   try {
     const value = localStorage.getItem(key) ?? "";

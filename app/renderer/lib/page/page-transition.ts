@@ -1,5 +1,5 @@
 // Runs in the head of every page of the main window: a page that was reached through the veil starts
-// covered and shows itself once it has something to show.
+// covered, and is uncovered once it has something to show.
 import { afterPaint } from "../ui/after-paint.js";
 import { takeTransition } from "./page-veil.js";
 

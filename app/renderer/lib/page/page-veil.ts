@@ -1,5 +1,5 @@
-// The veil that hides the blank moment between two pages. The leaving page fades it in; the arriving
-// page starts covered when it finds the transition announced, and fades it out.
+// The veil that hides the blank moment between two pages. The old page fades it in; the new page starts
+// covered when a transition was announced, and fades it out.
 import { takeItem, writeItem } from "./page-storage.js";
 
 const TRANSITION_KEY = "qw.pageTransition";
@@ -20,15 +20,15 @@ export async function coverPage(): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, COVER_MS));
 }
 
-/** The next page didn't come: shows this one again. */
+/** Shows this page again when the next one didn't load. */
 export function uncoverPage(): void {
   document.documentElement.classList.remove("pageLeaving");
   takeTransition();
 }
 
 /**
- * Leaves a start page for the one that `request` asks the main process for. Answers whether it came; if
- * not, the start page shows again.
+ * Leaves a start page for the one that `request` asks the main process for. Returns whether that worked;
+ * if not, the start page is shown again.
  */
 export async function leaveStartPage(
   page: string,

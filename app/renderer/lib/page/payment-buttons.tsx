@@ -1,6 +1,6 @@
 import { $ } from "../ui/dom.js";
 
-/** Beside the title of the view that the user sees first. */
+/** The buttons beside the title of the first view. */
 export function PaymentButtons() {
   return (
     <>
@@ -14,7 +14,7 @@ export function PaymentButtons() {
   );
 }
 
-/** They do what the sidebar's items of the same names do. */
+/** Makes them do the same as the sidebar's items of the same names. */
 export function initPaymentButtons(): void {
   $("btnWalletReceive").addEventListener("click", () => $("btnOpenReceive").click());
   $("btnWalletSend").addEventListener("click", () => $("btnOpenSend").click());

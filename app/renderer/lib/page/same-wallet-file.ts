@@ -1,4 +1,4 @@
-/** On Windows, the only system with drives, letter case makes no difference. */
+/** Ignores letter case in Windows paths, which are recognised by their drive or network share. */
 export function walletFileIdentity(walletFile: string): string {
   const unified = walletFile.trim().replaceAll("\\", "/");
   return /^([a-z]:|\/\/)/i.test(unified) ? unified.toLowerCase() : unified;

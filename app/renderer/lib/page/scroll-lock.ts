@@ -1,12 +1,12 @@
-// Keeps the page behind a dialog from scrolling. Hiding its overflow would do that too, but send the
-// user back to the top.
+// Keeps the page behind a dialog from scrolling. Hiding its overflow would do that too, but would also
+// scroll the page back to the top.
 
 let pinnedAt: number | null = null;
 
 /** Called once by every page. */
 export function initDialogScrollLock(): void {
   update();
-  // Sees every way in which a dialog opens or closes, and before the next frame is painted.
+  // Notices every way in which a dialog can open or close, before the next frame is painted.
   new MutationObserver(update).observe(document, {
     attributeFilter: ["open", "class"],
     childList: true,

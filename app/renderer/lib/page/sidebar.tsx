@@ -18,7 +18,7 @@ interface NavigationItem {
   id: string;
   label: string;
   icon: string;
-  /** Of use only with an open wallet: hidden until the page finds one. */
+  /** Only useful with an open wallet: hidden until there is one. */
   needsWallet?: boolean;
   isHeldWhileBusy?: boolean;
 }
@@ -74,7 +74,7 @@ export function Sidebar({ chain }: { chain: Chain }) {
 
 function AccountCard({ chain }: { chain: Chain }) {
   const { balanceUnit, hasWalletProgram } = NETWORKS[chain];
-  // Funds that can't be spent yet, or payments on their way.
+  // Wallet programs report locked funds, the other wallets pending payments.
   const badge = hasWalletProgram ? "Locked" : "Pending";
   return (
     <section id="sidebarAccountCard" aria-label="Open wallet" hidden>

@@ -11,7 +11,7 @@ import {
 
 const findChoices = () => document.querySelectorAll<HTMLElement>("[data-theme-value]");
 
-/** Brings the controls for the theme in line with it. */
+/** Updates the theme's controls to match it. */
 function syncThemeUi(): void {
   const preference = getThemePref();
   for (const choice of findChoices()) {
@@ -35,7 +35,7 @@ export function initThemeControls(): void {
   }
 }
 
-/** The page keeps the theme also when it can't be saved. */
+/** The page keeps the theme even when it can't be saved. */
 function save(theme: ThemePreference): void {
   saveConfiguration({ theme }).catch(() => {});
 }

@@ -15,7 +15,7 @@ const listeners = new Set<ThemeListener>();
 let current: ThemePreference = "system";
 let paintedTheme: Theme | undefined;
 
-/** The theme that a preference comes down to. Anything unknown follows the system. */
+/** The theme that results from a preference. Unknown values follow the system. */
 export function resolveEffective(preference: unknown): Theme {
   const known = toPreference(preference);
   if (known !== "system") return known;
@@ -30,7 +30,7 @@ export function getEffectiveTheme(): Theme {
   return resolveEffective(current);
 }
 
-/** Colours the page, and nothing else: all that is needed before its first paint. */
+/** Only sets the page's colours, which is all that is needed before its first paint. */
 export function paintTheme(preference: unknown): void {
   root.dataset.theme = resolveEffective(preference);
   root.dataset.themePref = toPreference(preference);
@@ -50,7 +50,7 @@ export function applyTheme(preference: unknown): void {
     try {
       listener(theme, current);
     } catch {
-      // One control that can't repaint itself doesn't keep the others in the old theme.
+      // One failing control must not leave the others in the old theme.
     }
   }
 }
@@ -59,14 +59,14 @@ export function bootstrapTheme(): void {
   applyTheme(readItem(THEME_KEY));
 }
 
-/** Makes the opposite of what is shown the user's explicit choice. */
+/** Switches to the opposite of the current theme, as the user's explicit choice. */
 export function toggleTheme(): Theme {
   const theme = getEffectiveTheme() === "dark" ? "light" : "dark";
   applyTheme(theme);
   return theme;
 }
 
-/** Answers a function that removes the listener. */
+/** Returns a function that removes the listener. */
 export function onThemeChange(listener: ThemeListener): () => void {
   if (typeof listener !== "function") return () => {};
   listeners.add(listener);
@@ -77,7 +77,7 @@ function toPreference(value: unknown): ThemePreference {
   return value === "light" || value === "dark" ? value : "system";
 }
 
-/** The engine keeps scrollbars in the old theme's colours until they were hidden once. */
+/** The browser keeps scrollbars in the old theme's colours until they have been hidden once. */
 function repaintScrollbars(theme: Theme): void {
   if (paintedTheme && paintedTheme !== theme) {
     root.classList.add("sbThemeRebuild");

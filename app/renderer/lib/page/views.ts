@@ -1,16 +1,16 @@
-// One view of a page shows at a time, with the item of the sidebar that stands for it.
+// Shows one view of a page at a time, and marks its item in the sidebar.
 import { createListeners } from "../listeners.js";
 import { createLogger } from "../logger.js";
 import { clearRowNotes } from "../settings/settings-note.js";
 
 export interface ViewTraits {
-  /** The id of the navigation item that stands for the view. */
+  /** The id of the view's navigation item. */
   item?: string;
   /** Shown while no wallet is open, without the sidebar. */
   isPreWallet?: boolean;
 }
 
-/** `views` by their keys: the element of a view is its key followed by "View". */
+/** `views` are given by key. The id of a view's element is its key followed by "View". */
 export function createViews<View extends string>(views: Readonly<Record<View, ViewTraits>>) {
   const log = createLogger("ui");
   const listeners = createListeners<[view: View]>("ui");
@@ -34,14 +34,14 @@ export function createViews<View extends string>(views: Readonly<Record<View, Vi
 
   return {
     switchView,
-    /** The listener is called with each view that is shown, also when it was on screen already. */
+    /** The listener is called with each view that is shown, even if it was already on screen. */
     onViewShown: listeners.add,
   };
 }
 
 /**
- * What had the focus may have gone with its view or with the unlock prompt. The view's heading has it then:
- * the next Tab leads to the first control, and a screen reader says where the user is.
+ * The focused element may have disappeared with its view or with the unlock prompt. The view's heading then gets
+ * the focus, so that the next Tab leads to the first control and a screen reader says where the user is.
  */
 export function keepFocusInSight(): void {
   const focused = document.activeElement;

@@ -1,6 +1,6 @@
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 
-/** A wallet is called what its file is, without the ending. */
+/** A wallet's name is its file name without the ending. */
 export function walletNameFromPath(walletFile: string, chain: Chain): string {
   const { walletFileEnding } = NETWORKS[chain];
   const fileName = walletFile.split(/[\\/]/).at(-1)!;

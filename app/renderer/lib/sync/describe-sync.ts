@@ -2,34 +2,34 @@
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 
-/** What a backend reports, or what a page knows while none runs. */
+/** What a backend reports, or what the page knows while none is running. */
 export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddress" | "rpcUrl">> {
   /** Why the page's last refresh failed, or its last start of the backend. */
   syncProblem?: string | null;
-  /** The wallet has lost payments that only a rescan brings back. */
+  /** The wallet has lost payments that only a rescan can restore. */
   needsRescan?: boolean;
-  /** A restart saves what the wallet has read, so that it can't lose a scan. */
+  /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
-  /** No wallet is open, so that the backend has nothing to tell of one. */
+  /** No wallet is open, so the backend has nothing to report. */
   isLocked?: boolean;
-  /** How the page's own search for a node stands, while no backend runs. */
+  /** The state of the page's own search for a node, while no backend is running. */
   nodeProbe?: "checking" | "reachable" | "switching" | "unreachable" | null;
 }
 
 interface Verdict {
   /** One or two words. */
   headline: string;
-  /** The evidence, in at most about forty characters. */
+  /** The evidence for the headline, in at most about forty characters. */
   detail: string;
   hint: string;
-  /** What the user may do about it; empty when nothing is wrong. */
+  /** What the user can do about it; empty when nothing is wrong. */
   advice: string;
-  /** "idle" where nothing is wrong and nothing moves. */
+  /** "idle" when nothing is wrong and nothing is under way. */
   tone: "ok" | "warn" | "bad" | "idle";
-  /** Nothing is provably moving, so nothing may look like it. */
+  /** There is no sign of progress, so nothing on the page may look as if there were. */
   stale: boolean;
   pct: number | null;
-  /** Starting the backend again may help. */
+  /** Restarting the backend may help. */
   canRetry: boolean;
 }
 
@@ -63,7 +63,7 @@ const LOCKED: PartialVerdict = {
   pct: null,
 };
 
-/** The wallet reads the whole chain, and what it has found so far is only a part. */
+/** True while the wallet reads the whole chain: balance and history are still incomplete. */
 export function isFullScan(record: SyncRecord): boolean {
   const { status, isScanning, scanIsFullScan, scanConfident } = record;
   const isLive = status === "running" || status === "starting";
@@ -112,7 +112,7 @@ function readFigures(record: SyncRecord) {
   const isOpening = record.status === "starting" && record.isSyncing;
   const startupHeight = (isOpening && record.syncHeight) || null;
   const scanHeight = (isScanning && record.syncHeight) || null;
-  // A wallet that scans may not have told its own height for long.
+  // A scanning wallet may not have reported its own height for a long time.
   const countedHeight =
     isScanning && daemonHeight && scanBlocksRemaining !== null
       ? daemonHeight - scanBlocksRemaining
@@ -122,7 +122,7 @@ function readFigures(record: SyncRecord) {
   let pct = scanPct;
   let blocksRemaining = scanBlocksRemaining;
   if (isScanning && knownHeight && daemonHeight) {
-    // A wallet that still scans is never at 100 %.
+    // A wallet that is still scanning is never at 100 %.
     pct ??= Math.min(99, Math.floor((knownHeight * 100) / daemonHeight));
     if (daemonHeight > knownHeight) blocksRemaining ??= daemonHeight - knownHeight;
   }
@@ -143,7 +143,7 @@ function formatRate(blocksPerSec: number): string {
   return `${blocksPerSec.toFixed(blocksPerSec >= 1 ? 1 : 2)} blocks/sec`;
 }
 
-/** The first of these that applies. */
+/** Returns the first verdict that applies. */
 function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
   if (record.nodeProbe) return describeProbe(record.nodeProbe);
   if (record.isLocked) return LOCKED;
@@ -216,7 +216,7 @@ function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
   };
 }
 
-/** What keeps a living backend from making progress, causes before their effects. */
+/** Reasons why a running backend makes no progress. Causes come before their effects. */
 function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null {
   const stuck = { stale: true, canRetry: true };
   const caveat = losesScan(record)

@@ -1,4 +1,4 @@
-/** For a scan of the whole chain. Shown while `data-open` is "true". */
+/** Shown during a scan of the whole chain, while `data-open` is "true". */
 export function ScanBanner() {
   return (
     <section id="scanBanner" class="card cardBody" data-open="false" aria-label="Chain scan">

@@ -1,4 +1,4 @@
-// The card of a scan of the whole chain. A routine catch-up shows in the sidebar alone.
+// The card shown during a scan of the whole chain. A routine catch-up only appears in the sidebar.
 import { $, setText } from "../ui/dom.js";
 import {
   countBlocks,
@@ -41,7 +41,7 @@ function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height
   return `Block ${count(knownHeight)} of ${count(height)}${left}`;
 }
 
-/** Nothing can be asked of a user who closes the window. */
+/** Says so in advance, because the application can't ask once the user closes the window. */
 function describeCost({ fragile }: SyncDescriptor): string {
   return fragile ? "Closing the application now would start this scan from the beginning." : "";
 }

@@ -1,4 +1,4 @@
-// Times in rough words. What isn't known gives no words.
+// Describes times roughly. An unknown time gives an empty string.
 
 const MINUTE_MS = 60_000;
 type Maybe<T> = T | null | undefined;
@@ -18,7 +18,7 @@ export function formatSince(at: Maybe<number>, now: number): string {
   return elapsed < 10_000 ? "just now" : `${formatDuration(elapsed)} ago`;
 }
 
-/** What is left of a scan. */
+/** The time that a scan still needs. */
 export function formatScanEta(ms: Maybe<number>): string {
   if (!isDuration(ms)) return "";
   if (ms === 0) return "finishing up";

@@ -1,9 +1,9 @@
-// Asks before the wallet program is stopped in a scan of which it has stored nothing yet.
+// Asks the user before the wallet program is stopped during a scan that it hasn't saved yet.
 import { askYesOrNo } from "../ui/question.js";
 import { describeCurrentSync } from "./sync-details.js";
 
 export interface ScanLoss {
-  /** What the user is about to do, as the label of a button: "Switch". */
+  /** What the user is about to do, worded as a button's label, such as "Switch". */
   action: string;
   /** What it does to the scan. */
   cost: string;
@@ -24,7 +24,7 @@ export const RESTART: ScanLoss = {
   cost: "A restart stops the wallet, which would start that scan from the beginning next time.",
 };
 
-/** Answers true at once when there is nothing to lose. */
+/** Returns true right away when there is nothing to lose. */
 export async function confirmScanLoss({ action, cost }: ScanLoss): Promise<boolean> {
   if (!describeCurrentSync().fragile) return true;
   return askYesOrNo({

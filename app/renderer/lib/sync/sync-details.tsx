@@ -1,17 +1,17 @@
-// The sync status in the sidebar, the panel behind it, and the card of a full scan. They are painted
-// together, so that they never tell different figures.
+// The sync status in the sidebar, the panel that it opens, and the card of a full scan. They are updated
+// together, so that they never show different numbers.
 import { render } from "preact";
 import { $, find, setText } from "../ui/dom.js";
 import { SummaryRows } from "../ui/summary.js";
 import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
 import { renderScanBanner } from "./scan-banner.js";
 
-/** Relative times keep moving, also when nothing new is reported. */
+/** Relative times have to be updated even when nothing new is reported. */
 const PANEL_REPAINT_MS = 1000;
 
 const RETRY_LABELS = {
   ready: "Retry sync",
-  /** The next click loses a scan. */
+  /** The next click will lose a scan. */
   armed: "Restart anyway",
   running: "Restarting…",
 };
@@ -28,7 +28,7 @@ export function describeCurrentSync(): SyncDescriptor {
   return describeSync(lastRecord, { nodeLabel: lastNodeLabel });
 }
 
-/** Shows what a backend reports, or what the page knows. Without a label the node is the last one. */
+/** Shows what a backend reports, or what the page knows. Without `nodeLabel` the last one is kept. */
 export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string): SyncDescriptor {
   lastRecord = record ?? {};
   lastNodeLabel = nodeLabel ?? lastNodeLabel;
@@ -39,7 +39,7 @@ export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string)
   return sync;
 }
 
-/** Called once at the start of a page. `onRetry` starts the backend again. */
+/** Called once at the start of a page. `onRetry` restarts the backend. */
 export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
   retry = onRetry;
   $("sidebarSyncDetail").addEventListener("click", openPanel);
@@ -56,7 +56,7 @@ function paintSidebar(sync: SyncDescriptor): void {
   status.classList.toggle("is-stale", stale);
   status.setAttribute("data-sync-tone", tone);
 
-  // Never blank: this line is the only way into the panel.
+  // Never empty, because this line is the only way to open the panel.
   const line = $("sidebarSyncDetail");
   setText(line, detail || "Sync details");
   line.classList.toggle("is-warn", stale && tone === "warn");
@@ -109,7 +109,7 @@ async function retryOrWarn(): Promise<void> {
   if (!retry) return;
   if (describeCurrentSync().fragile && retryStep === "ready") return setRetryStep("armed");
   setRetryStep("running");
-  // What became of it is in the backend's next report.
+  // The backend's next report shows whether it worked.
   await retry().catch(() => {});
   setRetryStep("ready");
 }

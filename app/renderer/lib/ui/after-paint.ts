@@ -1,4 +1,4 @@
-/** Runs `action` once what is on the page now has been painted. */
+/** Runs `action` once the page has been painted as it is now. */
 export function afterPaint(action: () => void): void {
   requestAnimationFrame(() => requestAnimationFrame(action));
 }

@@ -1,12 +1,12 @@
 interface BalanceCardProps {
-  /** The address of the coin's mark. */
+  /** The URL of the coin's logo. */
   icon?: string;
   /** The coin's ticker, or which of its balances this is. */
   title: string;
-  /** Of one coin, where it is known. */
+  /** The price of one coin, if known. */
   price?: string;
   amount: string;
-  /** What the amount is worth, and what can't be spent of it yet. */
+  /** The amount's value, and how much of it can't be spent yet. */
   value?: string;
 }
 

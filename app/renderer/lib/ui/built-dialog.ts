@@ -1,11 +1,11 @@
 import { render, type VNode } from "preact";
 
-/** Puts a `Dialog` into the page, closed, or brings it up to date. */
+/** Adds a closed `Dialog` to the page, or updates the one that is there. */
 export function renderDialog(dialog: VNode, id: string): HTMLDialogElement {
   const known = document.getElementById(id);
   const host = known?.parentElement ?? document.createElement("div");
   if (!known) {
-    // The page's layout doesn't see it.
+    // Keeps the host out of the page's layout.
     host.style.display = "contents";
     document.body.append(host);
   }
@@ -14,13 +14,13 @@ export function renderDialog(dialog: VNode, id: string): HTMLDialogElement {
 }
 
 /**
- * Shows a dialog whose buttons each have an answer as their value. Answers "" when the user dismisses
- * it, or has it before them already. The `suggested` answer is the one that Enter gives.
+ * Shows a dialog and returns the value of the button that the user presses, or "" when they dismiss the
+ * dialog or it is open already. Enter gives the `suggested` answer.
  */
 export async function ask(dialog: HTMLDialogElement, suggested: string): Promise<string> {
   if (dialog.open) return "";
   dialog.returnValue = "";
-  // A click beside it closes it too.
+  // A click outside the dialog closes it too.
   dialog.closedBy = "any";
   dialog.showModal();
   dialog.querySelector<HTMLElement>(`button[value="${suggested}"]`)?.focus();

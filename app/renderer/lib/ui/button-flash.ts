@@ -14,7 +14,7 @@ export interface FlashOptions {
 const DEFAULT_DURATION_MS = 1200;
 const flashes = new WeakMap<HTMLElement, Flash>();
 
-/** Shows on the button for a moment what became of the click. */
+/** Briefly shows the result of a click on the button. */
 export function flashButtonText(
   button: HTMLElement | null,
   message: string,
@@ -37,7 +37,7 @@ export function flashButtonText(
   };
 }
 
-/** Moves the button's content into an element of its own, which is then its label for good. */
+/** Moves the button's content into a label element, which stays there for good. */
 function prepare(button: HTMLElement): Flash {
   const known = flashes.get(button);
   if (known && button.contains(known.label)) return known;

@@ -5,7 +5,7 @@ interface CardProps {
   title: ComponentChildren;
   /** Buttons and fields at the end of the title's line. */
   actions?: ComponentChildren;
-  /** The content runs to the card's edges, as rows do. */
+  /** The content reaches the card's edges, as rows do. */
   isFlush?: boolean;
   /** Starts hidden. */
   hidden?: boolean;

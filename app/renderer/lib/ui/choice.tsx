@@ -4,7 +4,7 @@ interface ChoiceProps {
   /** The name of the attribute with each button's value, as in "data-theme-value". */
   attribute: `data-${string}`;
   options: ChoiceOption[];
-  /** In static markup it is pressed at load; later the page moves `aria-pressed`. */
+  /** In static markup this one starts pressed; after that, the page moves `aria-pressed`. */
   chosen?: string;
   onChoose?: (value: string) => void;
 }
@@ -12,7 +12,6 @@ interface ChoiceProps {
 interface ChoiceOption {
   value: string;
   label: string;
-  /** Its tooltip. */
   title?: string;
 }
 

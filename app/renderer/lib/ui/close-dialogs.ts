@@ -1,4 +1,4 @@
-/** For a lock: some have secrets in them, and all would lie above the unlock prompt. */
+/** Called when the wallet locks: some dialogs show secrets, and all would cover the unlock prompt. */
 export function closeDialogs(): void {
   for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) dialog.close();
 }

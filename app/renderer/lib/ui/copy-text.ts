@@ -1,6 +1,6 @@
 import { flashButtonText } from "./button-flash.js";
 
-/** Copies for the user, and shows on the button what became of it. */
+/** Copies text to the clipboard, and shows on the button whether that worked. */
 export async function copyText(text: string, button: HTMLElement | null): Promise<void> {
   if (!text) return;
   try {

@@ -1,23 +1,22 @@
 import type { ComponentChildren, TargetedSubmitEvent } from "preact";
 
 interface DialogProps extends Omit<DialogFormProps, "onSubmit"> {
-  /** For what needs more room than a question. */
+  /** For content that needs more room than a question. */
   isWide?: boolean;
 }
 
 interface DialogFormProps {
-  /** Of the dialog. */
   id: string;
   title: ComponentChildren;
   text?: ComponentChildren;
   /** The buttons, at most one of them `primary`. One without `type="button"` closes the dialog. */
   actions?: ComponentChildren;
-  /** In place of closing the dialog. */
+  /** Runs on submit. The dialog still closes unless it prevents the default. */
   onSubmit?: (event: TargetedSubmitEvent<HTMLFormElement>) => void;
   children?: ComponentChildren;
 }
 
-/** A modal dialog that closes without a script. Its title has the dialog's id and "Title". */
+/** A modal dialog that closes without a script. The id of its title is the dialog's id followed by "Title". */
 export function Dialog({ isWide, ...form }: DialogProps) {
   const { id } = form;
   return (
@@ -27,7 +26,7 @@ export function Dialog({ isWide, ...form }: DialogProps) {
   );
 }
 
-/** All that a dialog holds, for one whose content changes as a whole. */
+/** The whole content of a dialog, for one that replaces it as a whole. */
 export function DialogForm({ id, title, text, actions, onSubmit, children }: DialogFormProps) {
   return (
     <form method="dialog" onSubmit={onSubmit}>

@@ -5,14 +5,14 @@ export { appendLog } from "./log-panel.js";
 
 const found = new Map<string, HTMLElement>();
 
-/** The element with this id. One that isn't there is a mistake of the page's, and told as such. */
+/** The element with this id. Throws when it is missing, which is a bug in the page. */
 export function $<T extends HTMLElement = HTMLElement>(id: string): T {
   const element = find<T>(id);
   if (!element) throw new Error(`This page has no element "${id}"`);
   return element;
 }
 
-/** For what only some pages have, or only at some times. */
+/** For elements that only some pages have, or that aren't always there. */
 export function find<T extends HTMLElement = HTMLElement>(id: string): T | null {
   const known = found.get(id);
   if (known?.isConnected) return known as T;
@@ -33,7 +33,7 @@ export function submitOnEnter(view: HTMLElement | null): void {
   view?.addEventListener("keydown", (event) => {
     const isInField = event.target instanceof HTMLInputElement;
     if (event.key !== "Enter" || event.isComposing || !isInField) return;
-    // It would press the first button of a dialog that opens now.
+    // Otherwise the same key press would also press the first button of a dialog that the click opens.
     event.preventDefault();
     view.querySelector<HTMLElement>(".primary")?.click();
   });

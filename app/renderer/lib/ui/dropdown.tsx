@@ -7,20 +7,19 @@ import { watchOpenPanel } from "./open-panel.js";
 export interface DropdownOption {
   value: string;
   label: string;
-  /** On the closed dropdown, where there is little room for the label. */
+  /** Replaces the label on the closed dropdown, where there is little room. */
   shortLabel?: string;
-  /** A coin's mark or a node's flag, or the address of its picture. */
+  /** A coin's logo or a node's flag, or the URL of its picture. */
   icon?: string | VNode;
-  /** Stands at the end of the option's row, as a node's latency does. */
+  /** Shown at the end of the option's row, such as a node's latency. */
   badge?: ComponentChildren;
-  /** A word on its state, also on the closed dropdown. */
+  /** A word about its state, also shown on the closed dropdown. */
   tag?: string;
-  /** Its tooltip. */
   title?: string;
 }
 
 interface DropdownProps {
-  /** Of the list: the wrapper's own. */
+  /** The list's accessible name, taken from the wrapper. */
   label: string | null;
   options: DropdownOption[];
   value: string;
@@ -51,7 +50,7 @@ export function showDropdown(
   render(<Dropdown {...{ label, options, value, isDisabled }} onPick={pick} />, wrapper);
 }
 
-/** The panels themselves keep which one is open: others close them too, without knowing them. */
+/** Which panel is open is stored in the panels' own elements, because other code closes them too. */
 function close(): void {
   stopWatching?.();
   stopWatching = undefined;

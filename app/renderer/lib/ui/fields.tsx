@@ -3,23 +3,23 @@ import type { ComponentChildren, PartialInputHTMLAttributes } from "preact";
 interface FieldProps extends PartialInputHTMLAttributes<HTMLInputElement> {
   id: string;
   label: ComponentChildren;
-  /** Stands at the end of the label's line. */
+  /** Shown at the end of the label's line. */
   beside?: ComponentChildren;
-  /** More than one makes a text area. */
+  /** Makes the field a text area with this many lines. */
   lines?: number;
-  /** Compact buttons and figures that stand in the field, behind its text. */
+  /** Compact buttons and numbers inside the field, after its text. */
   actions?: ComponentChildren;
   /** Explains the field, below it. */
   hint?: ComponentChildren;
-  /** Of the line below the field that says what is wrong with it, hidden while empty. */
+  /** The id of the error line below the field, which starts hidden. */
   messageId?: string;
 }
 
-/** A labelled text field. What isn't named here goes to the input itself. */
+/** A labelled text field. All other props go to the input itself. */
 export function TextField(props: FieldProps) {
   const { label, beside, lines, actions, hint, messageId, ...input } = props;
   const { id } = input;
-  // What an input and a text area accept is alike, but typed apart.
+  // An input and a text area accept the same attributes, but their types differ.
   const attributes: object = {
     spellcheck: false,
     autocomplete: "off",
@@ -45,7 +45,7 @@ export function TextField(props: FieldProps) {
 }
 
 interface SecretFieldProps extends Omit<FieldProps, "lines" | "actions" | "type"> {
-  /** Of the button that shows what is typed. The page switches the field's `type`. */
+  /** The id of the button that shows the typed text. The page switches the field's `type`. */
   revealId?: string;
 }
 

@@ -1,4 +1,4 @@
-/** As if the user had typed it, so that whatever watches the field runs. */
+/** Fills the field as if the user had typed the text, so that the field's listeners run. */
 export function fillField(field: HTMLInputElement, text: string): void {
   field.value = text;
   field.dispatchEvent(new Event("input", { bubbles: true }));

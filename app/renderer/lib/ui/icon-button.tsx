@@ -2,9 +2,9 @@ import { Icon } from "./icon.js";
 
 interface IconButtonProps {
   icon: string;
-  /** Says what it does, also as its tooltip. */
+  /** The accessible name, and the tooltip unless there is a `hint`. */
   label: string;
-  /** For a tooltip that says more. */
+  /** A tooltip that says more than the label. */
   hint?: string;
   onClick: () => void;
 }

@@ -1,4 +1,4 @@
-/** A line icon: `<Icon of={Wallet} />`, with `Wallet` from `lucide-static`. Its text stands beside it. */
+/** A line icon: `<Icon of={Wallet} />`, with `Wallet` from `lucide-static`. Screen readers skip it. */
 export function Icon({ of }: { of: string }) {
   const shapes = of.slice(of.indexOf(">", of.indexOf("<svg")) + 1, of.lastIndexOf("</svg>"));
   return (

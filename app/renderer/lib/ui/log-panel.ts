@@ -1,8 +1,8 @@
 const LOG_CAP_CHARS = 256 * 1024;
-/** What a trimmed panel keeps, so that it isn't trimmed again with every line. */
+/** The length after trimming: well below the cap, so that not every new line trims again. */
 const LOG_KEPT_CHARS = 0.75 * LOG_CAP_CHARS;
 
-/** The first pattern that a line matches colours it. */
+/** A line takes the colour of the first pattern that it matches. */
 const LINE_COLOURS: [RegExp, colour: string][] = [
   [/\berror\b|fatal|EACCES|ENOENT|EPERM/i, "var(--bad)"],
   [/\bwarn(ing)?\b/i, "var(--warning)"],
@@ -13,7 +13,7 @@ const LINE_COLOURS: [RegExp, colour: string][] = [
 
 let tailWatcher: ResizeObserver | undefined;
 
-/** Adds lines to a panel that shows a program's output, and shows the last one. */
+/** Adds lines to a panel that shows a program's output, and scrolls to the last one. */
 export function appendLog(panel: HTMLElement | null, entry: string | object): void {
   if (!panel) return;
   const added = typeof entry === "string" ? entry : JSON.stringify(entry, null, 2);
@@ -31,7 +31,7 @@ export function appendLog(panel: HTMLElement | null, entry: string | object): vo
   if (panel.offsetParent) panel.scrollIntoView({ behavior: "smooth", block: "nearest" });
 }
 
-/** Drops the oldest lines of a text that has grown too long, and never half a line if it can. */
+/** Drops the oldest lines of a text that is too long, whole lines where possible. */
 function trim(text: string): string {
   if (text.length <= LOG_CAP_CHARS) return text;
   const cut = text.length - LOG_KEPT_CHARS;
@@ -48,7 +48,7 @@ function makeLine(text: string): Node | string {
   return line;
 }
 
-/** Shows the last line with the next frame that shows the panel: a panel in a hidden tab can't scroll. */
+/** Scrolls to the last line as soon as the panel is visible: in a hidden tab it can't scroll. */
 function scrollToTail(panel: HTMLElement): void {
   tailWatcher ??= new ResizeObserver((entries, watcher) => {
     for (const { target } of entries) {

@@ -1,11 +1,11 @@
-// The rows of a list that may have thousands. They are drawn when they come near the visible part: all of them at
-// once would take seconds.
+// A list that may have thousands of rows. They are drawn when they come near the visible part, because drawing all
+// of them at once would take seconds.
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 
 interface LongListProps<Entry> {
   entries: Entry[];
-  /** How high a row usually is. */
+  /** The usual height of a row. */
   rowHeightPx: number;
   /** Returns a list item with a key. */
   drawRow: (entry: Entry) => ComponentChildren;

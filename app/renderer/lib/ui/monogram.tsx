@@ -1,6 +1,6 @@
 import { tokenMonogram } from "../../../contract/token-monogram.js";
 
-/** Stands for a coin without a picture. `address` tells tokens apart that call themselves alike. */
+/** Stands in for the logo of a coin without one. `address` distinguishes tokens with the same symbol. */
 export function Monogram({ symbol, address = "" }: { symbol: string; address?: string }) {
   const { letter, hue } = tokenMonogram(symbol, address);
   return (

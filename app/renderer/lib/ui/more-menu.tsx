@@ -7,7 +7,7 @@ import { createTopbarPopover } from "./topbar-popover.js";
 export interface MenuAction {
   label: string;
   icon?: string;
-  /** Stands apart from the others. */
+  /** Set apart from the other actions. */
   isDangerous?: boolean;
   onPick: () => unknown;
 }
@@ -17,7 +17,7 @@ interface MoreMenuProps {
   actions: readonly MenuAction[];
 }
 
-/** A small button with the actions that are rarely needed. */
+/** A small button that opens a menu of rarely needed actions. */
 export function MoreMenu({ label, actions }: MoreMenuProps) {
   const button = useRef<HTMLButtonElement>(null);
   useLayoutEffect(() => {

@@ -8,7 +8,7 @@ interface OpenPanel {
   close: () => void;
 }
 
-/** Keys, clicks and the focus for a panel that hangs open under its button. Answers how to stop watching them. */
+/** Handles keys, clicks and the focus while a panel is open below its button. Returns a function that stops this. */
 export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () => void {
   const watch = new AbortController();
   const options = { capture: true, signal: watch.signal };

@@ -3,7 +3,7 @@ import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { Accents } from "../page/accents.js";
 import { assetUrl } from "../page/asset-url.js";
 
-/** Hosts of the web that a page reaches by itself, each as "https://host". */
+/** Web hosts that a page contacts itself, each as "https://host". */
 export interface PageHosts {
   requests?: string[];
   images?: string[];
@@ -11,18 +11,18 @@ export interface PageHosts {
 
 interface PageProps {
   title: string;
-  /** For a page that belongs to one: it wears the chain's colour from the start. */
+  /** The chain that the page belongs to, if any; the page has its colour from the start. */
   chain?: Chain;
   hosts?: PageHosts;
   /** Runs before the first paint. */
   headScript: string;
   styleSheet: string;
-  /** Runs when the markup is there. */
+  /** Runs once the markup has been parsed. */
   script?: string;
   children: ComponentChildren;
 }
 
-/** The first paint takes longer than the script, and a click would wait for both. No type knows it yet. */
+/** Runs the script before the first paint, which takes longer: a click would wait for both anyway. Not typed yet. */
 const BEFORE_PAINT = { blocking: "render" };
 
 /** The frame of every page. */

@@ -1,10 +1,9 @@
 interface ProgressLineProps {
   id: string;
-  /** What takes its time. */
   text: string;
 }
 
-/** Something of unknown length is under way. Hidden until the page starts it. */
+/** Shows that something of unknown duration is under way. Hidden until the page shows it. */
 export function ProgressLine({ id, text }: ProgressLineProps) {
   return (
     <p id={id} class="progressLine" role="status" hidden>

@@ -2,19 +2,18 @@ import { ask, renderDialog } from "./built-dialog.js";
 import { Dialog } from "./dialog.js";
 
 interface Question {
-  /** Of the dialog. */
   id: string;
   title: string;
   text: string;
-  /** A paragraph of its own. */
+  /** Shown as a separate paragraph. */
   consequence?: string;
   yes: string;
   no?: string;
-  /** Enter says no. */
+  /** Marks the yes button as dangerous, and makes Enter answer no. */
   isDangerous?: boolean;
 }
 
-/** Asks for a yes or no. Whoever puts the question away says no. */
+/** Asks a yes-or-no question. Dismissing it means no. */
 export async function askYesOrNo(question: Question): Promise<boolean> {
   const { id, title, text, consequence, yes, no = "Cancel", isDangerous } = question;
   const actions = (

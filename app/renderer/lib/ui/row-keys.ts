@@ -2,7 +2,7 @@ const TYPING_PAUSE_MS = 700;
 
 /**
  * Keys that move the focus through the rows of a list as they do in the system's own lists: the arrows,
- * Home, End, and the first letters of what a row says. Answers the listener for "keydown".
+ * Home, End, and the first letters of a row's text. Returns the listener for "keydown".
  */
 export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent) => void {
   let typed = "";
@@ -15,7 +15,7 @@ export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent)
     const isContinued = isTyping(event);
     const letter = event.key.toLowerCase();
     typedAt = event.timeStamp;
-    // The same letter once more goes on to the next row that begins with it.
+    // Typing the same letter again moves on to the next row that begins with it.
     const isNext = !isContinued || typed === letter;
     typed = isNext ? letter : typed + letter;
     const start = Math.max(isNext ? focused + 1 : focused, 0);
@@ -35,7 +35,7 @@ export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent)
       Home: () => list[0],
       End: () => list.at(-1),
     };
-    // A space presses the row, unless it stands between two words that are being typed.
+    // A space presses the row, unless the user is typing a text with several words.
     const isLetter = event.key.length === 1 && (event.key !== " " || isTyping(event));
     const move = moves[event.key] ?? (isLetter && (() => findTyped(list, focused, event)));
     if (!move) return;
@@ -45,7 +45,7 @@ export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent)
   };
 }
 
-/** A picture before the text may be made of letters. */
+/** The row's text without a monogram, which is a letter too. */
 function readText(row: HTMLElement): string {
   const parts = [...row.childNodes].filter(
     (node) => !(node instanceof Element && node.ariaHidden === "true"),

@@ -1,19 +1,19 @@
-// Actions of which a second run must not begin while the first still runs.
+// For actions that must not start again while they are still running.
 import { $ } from "./dom.js";
 
 export interface SingleFlightOptions {
   /** The buttons that start the action: disabled while it runs. */
   buttonIds?: readonly string[];
   buttonId?: string;
-  /** Takes the place of the buttons' whole content meanwhile. */
+  /** Replaces the buttons' whole content while the action runs. */
   pendingLabel?: string;
-  /** Controls that would get in the action's way: disabled too, with their own label. */
+  /** Controls that would interfere with the action: disabled too, but they keep their label. */
   heldIds?: readonly string[];
 }
 
 const running = new Set<string>();
 
-/** Answers false, without a run, while an action with the same key runs. */
+/** Returns false without running `action` while another one with the same key is running. */
 export async function runSingleFlight(
   key: string,
   action: () => unknown,
@@ -45,7 +45,7 @@ function holdButton(id: string, pendingLabel?: string): () => void {
   return () => {
     button.disabled = disabled;
     if (pendingLabel) button.replaceChildren(...content);
-    // A disabled button loses it, and the keyboard would go on from the page's start.
+    // A disabled button loses the focus, and the next Tab would start from the top of the page.
     if (hadFocus && document.activeElement === document.body) button.focus();
   };
 }

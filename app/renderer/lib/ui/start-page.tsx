@@ -2,7 +2,7 @@ import type { ComponentChildren } from "preact";
 import { Page } from "./page.js";
 
 interface StartPageProps {
-  /** Of the page's files. */
+  /** The name of the page's files, without the ending. */
   name: string;
   title: string;
   children: ComponentChildren;

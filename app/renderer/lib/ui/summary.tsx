@@ -3,9 +3,9 @@ import type { ComponentChildren } from "preact";
 export interface SummaryRow {
   label: string;
   value?: ComponentChildren;
-  /** Of the element with the value. */
+  /** The id of the element with the value. */
   id?: string;
-  /** Of the whole row, where a script shows and hides it; it starts hidden. */
+  /** The id of the row, if a script shows and hides it. Such a row starts hidden. */
   rowId?: string;
   isTotal?: boolean;
 }
@@ -24,7 +24,7 @@ export function SummaryRows({ rows }: { rows: SummaryRow[] }) {
   );
 }
 
-/** Names and their values, one a line. */
+/** Labels and their values, one pair per line. */
 export function Summary({ rows }: { rows: SummaryRow[] }) {
   return (
     <dl class="summary">

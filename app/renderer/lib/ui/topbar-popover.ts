@@ -1,4 +1,4 @@
-// The small menus that drop down under a button. What they hold is the caller's.
+// The small menus that drop down from a button. The caller fills them.
 import { watchOpenPanel } from "./open-panel.js";
 
 export interface TopbarPopoverOptions {
@@ -14,7 +14,7 @@ export interface TopbarPopover {
   show: () => void;
   close: () => void;
   toggle: () => void;
-  /** For a button that leaves the page. */
+  /** Called when the button is removed from the page. */
   remove: () => void;
 }
 
@@ -29,7 +29,7 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
   menu.role = "menu";
   menu.ariaLabel = ariaLabel;
   menu.hidden = true;
-  // No scrolling container cuts it off, and it can't be reached behind the unlock prompt or a dialog.
+  // Here no scrolling container cuts it off, and it can't be reached behind the unlock prompt or a dialog.
   (button.closest("dialog") ?? document.querySelector("main") ?? document.body).append(menu);
   button.ariaHasPopup = "menu";
   button.ariaExpanded = "false";
@@ -43,7 +43,7 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
     if (isOpen()) return;
     menu.hidden = false;
     place();
-    // Without a style to start from it would be there at once.
+    // Computes the initial style; without it, the menu would appear without its transition.
     menu.getBoundingClientRect();
     menu.classList.add("open");
     button.ariaExpanded = "true";
@@ -55,7 +55,7 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
     document.addEventListener("scroll", leaveWithButton, { capture: true, signal: watch.signal });
   }
 
-  /** Below the button, or above it where the window ends too soon. */
+  /** Places the menu below the button, or above it when there is too little room below. */
   function place(): void {
     const { top, bottom, right } = button.getBoundingClientRect();
     const { clientWidth, clientHeight } = document.documentElement;

@@ -5,14 +5,14 @@ type Attributes = Omit<PartialInputHTMLAttributes<HTMLInputElement>, "value" | "
 
 interface TypedInputProps extends Attributes {
   value: string;
-  /** Gets the text after each change. */
+  /** Called with the text after each change. */
   onType: (text: string) => void;
   inputRef?: Ref<HTMLInputElement>;
 }
 
-/** A field that is drawn anew while the user types in it: the cursor stays where it is. */
+/** A field that is rendered again while the user types in it. The cursor stays in place. */
 export function TypedInput({ value, onType, inputRef, ...rest }: TypedInputProps) {
-  // What an input accepts depends on its type, which leaves open what the rest may be.
+  // The allowed attributes depend on the input's type, so `rest` can't be typed exactly.
   const attributes: object = rest;
   const field = useRef<HTMLInputElement>(null);
   useImperativeHandle(inputRef, () => field.current!, []);
@@ -21,7 +21,7 @@ export function TypedInput({ value, onType, inputRef, ...rest }: TypedInputProps
     if (input.value === value) return;
     const { selectionStart, selectionEnd } = input;
     const lengthened = value.length - input.value.length;
-    // What is taken out or added stands before the cursor.
+    // Text is only added or removed before the cursor.
     const move = (place: number | null) => place && Math.max(place + lengthened, 0);
     input.value = value;
     input.setSelectionRange(move(selectionStart), move(selectionEnd));

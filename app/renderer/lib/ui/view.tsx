@@ -1,7 +1,7 @@
 import type { ComponentChildren } from "preact";
 
 interface ViewProps {
-  /** The view's key: its element has this id and "View". */
+  /** The view's key. The id of its element is this key followed by "View". */
   name: string;
   title: string;
   /** Buttons at the end of the heading's line. */
@@ -28,12 +28,12 @@ interface FormViewProps {
   text?: string;
   /** The buttons, the `primary` one last. */
   actions: ComponentChildren;
-  /** Of the lines that tell how it goes, below the buttons. */
+  /** The id of the progress messages below the buttons. */
   logId: string;
   children: ComponentChildren;
 }
 
-/** A screen before there is a wallet: one card with a form, as for creating and restoring one. */
+/** A screen without an open wallet: one card with a form, such as for creating or restoring a wallet. */
 export function FormView({ name, title, text, actions, logId, children }: FormViewProps) {
   return (
     <section id={`${name}View`} class="view formView hidden">

@@ -1,4 +1,4 @@
-/** What each version brings, in sentences for the user. */
+/** What is new in each version, in sentences for the user. */
 export type ReleaseNotes = Readonly<Record<string, readonly string[]>>;
 
 /** The newest release comes first. */

@@ -5,14 +5,14 @@ export const PREPARING_TEXT = "Preparing to restart…";
 
 let mayClose = () => Promise.resolve(true);
 
-/** For what the page asks before its wallet is closed. */
+/** Sets a question to ask before the wallet is closed. The restart only happens when it resolves to true. */
 export function askBeforeRestart(question: () => Promise<boolean>): void {
   mayClose = question;
 }
 
 /**
- * Returns what to tell the user, or null when they stay. The version is unpacked before the question,
- * because the page goes on meanwhile: what it does then counts.
+ * Returns a message for the user, or null when they decide to stay. The update is unpacked before the page's
+ * question, because the page keeps working meanwhile: the question must take into account what it does then.
  */
 export async function restartIntoUpdate(
   button: HTMLButtonElement,

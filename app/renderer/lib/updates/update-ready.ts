@@ -11,17 +11,17 @@ export interface UpdateReadyGates {
   canPrompt: () => boolean;
 }
 
-/** Longer than other questions wait for a dialog to close, so that they go first. */
+/** Longer than other questions wait after a dialog closes, so that they come first. */
 const RETRY_AFTER_DIALOG_MS = 600;
 const RETRY_WHILE_BUSY_MS = 30_000;
-/** How long "Later" lasts. The version may mend what puts money at risk. */
+/** How long "Later" lasts. Not longer, because the update may fix something that puts money at risk. */
 const LATER_MS = 24 * 60 * 60_000;
 
 let gates: UpdateReadyGates = { isUnlocked: () => false, canPrompt: () => true };
 let pendingVersion = "";
-/** The one that the dialog names. */
+/** The version named in the dialog. */
 let offeredVersion = "";
-/** The last "Later" on this page, which may not have reached the disk. */
+/** The last "Later" on this page, which may not be saved yet. */
 let dismissed = { version: "", at: 0 };
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -50,7 +50,7 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
   restartButton.addEventListener("click", () => {
     const version = offeredVersion;
     let isWanted = true;
-    // The user may think better of it while the version is unpacked.
+    // The user may change their mind while the update is being unpacked.
     dialog.addEventListener("close", () => (isWanted = false), { once: true });
     setText($("updateReadyText"), PREPARING_TEXT);
     void restartIntoUpdate(restartButton, () => isWanted).then((news) =>
@@ -62,7 +62,7 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
   });
 }
 
-/** Called after an unlock: the download may have ended while the wallet was locked, or long before. */
+/** Called after an unlock: the download may have finished while the wallet was locked, or long before. */
 export async function maybeShowUpdateReady(): Promise<void> {
   const status = await zano.updaterStatus().catch(() => null);
   if (status?.downloadedVersion) offer(status.downloadedVersion);
@@ -73,7 +73,7 @@ function offer(version: string): void {
   void tryToShow();
 }
 
-/** Tests every gate at the moment of showing: a retry may have been planned long ago. */
+/** Checks every condition right before showing the dialog: a retry may have been scheduled long ago. */
 async function tryToShow(): Promise<void> {
   clearTimeout(retryTimer);
   const version = pendingVersion;

@@ -78,7 +78,7 @@ function shorten(error = "unknown"): string {
   return line.length > MAX_ERROR_CHARS ? `${line.slice(0, MAX_ERROR_CHARS - 3)}…` : line;
 }
 
-/** The line then tells how that goes, and nothing else. */
+/** During a restart, the status line only shows its progress. */
 function isRestarting(): boolean {
   return $<HTMLButtonElement>("btnApplyUpdate").disabled;
 }

@@ -1,4 +1,4 @@
-/** -1, 0 or 1 as `a` is older than `b`, the same or newer; null when one isn't a plain version. */
+/** Returns -1, 0 or 1 when `a` is older than, equal to or newer than `b`; null when one isn't a plain version. */
 export function compareVersions(a: string, b: string): number | null {
   const [left, right] = [a, b].map((version) => version.trim().split(".")) as [string[], string[]];
   if (![...left, ...right].every((part) => /^\d+$/.test(part))) return null;

@@ -1,4 +1,4 @@
-// Tells the user once what a new version brings: updates install silently.
+// Tells the user once what is new in a version, because updates install silently.
 import { render } from "preact";
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
@@ -16,7 +16,7 @@ export interface Release {
 
 let wasShown = false;
 
-/** The releases after `seen` up to `current`, newest first. A note shows once, where it is newest. */
+/** The releases after `seen` up to `current`, newest first. A repeated note is listed only in the newest. */
 export function collectNotesSince(
   seen: string,
   current: string,
@@ -44,7 +44,7 @@ export function collectNotesSince(
     .filter(({ notes }) => notes.length > 0);
 }
 
-/** The content of a list. */
+/** The items of a list. */
 export function ReleaseList({ releases }: { releases: Release[] }) {
   const items = releases.map(({ notes }) => notes.map((note) => <li>{note}</li>));
   if (releases.length === 1) return items[0];
@@ -56,7 +56,7 @@ export function ReleaseList({ releases }: { releases: Release[] }) {
   ));
 }
 
-/** Called at the start of a page. On a fresh install nothing is new. */
+/** Called at the start of a page. A fresh install has nothing new to announce. */
 export async function initWhatsNew(config: WindowConfiguration): Promise<void> {
   const { whatsNewSeenVersion, lastWalletPath, monero } = config;
   if (whatsNewSeenVersion || lastWalletPath || monero.lastWalletPath) return;
@@ -64,7 +64,7 @@ export async function initWhatsNew(config: WindowConfiguration): Promise<void> {
     const version = await zano.appGetVersion();
     if (version) await saveConfiguration({ whatsNewSeenVersion: version });
   } catch {
-    // Then the user reads the notes of the version that they installed.
+    // The user will then see the notes of the version that they have just installed.
   }
 }
 
@@ -77,7 +77,7 @@ export async function maybeShowWhatsNew(): Promise<void> {
   if (wasShown || !version || !config || seen === version) return;
 
   wasShown = true;
-  // First, so that a dialog that fails doesn't come back at every start.
+  // Saved first, so that a dialog that fails doesn't come back at every start.
   await saveConfiguration({ whatsNewSeenVersion: version }).catch(() => {});
   if (compareVersions(seen, version) === 1) return;
   showNotes(version, collectNotesSince(seen, version));

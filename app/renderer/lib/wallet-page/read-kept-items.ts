@@ -1,8 +1,8 @@
-// Reads what the user can't do without before any part of the page depends on it.
+// Reads the data that must not be lost, before any part of the page depends on it.
 import { loadKeptItems } from "../page/kept-items.js";
 import { askYesOrNo } from "../ui/question.js";
 
-/** Returns once all is read, or the user goes on without the rest. */
+/** Resolves once everything has been read, or the user continues without the rest. */
 export async function readKeptItems(): Promise<void> {
   for (;;) {
     const unread = await loadKeptItems();

@@ -1,5 +1,5 @@
-// The page of a network on which the open wallet stays so until another one is: the ways into a wallet, out of
-// it and from view to view, and the start.
+// The page of a network whose wallet stays open until the user opens another one: opening and locking wallets,
+// navigation between views, and the start.
 import type { Chain } from "../../../contract/networks.js";
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initWalletMenu } from "../chooser/wallet-menu.js";
@@ -47,14 +47,14 @@ export interface SessionPage<Secret extends string>
     switchView: (view: SharedView) => void;
     onViewShown: (listener: (view: string) => void) => void;
   };
-  /** Asks for all that the page shows of its wallet. */
+  /** Requests and shows all of the wallet's data. */
   renderWallet: () => Promise<void>;
-  /** For a wallet that waits for the chain to be read, and can't be asked meanwhile. */
+  /** Starts reading the chain, in a wallet that can't answer requests while it does. */
   catchUp?: () => void;
-  /** Each form, and those of its fields that hold a secret. */
+  /** The ids of each form's secret fields. */
   formSecrets: Readonly<Record<FormView, readonly string[]>>;
   createMakers: (sessions: WalletSessions) => WalletMakers;
-  /** What the page shows to whoever knows the wallet's password. */
+  /** The secrets that the page reveals after the user has entered the wallet's password. */
   seed: Pick<SeedRevealOptions<Secret>, "secrets" | "fetchSecrets">;
 }
 
@@ -102,7 +102,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   function openForm(view: FormView, form: string): void {
     $(`${form}Log`).replaceChildren();
     switchView(view);
-    // The name that is proposed gives way to the user's own.
+    // Selects the suggested name, so that typing replaces it.
     $<HTMLInputElement>(`${form}Name`).select();
   }
 
@@ -156,13 +156,13 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       makers: page.createMakers(sessions),
       mayChangeWallet,
       showWallet,
-      // A new wallet is asked for its seed, too.
+      // A new wallet is also asked for its seed before it catches up.
       renderWallet: (form) => (form === "create" ? page.renderWallet() : renderWallet()),
       backUpSeed: () => catchUpAfter(backUpSeed()),
     });
   }
 
-  /** The main process hands the seed out only after the password. */
+  /** The main process only returns the seed after it has verified the password. */
   async function fetchSeed(password: string): Promise<NewSeed> {
     await zano.sessionVerify({ password, walletFile: state.currentWalletFile });
     const { values, passphraseProtected } = await page.seed.fetchSecrets(password);
@@ -171,7 +171,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
 
   async function findLastWallet(config: WindowConfiguration | null): Promise<string> {
     const walletFile = config?.[chain].lastWalletPath.trim() ?? "";
-    // No password opens a file that is gone.
+    // There is no point in asking for the password of a file that is gone.
     return walletFile && (await zano.walletFileExists(walletFile)) ? walletFile : "";
   }
 

@@ -1,4 +1,4 @@
-// The start of a wallet page: binds what it has, and finds the view to begin with.
+// The start of a wallet page: initialises its features and picks the first view.
 import type { Chain } from "../../../contract/networks.js";
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { applyChainBranding } from "../page/branding.js";
@@ -29,35 +29,35 @@ type Configuration = WindowConfiguration | null;
 
 export interface WalletPageStart {
   chain: Chain;
-  /** What only this page binds, by the names under which a failure is logged. */
+  /** The features that only this page has, by the names used when logging a failure. */
   features: Readonly<Record<string, () => unknown>>;
   isUnlocked: () => boolean;
-  /** Nothing is under way that a lock or a restart would cut off. */
+  /** True when nothing is under way that a lock or a restart would interrupt. */
   isIdle: () => boolean;
-  /** Asks before a loss, and tells what can't be cut off. */
+  /** Asks the user before anything is lost, and tells them if something can't be interrupted. */
   mayCloseWallet: (loss: ScanLoss) => Promise<boolean>;
   lockWallet: () => unknown;
-  /** Answers "" when there is none. */
+  /** Returns "" when there is none. */
   findLastWallet: (config: Configuration) => string | Promise<string>;
   promptForWallet: (walletFile: string) => void;
   showWelcome: () => void;
-  /** What another network's page can have sent the user here for. Anything else ends at the welcome view. */
+  /** What another network's page can send the user here to do. For anything else, the welcome view shows. */
   welcomeActions: Readonly<Partial<Record<WelcomeAction, () => unknown>>>;
   setWelcomeReturnChain: (chain: Chain | "") => void;
-  /** For what the first view doesn't need. */
+  /** For work that the first view doesn't need. */
   afterFirstView?: (config: Configuration) => unknown;
 }
 
-/** Never fails: whatever does, is logged and takes only itself along. */
+/** Never rejects: a failure is logged and affects only the feature that failed. */
 export async function startWalletPage(page: WalletPageStart): Promise<void> {
   const { chain } = page;
   applyChainBranding(chain);
-  // Read at every start, so that no later one finds them.
+  // Read at every start, so that a later one doesn't find them.
   const intent = consumeWelcomeIntent(chain);
   const returnChain = consumeReturnChain(chain);
-  // Side by side, so that the first view waits only for the slower one.
+  // Runs in parallel with `readKeptItems`, so that the first view waits only for the slower one.
   const configuration = readConfiguration().catch(() => null);
-  // The lock runs also while the user is asked about a file that can't be read.
+  // Started first, so that the auto-lock also works while the user is asked about an unreadable file.
   startFeatures(chain, sharedFeatures(page));
   await readKeptItems();
   startFeatures(chain, page.features);
@@ -77,7 +77,7 @@ function startFeatures(chain: Chain, features: WalletPageStart["features"]): voi
 }
 
 function sharedFeatures({ isUnlocked, isIdle, mayCloseWallet, lockWallet }: WalletPageStart) {
-  // New words are to be written down in peace.
+  // Nothing may interrupt the user while they write down new seed words.
   const canInterrupt = () => isIdle() && !isWorkUnattended() && !isSeedBackupShown();
   return {
     scrollLock: initDialogScrollLock,
@@ -101,7 +101,7 @@ async function getMinutes(): Promise<number> {
   return (await readConfiguration()).autoLockMinutes;
 }
 
-/** All that a lock does where no wallet is open. */
+/** What the auto-lock does when no wallet is open. */
 function forgetPasswords(): void {
   closeDialogs();
   vaultClear();
@@ -118,7 +118,7 @@ async function showFirstView(
   void guard(page.chain, intent, () => page.welcomeActions[intent as WelcomeAction]?.());
 }
 
-/** Answers whether the action succeeded. */
+/** Returns whether the action succeeded. */
 async function guard(chain: Chain, name: string, action: () => unknown): Promise<boolean> {
   try {
     await action();

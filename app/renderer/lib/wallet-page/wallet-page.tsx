@@ -12,13 +12,13 @@ import { UpdateReadyDialog, WhatsNewDialog } from "../updates/application-dialog
 
 interface FrameProps {
   chain: Chain;
-  /** The page's own dialogs. Those that every wallet page has are there already. */
+  /** The page's own dialogs, in addition to those that every wallet page has. */
   dialogs?: ComponentChildren;
-  /** The views: one `View` or `FormView` each. */
+  /** The views, each a `View` or a `FormView`. */
   children: ComponentChildren;
 }
 
-/** All that a wallet page shows. */
+/** Everything that a wallet page shows. */
 export function Frame({ chain, dialogs, children }: FrameProps) {
   return (
     <>
