@@ -1,4 +1,4 @@
-// The browser's folder as each start of the browser has to find it, whatever the last one left there.
+// Prepares the browser's profile folder before each start, whatever the last run left there.
 import { mkdirSync, readFileSync, readlinkSync, rmSync, unlinkSync, writeFileSync } from "node:fs";
 import net from "node:net";
 import os from "node:os";
@@ -9,7 +9,7 @@ import { moveFile } from "./move-file.js";
 
 type Settings = Record<string, unknown>;
 
-/** Only while no browser of this process runs. */
+/** Must only be called while this process has no running browser. */
 export async function prepareProfile(profile: string): Promise<void> {
   mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
   for (const [name, settings] of Object.entries(PREFERENCES)) {
@@ -24,7 +24,7 @@ export function getCrashFolder(profile: string): string {
   return path.join(profile, "Crash Dumps");
 }
 
-/** What the browser has written beside the settings stays. */
+/** Adds the settings to the file, and keeps everything else that the browser has written there. */
 function keepSettings(file: string, settings: Settings): void {
   const saved = readSettings(file);
   const text = JSON.stringify(layOver(saved, settings));
@@ -57,14 +57,14 @@ function isSettings(value: unknown): value is Settings {
 }
 
 /**
- * The browser's lock is a link to "<host name>-<process id>". It clears away a dead one of this host
- * itself, but refuses to start over one of another: what a power failure leaves when the computer then
- * gets another name.
+ * The browser's lock is a link to "<host name>-<process id>". The browser removes a stale lock of this host
+ * itself, but refuses to start with one of another host. After a power failure there is one if the computer's
+ * name has changed since.
  */
 async function removeForeignLock(profile: string): Promise<void> {
   const owner = readLink(path.join(profile, "SingletonLock"));
   if (!owner || owner.slice(0, owner.lastIndexOf("-")) === os.hostname()) return;
-  // The name may have changed under a browser that still runs.
+  // The computer's name may have changed while a browser was running.
   const socket = readLink(path.join(profile, "SingletonSocket"));
   if (socket && (await isAnswered(net.connect(socket)))) return;
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {

@@ -1,5 +1,5 @@
-// What a browser does for the web has no place beside wallet passwords and recovery phrases, and a
-// wallet's window is never slowed down.
+// Turns off the browser's features for the web, which have no place beside wallet passwords and recovery
+// phrases, and keeps the browser from slowing down hidden windows.
 
 const SWITCHES = [
   "--no-first-run",
@@ -18,13 +18,13 @@ const SWITCHES = [
   "--disable-sync",
   "--no-pings",
   "--disable-features=Translate,BackForwardCache,MediaRouter,OptimizationHints",
-  // No switch ends all that a browser tells its maker, so everything goes through a proxy that can't be
-  // there: the system refuses to connect to this address and sends nothing. A rule for the look-up of
-  // names would do the same, but the browser warns about it in every window.
+  // No switch stops everything that a browser sends to its vendor, so all traffic goes through a proxy that
+  // can't exist: the system refuses to connect to this address and sends nothing. A host resolver rule would
+  // do the same, but the browser warns about it in every window.
   "--proxy-server=http://255.255.255.255:1",
 ];
 
-/** By the files of the profile that hold them. */
+/** Settings by the file of the profile that holds them. */
 export const PREFERENCES = {
   "Default/Preferences": {
     credentials_enable_service: false,
@@ -39,19 +39,19 @@ export const PREFERENCES = {
     net: { network_prediction_options: 2 },
     printing: { enabled: false },
     incognito: { mode_availability: 1 },
-    // Calls between browsers would go past the proxy.
+    // Connections between browsers would bypass the proxy.
     webrtc: { ip_handling_policy: "disable_non_proxied_udp" },
   },
-  // So would the browser's own look-ups at a name server's encrypted service.
+  // DNS over HTTPS would bypass the proxy too.
   "Local State": { dns_over_https: { mode: "off" } },
 };
 
-/** `webHosts` are those that the browser may reach, each with its port where it has to be that one. */
+/** `webHosts` are the hosts that the browser may reach, each with its port if only that one is allowed. */
 export function getSwitches(profile: string, webHosts: string[]): string[] {
   const switches = [
     ...SWITCHES,
     `--user-data-dir=${profile}`,
-    // By itself the browser lets this computer's own addresses past every proxy.
+    // By default, the browser bypasses every proxy for this computer's own addresses.
     `--proxy-bypass-list=${["<-loopback>", ...webHosts].join(";")}`,
   ];
   // The sandbox doesn't work for root; the second switch hides the browser's warning about that.

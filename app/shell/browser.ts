@@ -1,4 +1,4 @@
-// The browser that shows the pages: one process for all windows, started when a window is wanted.
+// The browser that shows the pages: one process for all windows, started when a window is needed.
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
 import { getCrashFolder, prepareProfile } from "./browser-profile.js";
@@ -11,30 +11,30 @@ import { prepareWindowColour } from "./window-colour.js";
 const START_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 2000;
 
-/** An app window of the browser, which has begun to load its first page and may wait for `run` before it goes on. */
+/** An app window of the browser. It has begun to load its first page, but may pause until `run` is called. */
 export interface AppWindow {
-  /** Names the window's target, and the main frame of its pages. */
+  /** The id of the window's target, and of the main frame of its pages. */
   id: string;
   page: Session;
   browser: Connection;
   run(): void;
   close(): void;
-  /** Settles when the window is gone, whoever closed it. */
+  /** Resolves when the window is gone, however it was closed. */
   closed: Promise<void>;
 }
 
 interface BrowserOptions {
   getProfileFolder: () => string;
-  /** All that the browser may reach of the web. */
+  /** The only web hosts that the browser may reach. */
   getWebHosts: () => string[];
   debuggingPort?: string;
-  /** A window appeared that neither the application nor a page opened; it is closed already. */
+  /** Called after closing a window that neither the application nor a page had opened. */
   onStrayWindow: () => void;
   onCrash: (reason: string) => void;
   onStartFailure: (error: Error) => void;
 }
 
-/** A window on its way, known by the address that it opens with. */
+/** A requested window that hasn't appeared yet, recognised by its first URL. */
 interface Wish {
   url: string;
   look: WindowLook;
@@ -46,7 +46,7 @@ export function createBrowser(options: BrowserOptions) {
   const wishes = new Set<Wish>();
   let colourEnv: Record<string, string> = {};
 
-  /** While a browser runs, a second start of the program only tells it to open the window. */
+  /** While a browser is running, starting the program again only tells the running one to open the window. */
   function launch(wish: Wish): void {
     const program = findBrowser();
     if (!program) {
@@ -63,9 +63,9 @@ export function createBrowser(options: BrowserOptions) {
     if (options.debuggingPort) args.push(`--remote-debugging-port=${options.debuggingPort}`);
     const child = spawn(program, args, {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
-      // Ctrl+C in a terminal is for the main process, which then closes the windows.
+      // Ctrl+C in a terminal should only reach the main process, which then closes the windows.
       detached: process.platform !== "win32",
-      // By itself it leaves its memory dumps in the folder of the user's own browser.
+      // By default it would put its memory dumps into the folder of the user's own browser.
       env: { ...process.env, ...colourEnv, BREAKPAD_DUMP_LOCATION: getCrashFolder(profile) },
     });
     processes.add(child);
@@ -85,13 +85,13 @@ export function createBrowser(options: BrowserOptions) {
       if (code !== 0 && wishes.has(wish)) {
         options.onStartFailure(new Error(`The browser did not start.\n\n${lastWords.trim()}`));
       } else if (!processes.size) {
-        // An earlier browser was asked for these windows and ended instead.
+        // These windows were requested from an earlier browser, which has ended instead.
         for (const wish of wishes) launch(wish);
       }
     });
   }
 
-  /** Answers the open windows of a browser, each with what tells that it is gone. */
+  /** Returns the browser's open windows by id, each with the function that resolves its `closed` promise. */
   function adoptWindows(browser: Connection): Map<string, () => void> {
     const windows = new Map<string, () => void>();
     browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
@@ -101,10 +101,10 @@ export function createBrowser(options: BrowserOptions) {
       const close = () => browser.tell("Target.closeTarget", { targetId: id });
       const wish = [...wishes].find(({ url }) => url === targetInfo.url);
       if (!wish) {
-        // Before it is closed: the page that opened it may stand still as long as it does.
+        // It has to run before it is closed, because the page that opened it may be blocked until then.
         run();
         close();
-        // The page that opened it has told already.
+        // If a page opened it, that page has already reported it.
         if (!targetInfo.openerId) options.onStrayWindow();
         return;
       }
@@ -114,7 +114,7 @@ export function createBrowser(options: BrowserOptions) {
     });
     browser.on("Target.detachedFromTarget", ({ targetId }) => {
       windows.get(targetId!)?.();
-      // On macOS a browser stays when its last window goes.
+      // On macOS a browser keeps running after its last window has closed.
       if (windows.delete(targetId!) && !windows.size && !wishes.size) browser.tell("Browser.close");
     });
     browser.tell("Target.setAutoAttach", {
@@ -132,7 +132,7 @@ export function createBrowser(options: BrowserOptions) {
       await prepareProfile(profile);
       colourEnv = await prepareWindowColour(profile, wish.look);
     }
-    // The application may have ended meanwhile.
+    // The application may have quit meanwhile.
     if (wishes.has(wish)) launch(wish);
   }
 
@@ -146,14 +146,14 @@ export function createBrowser(options: BrowserOptions) {
           if (wishes.has(wish)) options.onStartFailure(new Error("The browser opened no window."));
         }, START_LIMIT_MS).unref();
       }),
-    /** Settles when no browser process is left. */
+    /** Resolves when no browser process is left. */
     end: async (): Promise<void> => {
       const isStarting = wishes.size > 0;
       wishes.clear();
       const ends = [...processes].map(async (child) => {
         const timer = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
         child.stdio[3]!.destroy();
-        // It would still show its window for a moment.
+        // Otherwise it would still show its window for a moment.
         if (isStarting) child.kill();
         await new Promise((resolve) => child.once("exit", resolve));
         clearTimeout(timer);

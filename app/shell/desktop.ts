@@ -5,7 +5,7 @@ export type FolderName =
   | "appData"
   /** The same, but on Windows the one that stays on this machine. */
   | "localAppData"
-  /** This application's folder for its own data, inside the former unless set otherwise. */
+  /** This application's own data folder, inside `appData` unless set otherwise. */
   | "userData"
   | "temp"
   /** The folder that holds `app`. */
@@ -16,17 +16,17 @@ export type FolderName =
 export interface DesktopEvents {
   /** The user started the application once more while it runs. */
   "second-launch": [];
-  /** A quit was asked for; nothing has closed yet. */
+  /** A quit was requested; nothing has closed yet. */
   "before-quit": [];
   "all-windows-closed": [];
   /** Every window is gone and the process is about to end, unless a listener calls `hold`. */
   "will-quit": [event: { hold(): void }];
   /** The process ends when the listeners return. */
   quit: [];
-  /** The machine goes to sleep, or went: `at` is the wall-clock time in epoch milliseconds. */
+  /** The machine is going to sleep, or did at the time `at`, in epoch milliseconds. */
   suspend: [at: number];
   resume: [];
-  /** A helper process of the browser ended by itself. */
+  /** A helper process of the browser ended unexpectedly. */
   "helper-process-gone": [details: { type: string; reason: string }];
 }
 
@@ -44,7 +44,7 @@ export interface WindowEvents {
   "page-error": [error: PageError];
 }
 
-/** What a script of a page threw, or a rejection that it didn't handle. */
+/** An error that a page's script threw, or a rejection that it didn't handle. */
 export interface PageError {
   kind: "window.error" | "unhandledrejection";
   message: string;
@@ -59,7 +59,7 @@ export interface PageError {
 export type Theme = "dark" | "light";
 
 export interface WindowOptions {
-  /** The browser loads it right away. Its requests are answered once `loadPage` has asked for a page. */
+  /** The browser loads it right away. Its requests are only answered once `loadPage` has been called. */
   firstPage: PageLocation;
   width: number;
   height: number;
@@ -70,24 +70,24 @@ export interface WindowOptions {
   backgroundColors: Record<Theme, string>;
   /** Chosen by the user; without it the window follows the system. */
   theme?: Theme;
-  /** A browser can't hide a window: until `show` it stands there in its colour, without the focus. */
+  /** A browser can't hide a window: until `show`, it is visible in its background colour, without the focus. */
   show?: boolean;
   /** A classic script that runs in each page before the page's own; see `PageHost`. */
   pageScript?: string;
 }
 
-/** What is seen of a window before its first page paints. */
+/** What a window looks like before its first page paints. */
 export type WindowLook = Pick<WindowOptions, "width" | "height" | "backgroundColors" | "theme">;
 
-/** A page file of the application, and what its address carries. */
+/** A page file of the application, and the query of its URL. */
 export type PageLocation = [file: string, query?: Record<string, string>];
 
 export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   /**
-   * Loads a page file of the application, past the navigation rule; the window's first page only where it isn't
-   * there already. Settles when it has loaded, or when another page or the window's end came first.
+   * Loads a page file of the application, regardless of the navigation rule. Doesn't load the window's first page
+   * again if it is already there. Resolves when the page has loaded, was replaced by another, or the window closed.
    */
   loadPage(...page: PageLocation): Promise<void>;
   /** Sends a payload to the listeners of a push channel in the page. */
@@ -96,7 +96,7 @@ export interface DesktopWindow {
   hide(): void;
   restore(): void;
   focus(): void;
-  /** As if the user had closed it. */
+  /** Closes the window as if the user had done it. */
   close(): void;
   /** Removes the window without `close` and without the rule that the last window ends the application. */
   destroy(): void;
@@ -105,7 +105,7 @@ export interface DesktopWindow {
   isMinimized(): boolean;
 }
 
-/** What a request's handler learns about the page that sent it. */
+/** What a request's handler knows about the page that sent it. */
 export interface RequestSender {
   /** The address of the sending frame, or null when the frame is gone. */
   frameUrl: string | null;
@@ -113,42 +113,42 @@ export interface RequestSender {
 
 export type RequestHandler = (sender: RequestSender, ...args: unknown[]) => unknown;
 
-/** The only road from a page to the main process: one handler a channel, one answer a request. */
+/** The only way from a page to the main process: one handler per channel, one answer per request. */
 export interface RequestRegistry {
-  /** Refuses a channel that has a handler. */
+  /** Throws when the channel already has a handler. */
   handle(channel: string, handler: RequestHandler): void;
   handleOnce(channel: string, handler: RequestHandler): void;
   /**
-   * For channels that a start can do without, by how their names begin: `load` registers them when the first of
-   * them is asked for. Of several beginnings that fit, the one provided first counts.
+   * For channels that aren't needed at start-up: `load` registers the handlers of all channels that begin with
+   * `beginning` at the first request to one of them. If several beginnings match, the first one provided counts.
    */
   provide(beginning: string, load: () => Promise<unknown>): void;
   removeHandler(channel: string): void;
-  /** Hands a page's request to its handler. A failure is the handler's own error. */
+  /** Passes a page's request to its handler. Rejects with the handler's own error. */
   answer(channel: string, sender: RequestSender, ...args: unknown[]): Promise<unknown>;
 }
 
 export type MediaType = "audio" | "video";
 
-/** The rules that every page of every window is held to. */
+/** The rules for every page of every window. */
 export interface PageRules {
-  /** Whether a page may take its window to this address by itself. */
+  /** Whether a page may navigate its window to this URL on its own. */
   mayNavigate(url: string): boolean;
-  /** A page, or the user with the browser's keys, asked for a new window. None is ever opened. */
+  /** Called when a page, or the user with a browser shortcut, tried to open a new window. None is ever opened. */
   newWindowRefused(url: string): void;
-  /** A folder from which pages can import modules. By itself a browser lets no page file import any. */
+  /** A folder from which pages can import modules. By default, a browser doesn't let page files import any. */
   moduleFolder?: string;
-  /** The hosts of the web that pages may reach, in force from `start` on. The browser reaches no other. */
+  /** The only web hosts that the browser and its pages may reach, in force from `start` on. */
   webHosts?: string[];
 }
 
 export interface PermissionRules {
-  /** Whether a page may use a permission when it asks for it. */
+  /** Whether a page gets a permission when it requests it. */
   allowRequest(
     permission: string,
     details: { requestingUrl?: string; mediaTypes?: MediaType[] },
   ): boolean;
-  /** What a page is told when it only looks. */
+  /** What a page is told when it only checks a permission. */
   allowCheck(
     permission: string,
     details: { requestingUrl?: string; mediaType?: MediaType },
@@ -213,12 +213,12 @@ export interface Desktop {
   readonly isPackaged: boolean;
 
   getFolder(name: FolderName): string;
-  /** Before `requestSingleInstanceLock`: the lock, the browser's profile and the data follow it. */
+  /** Call it before `requestSingleInstanceLock`: the lock, the browser's profile and the data are in this folder. */
   setUserDataFolder(folder: string): void;
 
-  /** False when another process holds the lock of this user-data folder; it has then been told. */
+  /** Resolves to false when another process holds the lock of this user-data folder, and notifies that process. */
   requestSingleInstanceLock(): Promise<boolean>;
-  /** Watches the machine's sleep, and the signals that end the application. */
+  /** Starts watching for the machine's sleep and for the signals that end the application. */
   start(): void;
 
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): void;
@@ -226,14 +226,14 @@ export interface Desktop {
   /** Closes the windows and ends the process, unless a `will-quit` listener holds it back. */
   quit(): void;
   /**
-   * Starts the application again once this process has ended; asks for no quit. `command`, the program
-   * and then its arguments, starts another copy in its place: an update lies in a folder of its own.
-   * It stays when somebody then asks without one.
+   * Starts the application again once this process has ended, but doesn't quit it. `command`, a program and its
+   * arguments, starts another copy instead, because an update is in a separate folder. A later call without
+   * `command` keeps the earlier one.
    */
   relaunchAfterExit(command?: string[]): void;
   /**
-   * Lets the application be started again while this process, whose windows have closed, still has work to do. Starts
-   * what `relaunchAfterExit` was asked for.
+   * Allows a new start of the application while this process, whose windows have closed, still has work to do. Does
+   * the relaunch right away if `relaunchAfterExit` was called.
    */
   makeWay(): Promise<void>;
   /** Ends the process now, without events. */
@@ -255,22 +255,22 @@ export interface Desktop {
     parent: DesktopWindow | null,
     options: SaveDialogOptions,
   ): Promise<SaveDialogResult>;
-  /** Opens a link with the program that the system has for it. */
+  /** Opens a link with the system's program for it. */
   openExternal(url: string): Promise<void>;
   /** Shows a folder in the file manager. */
   openFolder(folder: string): Promise<void>;
   writeClipboard(text: string): Promise<void>;
-  /** The system's own switch for the camera; `ask` lets the system ask the user once. */
+  /** The system's own setting for the camera. With `ask`, the system may ask the user once. */
   cameraStatus(options: { ask: boolean }): Promise<CameraStatus>;
 }
 
 /**
- * What the page script is given by the shell. The script is built as `pageApi` with a function
+ * What the shell provides to the page script. The script is built as `pageApi` with a function
  * `connect(host)`, which runs before the page's first script.
  */
 export interface PageHost {
-  /** One request, one answer. A failure is an error that names the channel before the message. */
+  /** Sends a request and resolves to its answer. Rejects with an error that names the channel before the message. */
   request(channel: string, ...args: unknown[]): Promise<unknown>;
-  /** Adds a listener to a push channel and answers its removal. */
+  /** Adds a listener to a push channel and returns a function that removes it. */
   subscribe(channel: string, listener: (payload: unknown) => void): () => void;
 }

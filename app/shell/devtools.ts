@@ -6,13 +6,13 @@ import type { ProtocolMapping } from "devtools-protocol/types/protocol-mapping.j
 type Commands = ProtocolMapping.Commands;
 type Events = ProtocolMapping.Events;
 
-/** The browser itself, or one page in it. A command stays without an answer when the browser ends. */
+/** The browser itself, or one of its pages. A command's promise stays pending when the browser ends. */
 export interface Session {
   send<C extends keyof Commands>(
     method: C,
     ...params: Commands[C]["paramsType"]
   ): Promise<Commands[C]["returnType"]>;
-  /** Sends a command that may as well fail: the page or the browser can be gone at any moment. */
+  /** Sends a command and ignores failures, because the page or the browser can be gone at any moment. */
   tell<C extends keyof Commands>(method: C, ...params: Commands[C]["paramsType"]): void;
   on<E extends keyof Events>(event: E, listener: (...params: Events[E]) => void): void;
 }
@@ -70,7 +70,7 @@ export function connect(output: Writable, input: Readable): Connection {
     unread = messages.pop()!;
     for (const message of messages) receive(JSON.parse(message) as Message);
   });
-  // A browser that ends closes the pipe under whatever is being written.
+  // When the browser ends, it closes the pipe even while something is being written.
   output.on("error", () => {});
   input.on("error", () => {});
 

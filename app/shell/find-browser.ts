@@ -12,8 +12,8 @@ const LINUX_COMMANDS = [
 ];
 
 /**
- * The least likely default browser first: macOS may send a link that is clicked in any program to a running
- * instance of the default browser, and here it would be lost.
+ * The least likely default browser comes first: macOS may send a link that the user clicks in another program
+ * to a running instance of the default browser, and if that is ours, the link is lost.
  */
 const MAC_PROGRAMS = [
   "Chromium.app/Contents/MacOS/Chromium",
@@ -27,7 +27,7 @@ const WINDOWS_PROGRAMS = [
   "Microsoft\\Edge\\Application\\msedge.exe",
 ];
 
-/** The browser that shows the pages: the one that the environment names, else the first installed. */
+/** Returns the browser that the environment names, or else the first one installed. */
 export function findBrowser(platform = process.platform, env = process.env): string | undefined {
   return env.ZUDERUD_EVIDUV_BROWSER || candidates(platform, env).find(isProgram);
 }

@@ -13,8 +13,8 @@ export interface FolderSources {
 }
 
 /**
- * Where things lie. A development run can be given one folder for all its data, wallets included, in
- * `ZUDERUD_EVIDUV_DATA`, so that several runs and the user's own wallets never meet.
+ * The application's folders. `ZUDERUD_EVIDUV_DATA` can give a development run one folder for all its data,
+ * wallets included, so that it never touches the data of other runs or the user's own wallets.
  */
 export function createFolders(sources: FolderSources) {
   const { appName, isPackaged, application } = sources;
@@ -42,7 +42,7 @@ export function createFolders(sources: FolderSources) {
   };
 }
 
-/** As browsers do in the addresses of files, by which windows and plug-ins are recognised. */
+/** Matches the `file:` URLs of browsers, by which windows and plug-ins are recognised. */
 function capitalizeDrive(folder: string): string {
   return folder.replace(/^[a-z]:/, (drive) => drive.toUpperCase());
 }

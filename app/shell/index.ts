@@ -17,7 +17,7 @@ import { createWindow, type ShellWindow } from "./window.js";
 export type * from "./desktop.js";
 export { moveFile } from "./move-file.js";
 
-/** The last one comes when the terminal is closed. */
+/** SIGHUP comes when the terminal is closed. */
 const QUIT_SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
 const application = findApplicationFolder();
@@ -25,7 +25,7 @@ const about = JSON.parse(readFileSync(path.join(application, "package.json"), "u
   productName: string;
   version: string;
   packaged?: boolean;
-  /** On Windows the script that starts a packaged copy, as seen from the application's folder. */
+  /** On Windows, the script that starts a packaged copy, relative to the application's folder. */
   launcher?: string;
 };
 const isPackaged = about.packaged === true;
@@ -43,7 +43,7 @@ const browser = createBrowser({
   getProfileFolder: () => path.join(folders.getFolder("userData"), "Browser"),
   getWebHosts: () => pageRules.webHosts ?? [],
   debuggingPort: isPackaged ? undefined : process.env.ZUDERUD_EVIDUV_DEBUG_PORT,
-  // Without its address: a search for selected text must not leave the application either.
+  // The address isn't passed on: a search for selected text must not leave the application either.
   onStrayWindow: () => pageRules.newWindowRefused("about:blank"),
   onCrash: (reason) => events.emit("helper-process-gone", { type: "browser", reason }),
   onStartFailure: (error) => void failToStart(error.message),
@@ -106,7 +106,7 @@ export const desktop: Desktop = {
   requests,
   setPageRules: (rules) => void (pageRules = rules),
   setPermissionRules: permissions.setRules,
-  // The menu bar belongs to the browser's own process.
+  // The browser's own process owns the menu bar.
   setMenu() {},
 
   showErrorBox,
@@ -122,7 +122,7 @@ export const desktop: Desktop = {
   cameraStatus,
 };
 
-/** The nearest folder upwards that has a `package.json`: beside `dist` or, when packaged, beside `app`. */
+/** The nearest parent folder with a `package.json`, which is beside `dist` or, in a packaged copy, beside `app`. */
 function findApplicationFolder(): string {
   let folder = import.meta.dirname;
   while (!existsSync(path.join(folder, "package.json"))) folder = path.dirname(folder);
@@ -130,7 +130,7 @@ function findApplicationFolder(): string {
 }
 
 async function failToStart(reason: string): Promise<void> {
-  // A shutdown goes on without its panel.
+  // A shutdown continues without showing its panel.
   if (lifecycle.isQuitting()) return;
   await showErrorBox(`${about.productName} could not start`, reason);
   process.exit(1);
@@ -138,7 +138,7 @@ async function failToStart(reason: string): Promise<void> {
 
 function relaunch(): void {
   // On Windows a detached process has no console, so that each program it starts would open one. The launcher
-  // provides a hidden one. It also starts the new version after an update. Copies installed earlier have another one.
+  // provides a hidden one, and starts the new version after an update. Copies with another launcher don't use it.
   const launcher = about.launcher && path.join(application, about.launcher);
   const command = launcher && existsSync(launcher) ? ["wscript.exe", launcher] : relaunchCommand!;
   const [program, ...args] = command;

@@ -1,5 +1,5 @@
-// One application a user-data folder. Its holder listens on a socket in that folder, and a second launch
-// only tells it.
+// Allows one running application per user-data folder. It listens on a socket in that folder, and a second
+// launch only notifies it.
 import { createHash } from "node:crypto";
 import { linkSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import net from "node:net";
@@ -10,7 +10,7 @@ const PREFIX = "instance-";
 
 let held: net.Server | undefined;
 
-/** False when another process holds the folder; it has then been told. */
+/** Returns false when another process holds the folder; that process has then been notified. */
 export async function takeInstanceLock(
   folder: string,
   onSecondLaunch: () => void,
@@ -22,17 +22,17 @@ export async function takeInstanceLock(
     onSecondLaunch();
   });
   held = server;
-  // Before a relaunch, which would otherwise find this process still here.
+  // Releases the lock before a relaunch, which would otherwise find this process still running.
   process.once("exit", leaveInstanceLock);
   return server !== undefined;
 }
 
-/** The next launch then holds the folder. */
+/** Releases the folder, so that the next launch can take it. */
 export function leaveInstanceLock(): void {
   held?.close();
 }
 
-/** A pipe of Windows ends with its process. */
+/** A Windows pipe disappears with its process, so it can't be left behind. */
 async function holdPipe(folder: string): Promise<net.Server | undefined> {
   const name = createHash("sha256").update(path.resolve(folder).toLowerCase()).digest("hex");
   const address = `\\\\.\\pipe\\${name}`;
@@ -41,7 +41,7 @@ async function holdPipe(folder: string): Promise<net.Server | undefined> {
   return server;
 }
 
-/** Answers none when another process listens there. */
+/** Returns undefined when another process already listens there. */
 function listen(folder: string, address: string): Promise<net.Server | undefined> {
   return new Promise((resolve, reject) => {
     const server = net.createServer().unref();
@@ -54,7 +54,7 @@ function listen(folder: string, address: string): Promise<net.Server | undefined
   });
 }
 
-/** Socket addresses hold about 100 characters, so a socket is named from inside its folder. */
+/** Socket paths are limited to about 100 characters, so this uses relative ones from inside the folder. */
 function inside<T>(folder: string, action: () => T): T {
   const before = process.cwd();
   process.chdir(folder);
@@ -65,15 +65,15 @@ function inside<T>(folder: string, action: () => T): T {
   }
 }
 
-/** Whether somebody listens there. The connection alone is the message. */
+/** Returns whether a process listens there. The connection itself is the notification. */
 function tell(folder: string, address: string): Promise<boolean> {
   return isAnswered(inside(folder, () => net.connect(address)));
 }
 
 /**
  * A socket file outlives its process, and removing a dead one could hit the live one that another launch
- * has just put in its place. So every holder takes the number after the last, and only it removes lower
- * ones.
+ * has just put in its place. So every holder takes the next higher number, and only the holder removes
+ * lower ones.
  */
 async function holdSocket(folder: string): Promise<net.Server | undefined> {
   const draft = `starting-${process.pid}`;
@@ -102,7 +102,7 @@ function findSockets(folder: string): number[] {
     .sort((a, b) => b - a);
 }
 
-/** Gives a listening socket its place, unless another launch was faster. */
+/** Gives a listening socket its final name. Returns false when another launch was faster. */
 function claim(folder: string, from: string, to: string): boolean {
   try {
     linkSync(path.join(folder, from), path.join(folder, to));

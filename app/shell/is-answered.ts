@@ -1,6 +1,6 @@
 import type net from "node:net";
 
-/** Whether somebody listens at the other end. The connection alone is the question, and closed at once. */
+/** Returns whether a server accepts the socket's connection, which is then closed without any data. */
 export function isAnswered(socket: net.Socket): Promise<boolean> {
   return new Promise((resolve) => {
     socket.once("error", () => resolve(false));

@@ -4,11 +4,11 @@ import type { DesktopEvents } from "./desktop.js";
 interface LifecycleOptions {
   events: EventEmitter<DesktopEvents>;
   closeWindows: () => void;
-  /** Settles when no process of the browser is left. */
+  /** Resolves when no browser process is left. */
   endBrowser: () => Promise<void>;
 }
 
-/** The end of the application: asked for, perhaps held back to clean up, then asked for again. */
+/** Quits the application. A listener may hold the quit back to clean up, and then calls `quit` again. */
 export function createLifecycle({ events, closeWindows, endBrowser }: LifecycleOptions) {
   let stage: "running" | "ending" | "held" = "running";
 

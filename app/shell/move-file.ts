@@ -5,8 +5,8 @@ const PAUSE_MS = 20;
 const HELD = new Set<string | undefined>(["EPERM", "EACCES", "EBUSY"]);
 
 /**
- * Gives a file another name, in place of the file that had it. Windows refuses that while another program
- * has either of them open, and virus scanners open every new file for a moment.
+ * Renames a file, replacing any file with the new name. Windows refuses that while another program has
+ * either of them open, and virus scanners open every new file for a moment.
  */
 export function moveFile(from: string, to: string): void {
   const end = performance.now() + PATIENCE_MS;
@@ -18,7 +18,7 @@ export function moveFile(from: string, to: string): void {
         process.platform === "win32" && HELD.has((error as NodeJS.ErrnoException).code);
       if (!isHeld || performance.now() > end) throw error;
     }
-    // Nothing else may run meanwhile: callers rely on the move being done when they go on.
+    // Blocks the process, because callers rely on the file having been moved when this returns.
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
   }
 }

@@ -1,5 +1,5 @@
-// Which documents and modules a window's pages may load, and when the documents that the main process
-// loads are there.
+// Decides which documents and modules a window's pages may load, and tells when a document that the main
+// process asked for has loaded.
 import { readFile } from "node:fs/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import type { Protocol } from "devtools-protocol";
@@ -33,7 +33,7 @@ export function createNavigation(
 
   const mayLoad = (url: string) => url === ownUrl || options.getRules().mayNavigate(url);
 
-  /** Blobs and data load without a request that could be refused before. */
+  /** Blob and data URLs load without a request that could be refused, so the page has to be left afterwards. */
   function leaveRefusedPage({ id: frameId, parentId, url }: Protocol.Page.Frame): void {
     if (!/^(blob|data):/.test(url) || mayLoad(url)) return;
     page.tell("Page.navigate", parentId ? { frameId, url: "about:blank" } : { url: ownUrl });
@@ -65,7 +65,7 @@ export function createNavigation(
     leaveRefusedPage(frame);
     if (frame.id !== id) return;
     shownDocument = frame.loaderId;
-    // Whoever still waits for an earlier page waits for nothing.
+    // An earlier page will never finish loading, so its callers needn't wait any longer.
     settle((document) => document !== shownDocument);
   });
   let endFirstLoad: () => void;
@@ -74,10 +74,10 @@ export function createNavigation(
     endFirstLoad();
     loadedDocument = shownDocument;
     settle((document) => document === shownDocument);
-    // Keys and mouse buttons that go back would lead to a page that the main process has left.
+    // Otherwise the keys and mouse buttons for "back" would lead to a page that the main process has left.
     page.tell("Page.resetNavigationHistory");
   });
-  // The browser has begun with it before anything could be seen.
+  // The browser began to load the first page before any of these events could arrive.
   options.willLoad(firstUrl, false);
   page.tell("Page.enable");
   const { moduleFolder } = options.getRules();
@@ -98,7 +98,7 @@ export function createNavigation(
   }
 
   return {
-    /** Settles when the first page has loaded, or another one in its place. */
+    /** Resolves when the first page has loaded, or another one in its place. */
     firstLoad,
     load,
     reload: () => load(ownUrl),

@@ -1,4 +1,4 @@
-// What the system opens for the application, and what it says about the camera.
+// Opens links and folders with the system's programs, and reads the system's camera setting.
 import path from "node:path";
 import type { CameraStatus } from "./desktop.js";
 import { handToProgram, runProgram } from "./run-program.js";
@@ -6,12 +6,12 @@ import { handToProgram, runProgram } from "./run-program.js";
 const CAMERA_SWITCH =
   "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\webcam";
 
-/** As an address in full, so that no program can take it for one of its options. */
+/** Passes on a full URL, so that no program can mistake it for one of its options. */
 export const openExternal = async (url: string) => open(new URL(url).href);
 
 export const openFolder = async (folder: string) => open(path.resolve(folder));
 
-/** On macOS the switch belongs to the browser, which asks the user itself and tells nobody. */
+/** On macOS the setting belongs to the browser, which asks the user itself and doesn't reveal the answer. */
 export async function cameraStatus(): Promise<CameraStatus> {
   if (process.platform !== "win32") return "unknown";
   const { output } = await runProgram("reg.exe", ["query", CAMERA_SWITCH, "/v", "Value"]);

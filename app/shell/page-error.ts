@@ -2,15 +2,15 @@ import type { Protocol } from "devtools-protocol";
 import type { PageError } from "./desktop.js";
 
 /**
- * Reads an exception as the browser's inspector tells it. The page's own listeners are no use: scripts from
- * `file:` addresses count as foreign, so they hear "Script error." and of rejections nothing.
+ * Reads an exception as the browser's inspector reports it. The page's own listeners are no use: scripts from
+ * `file:` URLs count as cross-origin, so listeners only get "Script error." and no rejections at all.
  */
 export function readPageError(
   details: Protocol.Runtime.ExceptionDetails,
 ): Omit<PageError, "frameUrl"> {
   const { text, exception, url, lineNumber, columnNumber, stackTrace } = details;
-  // The text says all of what a script from a file threw. Otherwise it ends before the exception, whose
-  // description has the stack behind the message.
+  // For a script from a file, `text` is the whole message. Otherwise it ends before the exception, whose
+  // description is the message followed by the stack.
   const [thrown] = (exception?.description ?? String(exception?.value)).split(/\n\s+at /);
   const message = exception ? `${text} ${thrown}` : text;
   const frames = stackTrace?.callFrames.map(

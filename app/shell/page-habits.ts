@@ -1,11 +1,11 @@
-// Keeps a browser's own habits out of the application's pages. The text of this function runs in every
-// page before the page's first script, so it uses nothing from outside its own body.
+// Turns off the browser's own shortcuts, windows and menus in the application's pages. The source of this
+// function runs in every page before the page's first script, so it uses nothing from outside its own body.
 import type { PageMessage } from "./page-transport.js";
 
 export function installPageHabits(send: (message: PageMessage) => void): void {
   const isMac = navigator.platform.startsWith("Mac");
-  // Editing, find in page, zoom, and what the system does with a window. Every other letter opens
-  // something of the browser's own: a tab, a file, the history, the developer tools.
+  // Shortcuts for editing, find in page, zoom, and the system's window commands. All other letters open
+  // something that belongs to the browser: a tab, a file, the history, the developer tools.
   const keptLetters = isMac ? "ACFGHMQVWXZ" : "ACFGVWXYZ";
   const keptShiftedLetters = "GVZ";
   const browserKeys = ["F1", "F5", "F7", "F12", "BrowserRefresh"];
@@ -13,11 +13,11 @@ export function installPageHabits(send: (message: PageMessage) => void): void {
   function isBrowserKey(event: KeyboardEvent): boolean {
     if (browserKeys.includes(event.key)) return true;
     if (event.key === "Escape") return event.shiftKey;
-    // With Alt held as well, many layouts type characters such as @.
+    // On many keyboard layouts, Ctrl+Alt types characters such as @.
     const command = isMac ? event.metaKey : event.ctrlKey && !event.altKey;
     if (!command) return false;
     if (event.key === "Delete") return event.shiftKey;
-    // The browser goes by the key code, which is the same letter on a Cyrillic or Greek layout.
+    // The browser uses the key code, which gives the same Latin letter on a Cyrillic or Greek layout.
     const letter = String.fromCharCode(event.keyCode);
     if (!/[A-Z]/.test(letter)) return event.key === ",";
     return !(event.shiftKey ? keptShiftedLetters : keptLetters).includes(letter);
@@ -31,7 +31,7 @@ export function installPageHabits(send: (message: PageMessage) => void): void {
     );
   }
 
-  // A window that the browser has opened has to be closed again under the user's eyes.
+  // If the browser opened the window first, the user would see it appear and close again.
   window.open = (url = "about:blank") => {
     const link = document.createElement("a");
     link.href = String(url);

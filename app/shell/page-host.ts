@@ -1,4 +1,5 @@
-// The main process's end of the road: which frame asks, its answer, and the pushes to a page.
+// The main process's end of the connection to a page: identifies the frame that sends a request, answers it,
+// and delivers pushes.
 import { randomBytes } from "node:crypto";
 import type { AppWindow } from "./browser.js";
 import type { PageError, RequestRegistry } from "./desktop.js";
@@ -12,7 +13,7 @@ import {
   type PageRequest,
 } from "./page-transport.js";
 
-/** A page that takes longer over a push than this has stopped answering. */
+/** A page that takes longer than this to handle a message counts as unresponsive. */
 const PAGE_ANSWER_LIMIT_MS = 15_000;
 
 interface PageEvents {
@@ -37,7 +38,7 @@ export function servePages(
   const contexts = new Map<number, { uniqueId: string; frameId: string }>();
   let serve: () => void;
   const served = new Promise<void>((resolve) => (serve = resolve));
-  /** Runs from a delivery to the page's next sign of life. */
+  /** Runs from a delivery until the page responds. */
   let silence: NodeJS.Timeout | undefined;
 
   function deliver(contextId: string, message: PageDelivery): void {
@@ -45,7 +46,7 @@ export function servePages(
     const expression = `${receiver}(${JSON.stringify(JSON.stringify(message))})`;
     page
       .send("Runtime.evaluate", { expression, uniqueContextId: contextId })
-      // The page may have been left meanwhile.
+      // The page may be gone by now.
       .catch(() => {})
       .finally(() => {
         clearTimeout(silence);
@@ -60,7 +61,7 @@ export function servePages(
   async function answer(contextId: number, { id, channel, args }: PageRequest): Promise<void> {
     const context = contexts.get(contextId);
     await served;
-    // The page may have been left meanwhile.
+    // The page may be gone by now.
     if (!context || contexts.get(contextId) !== context) return;
     const frameUrl = getFrameUrl(contextId);
     try {
@@ -104,22 +105,22 @@ export function servePages(
     page.send("Runtime.addBinding", { name: binding }),
     page.send("Page.addScriptToEvaluateOnNewDocument", { source }),
   ]);
-  // Whoever waits for it is told; the window may also go before anybody does.
+  // Callers that await it see the failure. If the window closes before that, no one has to.
   installed.catch(() => {});
 
   return {
-    /** Settles when every later page gets the script. One that loads before may come up without. */
+    /** Resolves once every later page will get the script. A page that loads before may lack it. */
     installed,
-    /** Has the requests of pages answered, those that have come already too. */
+    /** Starts answering the pages' requests, including those that have already arrived. */
     serve: serve!,
-    /** Whether the page has the script. The empty one that a window begins with counts: the next will have it. */
+    /** Whether the page has the script. A new window's blank page counts too, because the next page will have it. */
     async hasScript(): Promise<boolean> {
       const expression = `location.href === "about:blank" || typeof ${receiver} === "function"`;
-      // Fails when the next page comes just then.
+      // Rejects if the next page replaces this one at that moment.
       const answer = await page.send("Runtime.evaluate", { expression }).catch(() => undefined);
       return answer?.result.value !== false;
     },
-    /** Through a world of the browser's that the page's scripts don't see: the text may be a secret. */
+    /** Runs in an isolated world, which the page's scripts can't see, because the text may be a secret. */
     async writeClipboard(text: string): Promise<void> {
       const { executionContextId } = await page.send("Page.createIsolatedWorld", {
         frameId: window.id,
@@ -153,8 +154,8 @@ function kindOf(error: unknown): FailureKind {
 }
 
 /**
- * The page's scripts can list every property of their global object, but no global constant. So the
- * function that takes deliveries is one, under a name that nobody guesses.
+ * The page's scripts can list the properties of their global object, but not global constants. So the
+ * function that receives messages is a constant with a name that can't be guessed.
  */
 function createPageScript(receiver: string, binding: string, pageScript: string): string {
   return `const ${receiver} = (() => {

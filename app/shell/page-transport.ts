@@ -1,8 +1,8 @@
-// The page's end of the road to the main process. The text of this function runs in every page before
-// the page's first script, so it uses nothing from outside its own body.
+// The page's end of the connection to the main process. The source of this function runs in every page
+// before the page's first script, so it uses nothing from outside its own body.
 import type { PageHost } from "./desktop.js";
 
-/** `args` is a record with a length, because absent arguments stay absent in one. */
+/** `args` is an object with a length, because JSON would turn undefined elements of an array into null. */
 export interface PageRequest {
   id: number;
   channel: string;
@@ -13,10 +13,10 @@ export interface PageRequest {
 export type PageMessage =
   PageRequest | { scriptFailure: string } | { isHidden: boolean } | { refusedWindow: string };
 
-/** What kind of failure the handler said it was, where a page tells several apart. */
+/** The kind of failure according to the handler, for pages that distinguish several. */
 export interface FailureKind {
   code?: string;
-  /** As a service outside numbers its refusals; 0 when it gave no answer. */
+  /** The status code of an outside service; 0 when it didn't respond. */
   status?: number;
 }
 

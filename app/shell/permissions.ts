@@ -8,7 +8,7 @@ interface Grant {
   mediaType?: MediaType;
 }
 
-/** What the rules are asked about. The browser denies everything else. */
+/** The permissions that the rules decide on. The browser denies all others. */
 const GRANTS: Grant[] = [
   { type: "videoCapture", permission: "media", mediaType: "video" },
   { type: "audioCapture", permission: "media", mediaType: "audio" },
@@ -19,8 +19,8 @@ const GRANTS: Grant[] = [
 const NO_PERMISSIONS: PermissionRules = { allowRequest: () => false, allowCheck: () => false };
 
 /**
- * The browser knows one verdict for all files, so a permission is granted only while every document in
- * every window may have it.
+ * The browser has a single permission setting for all `file:` pages, so a permission is granted only while
+ * every document in every window may have it.
  */
 export function createPermissions() {
   let rules = NO_PERMISSIONS;
@@ -36,7 +36,7 @@ export function createPermissions() {
 
   return {
     setRules: (newRules: PermissionRules) => void (rules = newRules),
-    /** Called before each document loads, so that the verdict stands when its first script runs. */
+    /** Called before each document loads, so that the permissions are set when its first script runs. */
     willLoad({ id, browser }: AppWindow, url: string, isFrame: boolean): void {
       documents.set(id, isFrame ? [...(documents.get(id) ?? []), url] : [url]);
       const urls = [...documents.values()].flat();

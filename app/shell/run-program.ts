@@ -3,7 +3,7 @@ import { promisify } from "node:util";
 
 const execute = promisify(execFile);
 
-/** A program that opens something and still runs after this has done so. */
+/** A program that is still running after this time counts as having opened its target. */
 const OPEN_LIMIT_MS = 3000;
 
 export interface ProgramResult {
@@ -11,7 +11,7 @@ export interface ProgramResult {
   output: string;
 }
 
-/** Runs a program of the system to its end, without a shell. Fails only when it can't be started. */
+/** Runs one of the system's programs to its end, without a shell. Throws only when it can't be started. */
 export async function runProgram(
   program: string,
   args: string[],
@@ -27,7 +27,7 @@ export async function runProgram(
   }
 }
 
-/** Hands something to a program that may outlive this process. */
+/** Starts a program that may outlive this process. */
 export function handToProgram(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: "ignore", detached: true });

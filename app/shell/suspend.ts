@@ -1,5 +1,5 @@
 const BEAT_MS = 5000;
-/** Far above what a busy process is late by. */
+/** Far longer than a busy process delays a beat. */
 const GAP_MS = 15_000;
 
 interface SuspendEvents {
@@ -8,8 +8,8 @@ interface SuspendEvents {
 }
 
 /**
- * A process that stood still was asleep with its machine: no system event tells a plain process. The beat
- * also keeps the process alive when it waits for nothing else, as between two windows.
+ * Detects the machine's sleep by a gap between two beats, because a plain process gets no event for it. The
+ * timer also keeps the process alive when it waits for nothing else, such as between two windows.
  */
 export function watchSuspend(events: SuspendEvents, beatMs = BEAT_MS, gapMs = GAP_MS): void {
   let lastBeat = Date.now();

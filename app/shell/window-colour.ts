@@ -1,5 +1,5 @@
-// A new window shows the colour of the system's controls until its page paints: white at a dark start. On
-// Linux the browser takes that colour from a theme of GTK, and the application brings one.
+// Until its page paints, a new window has the colour of the system's controls, which may be white before a
+// dark page. On Linux the browser takes that colour from the GTK theme, so the application provides one.
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Theme, WindowLook } from "./desktop.js";
@@ -8,16 +8,16 @@ import { runProgram } from "./run-program.js";
 const NAME = "ApplicationWindow";
 const SYSTEM_DATA_FOLDERS = "/usr/local/share:/usr/share";
 
-/** The sheets that each version of GTK has built in, for all but the window's colour. */
+/** The style sheets built into each version of GTK, which provide everything but the window's colour. */
 const SHEETS: Record<string, Record<Theme, string>> = {
   "gtk-3.0": { dark: "Adwaita/gtk-contained-dark.css", light: "Adwaita/gtk-contained.css" },
   "gtk-4.0": { dark: "Default/Default-dark.css", light: "Default/Default-light.css" },
 };
 
-/** Where the browser looks for the colours of a window and of a page that has painted nothing yet. */
+/** The elements whose colours the browser uses for a window and for a page that hasn't painted yet. */
 const SURFACES = "window, .background, .titlebar, headerbar, textview, textview text, .view";
 
-/** Answers what the browser's environment needs for a window in this colour. */
+/** Returns the environment variables that give the browser's windows this colour. */
 export async function prepareWindowColour(
   profile: string,
   { theme, backgroundColors }: Pick<WindowLook, "theme" | "backgroundColors">,
@@ -38,7 +38,7 @@ ${SURFACES} { background: ${colour}; }
   return { GTK_THEME: NAME, XDG_DATA_DIRS: `${profile}:${folders}` };
 }
 
-/** Undefined where the system doesn't say: then its own colours are the best guess. */
+/** Returns undefined when the system doesn't say; its own colours are then the best guess. */
 async function readSystemTheme(): Promise<Theme | undefined> {
   const question = ["get", "org.gnome.desktop.interface", "color-scheme"];
   const answer = await runProgram("gsettings", question).catch(() => undefined);

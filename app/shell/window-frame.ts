@@ -3,7 +3,7 @@ import type { Protocol } from "devtools-protocol";
 import type { AppWindow } from "./browser.js";
 import type { WindowOptions } from "./desktop.js";
 
-/** A hand that drags the window's edge pauses for less; until then the size is its own. */
+/** Longer than a user pauses while dragging the window's edge. The minimum size is only enforced after that. */
 const RESIZE_PAUSE_MS = 600;
 
 export function createWindowFrame({ browser, page, id }: AppWindow, options: WindowOptions) {
@@ -13,7 +13,7 @@ export function createWindowFrame({ browser, page, id }: AppWindow, options: Win
   const found = browser.send("Browser.getWindowForTarget", { targetId: id });
   let timer: NodeJS.Timeout | undefined;
 
-  /** Does nothing when the window goes meanwhile. */
+  /** Does nothing if the window closes meanwhile. */
   function setBounds(bounds: Protocol.Browser.Bounds): void {
     found.then(
       ({ windowId }) => browser.tell("Browser.setWindowBounds", { windowId, bounds }),

@@ -20,7 +20,7 @@ export interface WindowContext {
   requests: RequestRegistry;
   getPageRules: () => PageRules;
   permissions: Permissions;
-  /** `byUser` when the last window's end ends the application. */
+  /** `byUser` is true when the application should quit if this was its last window. */
   gone(window: ShellWindow, byUser: boolean): void;
 }
 
@@ -28,7 +28,7 @@ export interface ShellWindow extends DesktopWindow {
   writeClipboard(text: string): Promise<void>;
 }
 
-/** What is asked of a window before the browser has opened it is done then. */
+/** Calls to a window that the browser hasn't opened yet take effect once it has. */
 export function createWindow(
   options: WindowOptions,
   open: (url: string, look: WindowLook) => Promise<AppWindow>,
@@ -66,7 +66,7 @@ export function createWindow(
     });
     const frame = createWindowFrame(appWindow, options);
     const firstPage = completeFirstPage(navigation, pages);
-    // A window that is asked for the page is told.
+    // `loadPage` reports the failure to its caller.
     firstPage.catch(() => {});
     appWindow.run();
     appWindow.page.on("Inspector.targetCrashed", () =>
@@ -134,7 +134,7 @@ export function createWindow(
   return window;
 }
 
-/** The browser may have begun with the first page before it got the page script. Such a page is loaded again. */
+/** Reloads the first page if the browser had begun to load it before it got the page script. */
 async function completeFirstPage(navigation: Navigation, pages: Pages): Promise<void> {
   await pages.installed;
   if (await pages.hasScript()) {

@@ -6,9 +6,9 @@ export interface FileQuestion extends SaveDialogOptions {
   multiple?: boolean;
 }
 
-/** What each system has for dialogs. Texts from outside are arguments or variables, never part of a script. */
+/** The system's tool for dialogs. Text from outside is passed in arguments or variables, never in a script. */
 export interface DialogTool {
-  /** Code 0 with a path a line, or another code when the user gave up. */
+  /** Resolves to code 0 with one path per line, or to another code when the user cancelled. */
   chooseFiles(question: FileQuestion): Promise<ProgramResult>;
   showError(title: string, text: string): Promise<ProgramResult>;
 }

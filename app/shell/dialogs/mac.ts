@@ -21,7 +21,7 @@ export const macDialogs: DialogTool = {
       const { dir, base } = path.parse(defaultPath);
       return runScript("chooseFileName", { withPrompt, defaultName: base }, dir);
     }
-    // The user can't choose between filters, so that one for all files means no filter.
+    // The user can't choose between filters, so a filter for all files means that there is none.
     const extensions = filters?.flatMap(({ extensions }) => extensions);
     const ofType = extensions?.includes("*") ? undefined : extensions;
     const options = { withPrompt, ofType, multipleSelectionsAllowed: multiple };
@@ -31,7 +31,7 @@ export const macDialogs: DialogTool = {
 };
 
 function runScript(command: string, parameters: object, folder = "") {
-  // No dialog opens at a folder that isn't there.
+  // The dialog doesn't open if the folder doesn't exist.
   const location = existsSync(folder) ? folder : "";
   const args = [command, JSON.stringify(parameters), location];
   return runProgram("osascript", ["-l", "JavaScript", "-e", SCRIPT, ...args]);

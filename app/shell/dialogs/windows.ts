@@ -3,7 +3,7 @@ import type { FileFilter } from "../desktop.js";
 import { runProgram } from "../run-program.js";
 import type { DialogTool } from "./dialog-tool.js";
 
-/** The owner is an invisible window that keeps its dialog in front of the application's. */
+/** The dialog's owner is an invisible window that keeps it in front of the application's windows. */
 const START = `Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
 $options = $env:DIALOG_OPTIONS | ConvertFrom-Json
@@ -13,7 +13,7 @@ $owner = New-Object System.Windows.Forms.Form -Property @{
 $owner.Show()
 $owner.Activate()`;
 
-/** PowerShell itself would break a long path into lines of the console's width. */
+/** Writes to the console directly, because PowerShell's own output would wrap long paths at the console's width. */
 const CHOOSE_FILES = `${START}
 $dialog = New-Object "System.Windows.Forms.$($options.type)"
 foreach ($property in $options.properties.PSObject.Properties) {
