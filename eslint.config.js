@@ -7,7 +7,7 @@ import tseslint from "typescript-eslint";
 /** @type {import("./app/contract/networks.ts")} */
 const { CHAINS } = await tsImport("./app/contract/networks.ts", import.meta.url);
 
-/** The doors of one side of the application: no network imports another, and nothing shared imports one. */
+/** Import rules for one side of the application: no network imports another, and no shared folder imports a network. */
 function keepNetworksApart(side, shared) {
   const folders = CHAINS.map((chain) => `./app/${side}/${chain}`);
   const others = (own) => folders.filter((folder) => folder !== own);
@@ -17,18 +17,18 @@ function keepNetworksApart(side, shared) {
   ];
 }
 
-// The rooms around an open wallet, from the top floor down: each may import only from those below it.
+// The folders around an open wallet, from the top layer down: each may only import from the layers below it.
 const floors = ["wallet-page", "chooser", "swap-view", "swap", "session", "groups", "page"].map(
   (room) => `./app/renderer/lib/${room}`,
 );
 
-// Each room of the application, and the rooms that it may not import from.
+// The application's folders, and the folders that each of them must not import from.
 const closedDoors = [
   { target: "./app/renderer", from: ["./app/main", "./app/shell", "./peers", "./test"] },
   { target: "./app/main", from: ["./app/renderer", "./peers", "./test"] },
   { target: "./app/shell", from: ["./app/main", "./app/renderer", "./app/contract"] },
   { target: "./app/contract", from: ["./app/main", "./app/renderer", "./app/shell"] },
-  // The main process sees the desktop through its one interface only.
+  // The main process may only import the shell's public interface.
   { target: "./app/main", from: "./app/shell", except: ["./index.ts"] },
   ...keepNetworksApart("renderer", ["lib", "start"]),
   ...floors.slice(1).map((target, above) => ({ target, from: floors.slice(0, above + 1) })),
@@ -75,7 +75,7 @@ export default tseslint.config(
         "error",
         { considerDefaultExhaustiveForUnions: true },
       ],
-      // An async function without an await is how a module keeps to an asynchronous interface.
+      // An async function without an await is fine: it may implement an asynchronous interface.
       "@typescript-eslint/require-await": "off",
       "@typescript-eslint/no-unused-vars": ["error", { argsIgnorePattern: "^_" }],
     },
@@ -83,7 +83,7 @@ export default tseslint.config(
   {
     files: ["test/**"],
     rules: {
-      // Some modules prepare what the next ones find when they load.
+      // Some modules have to be imported first, because they prepare what the next ones read as they load.
       "import-x/order": "off",
       // node:test returns promises that its runner awaits.
       "@typescript-eslint/no-floating-promises": [

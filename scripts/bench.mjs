@@ -1,4 +1,4 @@
-// `npm run bench`: every measurement in `bench/`, one after the other.
+// `npm run bench`: runs every measurement in `bench/`, one after the other.
 import { spawnSync } from "node:child_process";
 import { readdirSync } from "node:fs";
 import path from "node:path";

@@ -1,5 +1,5 @@
-// Builds `app` into `dist/app`, which keeps the source's folders. The main process stays one file a
-// module, so that a module that fails to load takes nothing else with it. Each page becomes static
+// Builds `app` into `dist/app`, which keeps the source's folders. The main process keeps one file
+// per module, so that a module that fails to load doesn't affect the others. Each page becomes static
 // HTML with one classic script and one style sheet, because pages load from `file:` addresses.
 import { existsSync } from "node:fs";
 import { cp, mkdir, readdir, rm, writeFile } from "node:fs/promises";
@@ -42,7 +42,7 @@ async function buildMainProcess() {
   });
 }
 
-/** Only the door of the shell is used, and the browser starts the sooner the fewer files it has. */
+/** Bundles the shell, because only its `index.ts` is imported and the browser starts sooner with fewer files. */
 async function buildShell() {
   await esbuild.build({
     ...shared,
@@ -69,7 +69,7 @@ async function buildPageApi() {
 }
 
 /**
- * `name.page.tsx` holds a page's markup and is rendered here, once and for all. The scripts and style
+ * `name.page.tsx` contains a page's markup, which is rendered here, at build time. The scripts and style
  * sheets that the markup names, `name.js` and `name.css`, are then built from `name.ts`, `name.tsx`
  * and `name.css`.
  */
@@ -89,14 +89,14 @@ async function buildPages() {
     write: false,
     format: "esm",
     platform: "node",
-    // Of a package's two forms the one from which unused parts can be left out.
+    // Prefer ES modules, because their unused parts can be left out.
     mainFields: ["module", "main"],
     ...jsx,
   });
   const code = Buffer.from(rendered.outputFiles[0]?.contents ?? []).toString("base64");
   const { default: bodies } = await import(`data:text/javascript;base64,${code}`);
 
-  // What a page loads only when it needs it.
+  // Scripts that a page only loads when it needs them.
   const entryPoints = new Set(await findFiles("app/renderer", [".lazy.ts"]));
   for (const [index, markup] of markups.entries()) {
     const page = path.relative(path.join(root, "app"), markup).replace(/\.page\.tsx$/, ".html");
@@ -130,7 +130,7 @@ async function copyAssets() {
   }
 }
 
-/** In place, so that a running application keeps its files; `clean` starts from an empty folder. */
+/** Builds in place, so that a running application keeps its files; `clean` starts with an empty folder. */
 export async function build({ clean = false } = {}) {
   if (clean) await rm(path.join(root, "dist"), { recursive: true, force: true });
   await mkdir(path.join(outdir, "renderer"), { recursive: true });

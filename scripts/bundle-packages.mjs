@@ -1,5 +1,5 @@
-// The packages that the main process imports, bundled: a few files in place of thousands. The application
-// itself isn't part of the bundles and finds them under the packages' own names.
+// Bundles the packages that the main process imports into a few files instead of thousands. The application
+// itself isn't part of the bundles; it imports them by the packages' own names.
 import { readdirSync, readFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import path from "node:path";
@@ -21,7 +21,7 @@ const shared = {
   logLevel: /** @type {const} */ ("warning"),
 };
 
-/** What the built main process imports, such as "qr" and "@noble/hashes/sha2.js". */
+/** Returns the imports of the built main process, such as "qr" and "@noble/hashes/sha2.js". */
 async function findImports() {
   const { metafile } = await esbuild.build({
     ...shared,
@@ -44,7 +44,7 @@ function readLicense(folder) {
   const { name, version, license, author } = readPackage(folder);
   const files = readdirSync(path.join(root, folder)).filter((file) => LICENSE_FILE.test(file));
   const texts = files.map((file) => readFileSync(path.join(root, folder, file), "utf8").trim());
-  // Some packages name their licence without its text.
+  // Some packages name their licence without including its text.
   if (!texts.length) texts.push(`${license}, ${author?.name ?? author}`);
   return `${name} ${version}\n\n${texts.join("\n\n")}\n`;
 }
@@ -68,10 +68,10 @@ export async function bundlePackages(folder) {
     entryPoints,
     outdir: folder,
     outExtension: { ".js": ".mjs" },
-    // What two packages share stays one copy.
+    // Code that several packages share is only written once.
     splitting: true,
     chunkNames: "shared/[name]-[hash]",
-    // Parts of the other form can't be left out where they are unused.
+    // Prefer ES modules: unused parts of CommonJS modules can't be left out.
     mainFields: ["module", "main"],
     // This package's "module" is for browsers.
     alias: {
@@ -80,7 +80,7 @@ export async function bundlePackages(folder) {
         "node_modules/@walletconnect/keyvaluestorage/dist/index.cjs.js",
       ),
     },
-    // Packages of the other form load Node's own modules with it.
+    // CommonJS packages load Node's own modules with `require`.
     banner: {
       js: `import { createRequire } from "node:module"; const require = createRequire(import.meta.url);`,
     },

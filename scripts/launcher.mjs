@@ -1,5 +1,5 @@
-// What the user starts in a packaged copy. It starts the version that the installation names and stays as
-// it is through every update.
+// The launcher that the user starts in a packaged copy. It starts the installation's current version, and no
+// update changes it.
 
 import { MAC_RESOURCES } from "./mac-application.mjs";
 
@@ -13,9 +13,9 @@ exec "$version/${NODE_PROGRAM}" "$version/${MAIN_MODULE}"
 `;
 
 /**
- * Ends at once: macOS takes a program that still runs for the application itself, and would ask it to come to
- * the front where the user starts it again. What was started gets a process group of its own (`set -m`), as
- * macOS may end the launcher's with it.
+ * Exits right away: macOS takes a program that is still running for the application itself, and would only
+ * bring it to the front when the user starts it again. The application gets its own process group (`set -m`),
+ * because macOS may end the launcher's group together with the launcher.
  * @param {Layout} layout
  */
 const macScript = ({
@@ -32,7 +32,7 @@ set -m
 `;
 
 /**
- * A script of this kind opens no console window. Its language is JScript, since Windows is dropping VBScript.
+ * A script of this type opens no console window. It is written in JScript, because Windows is dropping VBScript.
  * @param {Layout} layout
  */
 const windowsScript = ({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE }) => String.raw`<job>
@@ -52,7 +52,7 @@ new ActiveXObject("WScript.Shell").Run(program, 0);
  * @param {NodeJS.Platform} platform
  */
 export function makeLauncher(layout, platform = process.platform) {
-  // One that ends in .js would open in an editor on many machines.
+  // A file that ends in .js would open in an editor on many machines.
   if (platform === "win32") return { name: "zuderud-eviduv.wsf", text: windowsScript(layout) };
   const text = platform === "darwin" ? macScript(layout) : linuxScript(layout);
   return { name: "zuderud-eviduv", text };

@@ -1,15 +1,15 @@
-// The folder that macOS shows as one application. What the installation holds lies inside it.
+// Creates the folder that macOS shows as a single application, with the installation inside.
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 
-/** Where the installation's folder lies in it. */
+/** The path inside that folder where the installation is. */
 export const MAC_RESOURCES = "Contents/Resources";
 
-/** Without this, macOS takes a script for an Intel program and asks to install Rosetta. */
+/** Without this, macOS takes the launcher script for an Intel program and asks to install Rosetta. */
 const ARCHITECTURE = process.arch === "arm64" ? "arm64" : "x86_64";
 
 /**
- * Without a version, because an update only adds to the installation.
+ * Leaves out the version, because an update only adds to the installation and doesn't change this file.
  * @param {{ name: string, productName: string, launcher: string }} options
  */
 const describe = ({ name, productName, launcher }) => `<?xml version="1.0" encoding="UTF-8"?>
@@ -28,7 +28,7 @@ const describe = ({ name, productName, launcher }) => `<?xml version="1.0" encod
 `;
 
 /**
- * The format of macOS around a picture of 512 by 512 pixels.
+ * Wraps a picture of 512 by 512 pixels in the icon format of macOS.
  * @param {Buffer} png
  */
 function makeIcon(png) {
@@ -47,7 +47,7 @@ function makeIcon(png) {
 }
 
 /**
- * Makes a folder that holds the installation start it.
+ * Turns a folder that contains the installation into an application that starts it.
  * @param {string} folder
  * @param {{
  *   name: string, productName: string, iconFile: string, launcher: { name: string, text: string },

@@ -1,5 +1,5 @@
-// Zano's wallet program for macOS, from the archive that Zano offers for download. The application runs only
-// programs whose digests it knows.
+// Prepares Zano's wallet program for macOS, from the archive that Zano offers for download. The application
+// only runs programs whose digests it knows.
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { cp, mkdtemp, readdir, rm, writeFile } from "node:fs/promises";
@@ -9,7 +9,7 @@ const UNKNOWN_DIGEST = "0".repeat(64);
 
 /** @typedef {import("../app/main/zano/install/compatibility.ts").RunProgram} RunProgram */
 
-/** The built modules are those of the source. */
+/** Imports a built module, which has the types of its source. */
 const importBuilt = (/** @type {string} */ file) => import(`../dist/app/main/${file}`);
 const importInstall = async () => ({
   .../** @type {typeof import("../app/main/zano/install/macos.ts")} */ (
@@ -21,8 +21,8 @@ const importInstall = async () => ({
 });
 
 /**
- * Unpacks the archive in the folder `vendor`, if there is one, to where development runs and packaged copies take
- * the program from. The digests of the first archive are written into `buildsFiles`, and only that archive is
+ * Unpacks the archive in the folder `vendor`, if there is one, to where development runs and packaged copies look
+ * for the program. The digests of the first archive are written into `buildsFiles`, and only that archive is
  * accepted from then on.
  * @param {{ vendor: string, arch: string, buildsFiles: string[], spawn?: RunProgram }} options
  */
@@ -60,7 +60,7 @@ export async function prepareMacZano({ vendor, arch, buildsFiles, spawn }) {
     });
   }
   install.inspectPayload(contents, arch);
-  // Without it, a copy that is signed for macOS would refuse the program, whose bytes change with the signature.
+  // Signing a copy for macOS changes the program's bytes; without this manifest, the copy would refuse it.
   install.writeBuildManifest(contents, arch);
   if (!isFirst) return;
   const builds = `${JSON.stringify(install.builds, null, 2)}\n`;

@@ -1,5 +1,5 @@
-// `npm run package`: a folder that starts on a machine without Node and, given the signing key, a
-// release feed with the archive and the signed entry for this system. Both lie in `release/`.
+// `npm run package`: creates a folder that runs on a machine without Node and, given the signing key, a
+// release feed with the archive and the signed entry for this system. Both are written to `release/`.
 // ZUDERUD_EVIDUV_SIGNING_KEY names the key's file: Ed25519 as PEM, kept out of the repository.
 import { execFileSync } from "node:child_process";
 import { createPrivateKey, createPublicKey, sign } from "node:crypto";
@@ -16,7 +16,7 @@ const root = path.resolve(import.meta.dirname, "..");
 const vendor = path.join(root, "build/vendor");
 const readJson = (/** @type {string} */ file) =>
   JSON.parse(readFileSync(path.join(root, file), "utf8"));
-/** The built modules are those of the source. */
+/** Imports a built module, which has the types of its source. */
 const importBuilt = (/** @type {string} */ file) => import(`../dist/app/${file}`);
 const importFacility = () =>
   /** @type {Promise<typeof import("../app/main/updater/installation.ts")>} */ (
@@ -24,7 +24,7 @@ const importFacility = () =>
   );
 
 /**
- * The build, the packages that it needs at run time, and the mark of a packaged copy.
+ * Copies the build and the packages that it needs at run time, and marks the copy as packaged.
  * @param {string} folder
  * @param {{ version: string, launcher?: string }} details
  */
@@ -33,7 +33,7 @@ async function copyApplication(folder, details) {
   const about = { name, productName, type, packaged: true, ...details };
   await cp(path.join(root, "dist/app"), path.join(folder, "app"), {
     recursive: true,
-    // A page for developers.
+    // The showcase is a page for developers.
     filter: (file) => !path.basename(file).startsWith("showcase."),
   });
   await writeFile(path.join(folder, "package.json"), JSON.stringify(about, null, 2));
@@ -62,7 +62,7 @@ async function writeFeed({ output, installation, version, signingKey }) {
 }
 
 /**
- * Answers the folder of the packaged copy. Without a signing key there is no feed.
+ * Returns the folder of the packaged copy. Without a signing key, no feed is written.
  * @param {{
  *   output: string, version: string, feed: { url: string, publicKey: string },
  *   signingKey?: import("node:crypto").KeyObject, nodeProgram?: string,
@@ -83,12 +83,12 @@ export async function packageApplication(options) {
   const launcherFile = path.join(installation, launcher.name);
   await copyApplication(application, {
     version,
-    // A restart goes through it there.
+    // On Windows a restart uses the launcher.
     launcher: process.platform === "win32" ? path.relative(application, launcherFile) : undefined,
   });
   await copyFile(nodeProgram, path.join(folder, layout.NODE_PROGRAM));
   await writeFile(path.join(folder, "app-update.yml"), JSON.stringify(feed, null, 2));
-  // The wallet programs, where the build brings its own.
+  // The wallet programs, if the build includes any.
   const resources = path.join(root, "resources");
   if (existsSync(resources)) {
     await cp(resources, path.join(folder, "resources"), { recursive: true });
@@ -116,7 +116,7 @@ export async function packageApplication(options) {
 }
 
 /**
- * A key that installed copies don't know would make a release that all of them refuse.
+ * Throws for a key that installed copies don't know, because all of them would refuse the release.
  * @param {string} file
  * @param {string} publicKey
  */
@@ -129,7 +129,7 @@ function readSigningKey(file, publicKey) {
   throw new Error(`The build settings lack this signing key's public half: ${publicHalf}`);
 }
 
-/** Programs from a package manager often need libraries that another machine lacks. */
+/** Programs from a package manager often need libraries that other machines don't have. */
 function warnOfSharedLibraries() {
   const settings = Object.entries(process.config.variables);
   if (settings.some(([name, value]) => name.startsWith("node_shared") && value)) {

@@ -1,5 +1,5 @@
-// `npm run sandbox`: the application on a fresh profile that knows only stand-ins for the outside
-// programs and services, and a private Monero network, with funded wallets to try it on.
+// `npm run sandbox`: starts the application on a fresh profile with funded wallets. It only uses stand-ins for
+// the outside programs and services, and a private Monero network.
 import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
@@ -11,8 +11,8 @@ const PASSWORD = "sandbox-1";
 const BLOCK_MS = 10_000;
 
 /**
- * Each stand-in answers its network, the settings and the environment by which the application finds it, what the
- * user should know, and how to end it.
+ * Each of these functions returns a stand-in's network, the settings and environment variables by which the
+ * application finds it, notes for the user, and a function that stops it.
  * @param {{ walletsDir: string }} paths
  */
 async function provideZano({ walletsDir }) {
@@ -23,7 +23,7 @@ async function provideZano({ walletsDir }) {
     network.createWallet(path.join(walletsDir, `${name}.zan`), PASSWORD),
   );
   for (const { address } of wallets) {
-    // Several coins of each, since a payment and its fee lock what they touch.
+    // Several coins of each, because a payment and its fee lock the coins that they use.
     for (let coin = 0; coin < 4; coin++) {
       network.fund(address, 25n * 10n ** 12n);
       for (const { id, decimals } of network.assets) {
@@ -41,7 +41,7 @@ async function provideZano({ walletsDir }) {
       autoSelectNode: false,
       lastWalletPath: wallets[0]?.file,
       simplewalletExePath: network.program,
-      // Another sandbox may run its wallet program beside this one.
+      // Another sandbox may be running its wallet program at the same time.
       walletRpcBindPort: await freePort(),
     },
     env: network.env,
@@ -189,7 +189,7 @@ const start = path.join(import.meta.dirname, "start.mjs");
 const reachStandIns = new URL("../peers/reach-stand-ins.mjs", import.meta.url).href;
 const args = ["--import", reachStandIns, start];
 const application = spawn(process.execPath, args, { env, stdio: "inherit" });
-// The application ends by these too, and everything else with it.
+// These signals end the application too, and then everything else.
 for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"]))
   process.on(signal, () => application.kill(signal));
 application.on("exit", async (code) => {

@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 
-/** A screen of its own for the windows that tests and measurements open; other systems show them. */
+/** On Linux, starts a virtual screen for the windows of tests and measurements. Other systems show the windows. */
 export function startScreen() {
   if (process.platform !== "linux") return { env: process.env, stop() {} };
   return new Promise((resolve, reject) => {

@@ -1,5 +1,5 @@
-// Makes a fresh clone ready: the locked packages, the build, and a browser to show the pages in. When
-// everything is there it only compares a few dates.
+// Prepares a fresh clone: installs the locked packages and a browser to show the pages in, and runs the
+// build. When everything is there, it only compares a few dates.
 import { execFileSync } from "node:child_process";
 import {
   existsSync,
@@ -53,7 +53,7 @@ async function buildWhenStale() {
   const started = new Date();
   const { build } = await import("./build.mjs");
   await build();
-  // A source saved while the build ran is newer than this and built again next time.
+  // A source file saved during the build is newer than this, so the next start builds it again.
   writeFileSync(buildStamp, started.toISOString());
 }
 
@@ -69,7 +69,7 @@ function installDebianPackages(packages) {
   /** @type {import("node:child_process").ExecFileSyncOptions} */
   const quiet = { env, stdio: ["ignore", "ignore", "inherit"] };
   run("apt-get", ["update", "-qq"], quiet);
-  // A fresh machine may be busy with updates of its own.
+  // A fresh machine may still be installing its own updates.
   const patient = ["-o", "DPkg::Lock::Timeout=120"];
   run(
     "apt-get",
@@ -86,14 +86,14 @@ async function provideBrowser() {
   throw new Error("Install Chromium, Google Chrome or Microsoft Edge, then start again.");
 }
 
-/** The tests show real windows, on a screen of their own where the machine has none. */
+/** The tests open real windows. On Linux they do so on a virtual screen. */
 function provideScreen() {
   if (process.platform !== "linux" || existsSync("/usr/bin/Xvfb")) return;
   if (canInstallDebianPackages()) return installDebianPackages(["xvfb"]);
   throw new Error("Install Xvfb, then run the tests again.");
 }
 
-/** Another Bitcoin wallet, to which the tests compare ours. They do without where it can't be had. */
+/** Another Bitcoin wallet, with which the tests compare ours. Where it isn't available, they run without it. */
 function provideElectrum() {
   if (existsSync("/usr/bin/electrum") || !canInstallDebianPackages()) return;
   try {
@@ -104,8 +104,8 @@ function provideElectrum() {
 }
 
 /**
- * Monero's wallet program, where a development run looks for it. Its package also has the node of the tests.
- * Everything but the Monero wallets works without.
+ * Puts Monero's wallet program where a development run looks for it. Its package also contains the node for the
+ * tests. Everything except Monero wallets works without it.
  */
 function provideMonero() {
   if (process.platform !== "linux") return;
@@ -113,7 +113,7 @@ function provideMonero() {
     try {
       installDebianPackages(["monero"]);
     } catch {
-      // What is missing is told below.
+      // The message below says what is missing.
     }
   }
   if (!existsSync(moneroProgram)) {
@@ -123,7 +123,7 @@ function provideMonero() {
   const link = path.join(root, "build/vendor/monero-linux", path.basename(moneroProgram));
   if (existsSync(link)) return;
   mkdirSync(path.dirname(link), { recursive: true });
-  // One that points to nothing doesn't exist for the question above.
+  // `existsSync` returns false for a broken link, so there may be one.
   rmSync(link, { force: true });
   symlinkSync(moneroProgram, link);
 }

@@ -1,4 +1,4 @@
-// `npm start`: everything that a fresh clone lacks, then the application in this same process.
+// `npm start`: installs and builds whatever is missing, then runs the application in this same process.
 import { setup } from "./setup.mjs";
 
 try {

@@ -1,5 +1,5 @@
 // `npm test`: formatter, linter, type check and every test. `npm test -- config` runs only the tests
-// whose path holds "config", without the checks.
+// whose path contains "config", without the checks.
 import { spawn } from "node:child_process";
 import { readdirSync } from "node:fs";
 import path from "node:path";
@@ -7,13 +7,13 @@ import { startScreen } from "./screen.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
-/** Paths are compared with slashes, as they are written on every system. */
+/** Paths are compared with forward slashes on every system. */
 const withSlashes = (/** @type {string} */ file) => file.replaceAll(path.sep, "/");
 const filters = process.argv.slice(2).map(withSlashes);
 
 /**
- * Runs a program and answers its exit code. Its output is shown when it ended, so that programs that run
- * side by side don't mix theirs.
+ * Runs a program and returns its exit code. Its output is only shown at the end, so that programs that run in
+ * parallel don't mix theirs.
  * @param {string} name
  * @param {string} command
  * @param {string[]} args
@@ -41,8 +41,8 @@ function run(name, command, args, { live = false, env = process.env } = {}) {
 }
 
 /**
- * Runs the script of a package: its command in `.bin` is a batch file on Windows, which can't be started
- * as a program.
+ * Runs a package's script directly, because its command in `.bin` is a batch file on Windows, which can't be
+ * started as a program.
  * @param {string} name
  * @param {string} script
  * @param {string[]} args
@@ -72,12 +72,12 @@ if (!files.length) {
   process.exit(1);
 }
 const isFlow = (/** @type {string} */ file) => file.startsWith("test/flows/");
-// A flow waits for windows and wallet programs as a user does, so it gets more of the machine.
+// Flows wait for windows and wallet programs as a user does, so fewer of them run at once.
 const rounds = [
   { name: "Tests", files: files.filter((file) => !isFlow(file)), concurrency: 6 },
   { name: "Flows", files: files.filter(isFlow), concurrency: 3 },
 ];
-/** Of a whole file with all its tests, on a machine that is slow and busy. */
+/** The time limit for a whole file with all its tests, on a slow and busy machine. */
 const FILE_LIMIT_MS = 15 * 60_000;
 const screen = await startScreen();
 for (const { name, files, concurrency } of rounds.filter((round) => round.files.length)) {
