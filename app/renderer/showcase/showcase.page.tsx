@@ -1,6 +1,6 @@
 import { Page } from "../lib/ui/page.js";
 
-/** Every shared component in its states, for whoever works on them. Packaged copies don't have it. */
+/** Shows every shared component in its states, for developers. Packaged copies don't include it. */
 export default function Showcase() {
   return (
     <Page

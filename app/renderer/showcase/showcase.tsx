@@ -78,7 +78,7 @@ const CLASSES: Record<string, string> = {
 };
 for (const [id, classes] of Object.entries(CLASSES)) byId(id)?.setAttribute("class", classes);
 
-// Everything that a page would show only at times.
+// Shows everything that a page would only show at times.
 for (const element of document.querySelectorAll("[hidden]:not(.assetDropdownPanel)")) {
   element.removeAttribute("hidden");
 }
@@ -117,7 +117,7 @@ for (const dialog of document.querySelectorAll("dialog")) {
   dialog.open = true;
 }
 
-// The unlock prompt lies among them until the wallet is locked.
+// The unlock prompt is shown among the dialogs until the wallet is locked.
 const prompt = byId("unlockOverlay")!;
 prompt.classList.remove("hidden");
 dialogs.append(prompt);
