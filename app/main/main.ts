@@ -65,7 +65,7 @@ async function failToStart(error: unknown): Promise<void> {
 
 async function start(): Promise<void> {
   const page = firstPage();
-  // First of all, since the browser takes as long to open it as the rest takes together.
+  // The window comes first, because opening it takes the browser as long as everything else together.
   const window = openMainWindow(page);
   mainWindow = window;
   await loadModules();

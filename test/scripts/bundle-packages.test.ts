@@ -32,7 +32,7 @@ test("bundled packages are found by their names and work as the originals do", a
   const { NETWORK } = await load("@scure/btc-signer");
   assert.equal((await load("@scure/btc-signer/utils.js")).NETWORK, NETWORK);
 
-  // The form of its storage that is made for browsers would keep nothing here.
+  // The browser version of its storage package would save nothing here.
   const { SignClient: Client } = (await load("@walletconnect/sign-client")) as {
     SignClient: typeof SignClient;
   };
@@ -47,7 +47,7 @@ test("bundled packages are found by their names and work as the originals do", a
   core.heartbeat.stop();
   assert.ok(existsSync(path.join(database, "kept")));
 
-  // One that only another package needs.
+  // viem is only a dependency of another package.
   assert.match(
     readFileSync(path.join(packages, "licenses.txt"), "utf8"),
     /^viem 2.*\n\nMIT License$/m,

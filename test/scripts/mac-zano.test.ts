@@ -14,7 +14,7 @@ const { stageRuntime } = (await import(
   new URL("../../dist/app/main/zano/install/macos.js", import.meta.url).href
 )) as typeof macos;
 
-/** Begins as programs for Apple's processors do. */
+/** A file that begins like a program for Apple's processors. */
 const program = (text: string) =>
   Buffer.concat([Buffer.from("cffaedfe0c000001", "hex"), Buffer.from(text)]);
 

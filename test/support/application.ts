@@ -143,8 +143,8 @@ export async function startApplication(
     });
     const page = (await target.page())!;
     page.setDefaultTimeout(WAIT_LIMIT_MS);
-    // The window begins with an empty page. One that comes before the shell's script, which replaces this function,
-    // is loaded again.
+    // The window begins with an empty page. The shell's script replaces `window.open`; a page that loads before that
+    // script is installed is loaded again.
     await page.waitForFunction(
       () =>
         document.readyState === "complete" &&

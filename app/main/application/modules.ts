@@ -28,7 +28,7 @@ interface Modules {
 
 export const modules: Modules = {};
 
-/** Each network's requests bring its engine, which registers itself. */
+/** Loading a network's requests also loads its engine, which registers itself. */
 const NETWORK_REQUESTS: Readonly<Record<Chain, () => Promise<unknown>>> = {
   zano: () => import("../zano/requests/index.js"),
   monero: () => import("../monero/requests/index.js"),
@@ -36,7 +36,7 @@ const NETWORK_REQUESTS: Readonly<Record<Chain, () => Promise<unknown>>> = {
   ethereum: () => import("../ethereum/requests/index.js"),
 };
 
-/** What has to be there before the window opens. */
+/** Loads the modules that are needed before the window opens. */
 export async function loadFirstModules(): Promise<void> {
   await startCrashReporter();
   modules.config = await safeRequire("config", () => import("../config/config.js"));

@@ -214,7 +214,7 @@ export function tryMigrateFromOldAppName(): void {
       copyFirstWalletFolder(folders, walletsDir);
     }
   } catch {
-    // The old files stay where they are, and the next start goes on with the wallets.
+    // The old files stay where they are, and the next start copies the remaining wallets.
   }
 }
 

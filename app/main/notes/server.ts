@@ -56,7 +56,7 @@ export async function pullRecords(walletFile: string, before: Position): Promise
     }
     const hasMoved = cursor > from;
     if (hasMoved) pulled.cursor = from = cursor;
-    // A server that promises more but doesn't advance would be asked in vain.
+    // If a server promises more but doesn't advance, asking again would never end.
     if (hasMore !== true || !records.length || !hasMoved) break;
   }
   return pulled;

@@ -6,8 +6,8 @@ import path from "node:path";
 const KILL_WAIT_MS = 1_000;
 
 /**
- * Whether a program that saves at its end is started detached. Ctrl+C in a terminal, and the terminal's closing, then
- * reach only the application, which ends the program in order. On Windows a detached program would outlive it.
+ * Whether a program that saves when it ends is started detached. Ctrl+C in a terminal, and closing the terminal, then
+ * only reach the application, which stops the program in order. On Windows a detached program would outlive it.
  */
 export const IS_DETACHED = process.platform !== "win32";
 

@@ -41,7 +41,7 @@ async function readProcCpuSeconds(pid: number | undefined): Promise<number | nul
   }
 }
 
-/** Adds the time in the program to the time in the kernel. The process's name before them may hold anything. */
+/** Adds the time in the program to the time in the kernel. The process name before them may contain any character. */
 function parseStat(stat: string): number {
   const [userTicks, kernelTicks] = stat
     .slice(stat.lastIndexOf(")") + 2)

@@ -27,7 +27,7 @@ export async function staysPortOpen(host: string, port: number): Promise<boolean
   return true;
 }
 
-/** Whether no program may listen there. Windows reserves many ports in a row, for Docker or WSL for example. */
+/** Whether the system lets no program listen there. Windows reserves ranges of ports, for example for Docker or WSL. */
 export async function isPortReserved(host: string, port: number): Promise<boolean> {
   try {
     await listenBriefly(host, port);

@@ -120,7 +120,7 @@ export function walletFileKind(chain: Chain): FileKind {
   };
 }
 
-/** Where the file of that name lies in the folder. */
+/** Returns the path of the file with this name. Throws if the name can't be used. */
 export function resolveFile(kind: FileKind, folder: string, name: string): string {
   const fault = findNameFault(capitalize(kind.noun), name);
   if (fault) throw new WalletStoreError("bad-name", fault);

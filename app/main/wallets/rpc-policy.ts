@@ -75,7 +75,7 @@ const POLICIES = new Map([
   ],
 ]);
 
-/** The deepest setting that the application writes lies five levels down. */
+/** The deepest setting that the application writes is five levels down. */
 const MAX_SETTING_DEPTH = 16;
 /**
  * A small message can refer to the same list many times, and each reference is walked separately, here and when
@@ -157,7 +157,7 @@ export function configChangeRefusal(
   }
 
   const endsSpendConfirm = change.spendConfirm === false && current.spendConfirm !== false;
-  // This setting keeps every wallet password that is typed, and hands it out without a prompt.
+  // This setting keeps every wallet password that is typed, and gives it out without a prompt.
   const opensVault =
     change.crossChainUnlock === "session" && current.crossChainUnlock !== "session";
   if ((endsSpendConfirm || opensVault) && !hasGrant) return AUTHORIZATION_REQUIRED_ERROR;

@@ -4,8 +4,8 @@ import { RENDERER_DIR } from "./app-pages.js";
 import { readMainLook } from "./main-look.js";
 
 /**
- * Covers a shutdown that takes longer. A small window of its own, since the main window has gone with the click that
- * closed it.
+ * Shown while a shutdown takes longer. It is a separate small window, because the main window is gone as soon as the
+ * user closes it.
  */
 export function openClosingPanel(): DesktopWindow {
   const page: PageLocation = [path.join(RENDERER_DIR, "start/splash.html"), { mode: "closing" }];

@@ -7,7 +7,7 @@ const BACKGROUNDS = { dark: "#07172a", light: "#f3f6fa" };
 
 /**
  * How the main window looks before its first page paints. Read here, because the window also opens if the
- * configuration module fails to load. A file that can't be read only costs the right colour.
+ * configuration module fails to load. If the file can't be read, only the colour may be wrong.
  */
 export function readMainLook(desktop: Pick<Desktop, "getFolder">): WindowLook {
   const look = { width: 1280, height: 800, backgroundColors: BACKGROUNDS };

@@ -6,7 +6,7 @@ export const {
   getPriceUsd: getBtcPriceUsd,
   /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentBtcPriceUsd,
-  /** Until another answer agrees, dollars can't be turned into coins. */
+  /** A doubted price isn't used to convert dollars into coins until another answer confirms it. */
   isPriceDoubted: isBtcPriceDoubted,
   /** Never throws. */
   load: loadBtcPrice,

@@ -15,7 +15,7 @@ export const {
   getPriceUsd: getEthPriceUsd,
   /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
   getRecentPriceUsd: getRecentEthPriceUsd,
-  /** Until another answer agrees, dollars can't be turned into coins. */
+  /** A doubted price isn't used to convert dollars into coins until another answer confirms it. */
   isPriceDoubted: isEthPriceDoubted,
   /** Never throws. */
   load: loadEthPrice,

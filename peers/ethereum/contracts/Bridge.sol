@@ -9,8 +9,8 @@ interface IToken {
     function mint(address to, uint256 value) external;
 }
 
-/// The stablecoin's bridge as depositors meet it. The same code serves as the router, as the vault and as the
-/// exchange between them, each at an address of its own. Anyone may set it up.
+/// A stand-in for the stablecoin's bridge, as far as depositors use it. The same code is deployed at three addresses:
+/// as the router, the vault and the exchange between them. Anyone can call its setters.
 contract Bridge {
     struct Swap {
         address tokenIn;
@@ -49,7 +49,7 @@ contract Bridge {
         vault = newVault;
     }
 
-    /// The router: takes the tokens, has them changed into DAI and hands that to the vault.
+    /// Part of the router: takes the tokens, exchanges them for DAI and deposits that in the vault.
     function depositTokenForDai(
         address tokenIn,
         uint256 amountIn,
@@ -74,7 +74,7 @@ contract Bridge {
         emit Deposited(beneficiary, tokenIn, amountIn, daiAmount, encryptedPayload);
     }
 
-    /// The vault.
+    /// Part of the vault.
     function deposit(uint256 daiAmount, bytes calldata payload) external returns (uint256) {
         require(authorizedDepositors[msg.sender], "Vault: depositor not authorized");
         require(maxPayloadBytes == 0 || payload.length <= maxPayloadBytes, "Vault: payload too large");
@@ -82,7 +82,7 @@ contract Bridge {
         return ++deposits;
     }
 
-    /// The exchange, which gives 0.999 DAI for a token of 6 decimals.
+    /// Part of the exchange: gives 0.999 DAI per token, for tokens with 6 decimals.
     function exactInputSingle(Swap calldata swap) external payable returns (uint256 amountOut) {
         require(block.timestamp <= swap.deadline, "Exchange: expired");
         require(swap.tokenOut == DAI && swap.fee == 100, "Exchange: no such pool");

@@ -1,7 +1,7 @@
 // SPDX-License-Identifier: UNLICENSED
 pragma solidity ^0.8.0;
 
-/// Many calls in one, as far as a wallet reads balances with it.
+/// Combines many calls into one. Implements only what a wallet needs to read balances.
 contract Multicall3 {
     struct Call {
         address target;

@@ -1,9 +1,9 @@
 // SPDX-License-Identifier: UNLICENSED
 pragma solidity ^0.8.0;
 
-/// A token whose code is put in place without running a constructor: its first three fields are written into
-/// the node's storage, in the order in which they stand here. Anyone may mint.
-/// With `needsZeroReset` an allowance can only be set to zero or from zero, and `transfer` returns nothing, as on
+/// A token whose code is installed without running a constructor: its first three fields are written directly
+/// to the node's storage, so their order matters. Anyone can mint.
+/// With `needsZeroReset`, an allowance can only be changed to or from zero, and `transfer` returns nothing, like
 /// the real USDT. While `refusesTransfers` isn't 0, `transfer` moves nothing, returns false and succeeds.
 contract Token {
     string public name;

@@ -1,4 +1,4 @@
-// A contact book of its own for each test, in a folder of its own.
+// Gives each test its own contact book in a separate folder.
 import { dataFolder } from "../../support/data-folder.js";
 import { mkdtempSync } from "node:fs";
 import path from "node:path";

@@ -5,7 +5,7 @@ import { isAscii } from "node:buffer";
 export const MAX_BUFFER_BYTES = 32 * 1024 * 1024;
 
 /**
- * Parsing 32 MB of empty lists would take ten seconds, during which the whole application stands still. The
+ * Parsing 32 MB of empty lists would take ten seconds, during which the whole application would freeze. The
  * longest history that servers give out, of 125,000 transactions, has fewer parts.
  */
 export const MAX_PARTS = 500_000;

@@ -31,7 +31,7 @@ export async function assembleHistory(
   const elsewhere = [...transactions.values()]
     .flatMap(({ inputs }) => inputs)
     .filter((input) => !transactions.has(input.txid) && mayBeOwn(input));
-  // If one can't be read, its coins count as somebody else's.
+  // If one can't be read, its coins don't count as the wallet's.
   const fundings = await readAll([...new Set(elsewhere.map(({ txid }) => txid))], (txid) =>
     reader.transaction(txid).catch(() => undefined),
   );

@@ -3,7 +3,7 @@ import { type RawTransaction, readRawTransaction } from "../raw-transaction.js";
 import { badAnswer } from "./answers.js";
 
 const PUBLIC_KEY_BYTES = 33;
-/** No address stands for a longer script, so the wallet never looks for one. */
+/** No address represents a longer script, so the wallet never looks for one. */
 const MAX_ADDRESS_SCRIPT_BYTES = 42;
 /** Exchanges and mining pools pay thousands of people in one transaction. */
 const MANY_OUTPUTS = 100;

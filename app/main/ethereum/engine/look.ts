@@ -133,7 +133,7 @@ function forgetUsedNonce(record: PendingTx): boolean {
   return true;
 }
 
-/** The nonce was used by another transaction, or by this one a moment ago. */
+/** Finds out whether another transaction used the nonce, or this one did a moment ago. */
 async function judgeUsedNonce(
   session: EthereumSession,
   record: PendingTx,

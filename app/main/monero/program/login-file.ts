@@ -22,7 +22,7 @@ export function writeLoginFile({ user, password }: WalletLogin): string {
 }
 
 export function removeLoginFile(file: string): void {
-  // On Windows a virus scanner may hold it for a moment. Only a recursive removal tries again.
+  // On Windows a virus scanner may hold the file for a moment, and `rmSync` only retries with `recursive`.
   rmSync(file, { force: true, recursive: true, maxRetries: 4 });
   try {
     rmdirSync(path.dirname(file));

@@ -11,6 +11,6 @@ export function handleSystemResume(): void {
     return;
   }
   getWatch()?.noteWake();
-  // Makes the page assess the state anew, instead of trusting what it saw before.
+  // Makes the page assess the state again, instead of trusting what it saw before.
   sendMoneroState();
 }

@@ -46,7 +46,7 @@ export function initWalletMenu(options: WalletMenuOptions): void {
 
   async function toggle(): Promise<void> {
     if (popover.isOpen()) return popover.close();
-    // A new wallet's words give way to the welcome view, which offers everything that the menu does.
+    // While a new wallet's words are shown, the button leads to the welcome view, which offers everything in the menu.
     if (isSeedBackupShown()) return void leaveSeedBackup();
     button.focus();
     // Makes the menu start at the top again.

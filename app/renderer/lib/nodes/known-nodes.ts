@@ -15,7 +15,7 @@ export interface KnownNode {
   address: string;
   /** A lower-case country code, or "globe" for a node in several regions. */
   flag?: string;
-  /** The place in words. */
+  /** The name of the country or region. */
   country?: string;
 }
 

@@ -19,7 +19,7 @@ export interface NodePickerOptions extends Pick<KnownNodes, "nodes" | "probeNode
 
 export function createNodePicker(options: NodePickerOptions) {
   const { id, nodes, probeNode, firstOption, outdatedText } = options;
-  /** The results by address, which start anew each time Settings are shown. */
+  /** The results by address, which are cleared each time Settings are shown. */
   let probes = new Map<string, NodeProbe>();
 
   /** Shows the address as the choice. One that isn't on the list counts as the user's own. */

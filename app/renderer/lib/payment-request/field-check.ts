@@ -7,7 +7,7 @@ import type { ParsedPaymentRequest, PaymentCoin, PaymentProblem } from "./record
 /** What a code asks for beyond its recipient: why the form refuses that, or how to fill it in. */
 export type PaymentReading = { error: string } | { error?: undefined; fill: () => void };
 
-/** Provided by the field's page, anew for each code, because a swap's network can change. */
+/** Provided by the field's page, which creates it again for each code, because a swap's network can change. */
 export interface ScanTarget {
   /** The network's code, in upper or lower case. Without it, addresses of every chain are accepted. */
   network?: string;

@@ -1,5 +1,5 @@
-// A QR code that a page keeps up to date. Whoever scans it pays what it contains, so it must never show
-// anything but the latest request.
+// A QR code that a page keeps up to date. People who scan it pay what it contains, so it must never
+// show anything but the latest request.
 import { assetUrl } from "../page/asset-url.js";
 
 interface QrFigureProps {

@@ -4,7 +4,7 @@ import { decodeQR } from "qr/decode.js";
 /** Returns the text of the code in the picture, or "". */
 export type FrameReader = (video: HTMLVideoElement) => string;
 
-/** Enough for a dense code at arm's length to keep a few pixels a module. */
+/** Enough for a dense code at arm's length to keep a few pixels per module. */
 const MAX_FRAME_SIDE = 960;
 
 declare global {

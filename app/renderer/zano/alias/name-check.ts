@@ -14,7 +14,7 @@ export interface AliasCost {
 }
 
 export interface NameCheck {
-  /** What to tell the user about the name. "not-found" marks one that somebody else owns. */
+  /** What to tell the user about the name. "not-found" marks a name that someone else owns. */
   status?: { state: "resolving" | "resolved" | "not-found" | "invalid" | "error"; text: string };
   /** Set only if the name can be registered. */
   offer?: { name: string; cost: AliasCost };

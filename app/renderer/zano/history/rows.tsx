@@ -66,7 +66,7 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
   );
 }
 
-/** Labelled, so that somebody else's words can't pass for the user's note. */
+/** Labelled, so that someone else's text can't pass for the user's note. */
 function describeNote({ note, coHolderNotes, message }: HistoryTxModel): string {
   const [newest] = coHolderNotes;
   if (note || !newest) return note || (message && `Message: ${message}`);

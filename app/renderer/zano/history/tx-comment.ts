@@ -34,7 +34,7 @@ export function cleanIncomingComment(raw: unknown): string {
   return cleanForeignText(raw, MAX_INCOMING, MAX_INCOMING_LINES);
 }
 
-/** Returns somebody else's text in a form that is safe to show. */
+/** Returns someone else's text in a form that is safe to show. */
 export function cleanForeignText(raw: string, maxLength: number, maxLines: number): string {
   const lines = raw
     .replace(LINE_BREAK, "\n")

@@ -13,7 +13,7 @@ export function getRecentAssetPriceUsd(ticker: string): number | null {
   return ticker === "qUSD" ? 1 : getRecentUsd(state.usdPrices?.[ticker]);
 }
 
-/** Until another answer agrees, dollars can't be turned into coins. */
+/** A doubted price isn't used to convert dollars into coins until another answer confirms it. */
 export function isAssetPriceDoubted(ticker: string): boolean {
   return Boolean(state.usdPrices?.[ticker]?.doubted);
 }

@@ -9,7 +9,7 @@ const skip = process.platform === "win32" && "the stand-ins for its tools are sh
 test("on Windows, wallets work for a user with an accent in their name", { skip }, async (t) => {
   const home = path.join(temporaryFolder(), "José");
   mkdirSync(home);
-  // Before the application is loaded, which looks up its folders then.
+  // Set before the application is loaded, because it looks up its folders at that point.
   Object.assign(process.env, { TMPDIR: home, ZANO_STAND_IN_READS_CODE_PAGE: "yes" });
   const { prepareZanoPage } = await import("../../../support/zano-page.js");
   const { request } = await import("../../../support/request.js");

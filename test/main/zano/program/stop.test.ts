@@ -159,7 +159,7 @@ test("on Windows a scan that outlasts the call's token is saved, too", async (t)
   assert.equal(hasSaved(), true);
 });
 
-/** A terminal that is closed tells the wallet program as well. */
+/** Closing a terminal also sends SIGHUP to the wallet program. */
 const tellsAll = (signal: NodeJS.Signals) => signal === "SIGHUP" && process.platform !== "win32";
 
 for (const signal of ["SIGTERM", "SIGKILL", "SIGHUP"] as const) {

@@ -40,7 +40,7 @@ interface Death {
 const dir = temporaryFolder();
 const payments: string[] = [];
 
-/** Starts the application anew; only the disk is left of the one before. */
+/** Restarts the application, which keeps nothing but what is on disk. */
 async function startApplication(death?: Death) {
   const records = createSwapPayRecords({ dir });
   let timesLeft = death?.time ?? 1;

@@ -1,4 +1,4 @@
-// Works out what the form stands for at this moment, from what the user chose and typed, the wallet, prices and
+// Works out the form's current meaning, from what the user chose and typed, the wallet, prices and
 // quotes.
 import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import type { QuotesRequest } from "../../../../contract/records/swap-requests.js";

@@ -49,7 +49,7 @@ interface Strike {
 const KEY = "zuderud_eviduv_bitcoin_swaps";
 const payments: string[] = [];
 
-/** Starts the application anew; only the disk is left of the one before. */
+/** Restarts the application, which keeps nothing but what is on disk. */
 async function startApplication(dir: string, strike?: Strike) {
   const records = createSwapPayRecords({ dir });
   let steps = 0;
