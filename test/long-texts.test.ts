@@ -32,7 +32,7 @@ const readers: Record<string, [read: (text: string) => unknown, texts: string[]]
 };
 
 for (const [name, [read, texts]] of Object.entries(readers)) {
-  test(`${name}: a long text is read at once`, () => {
+  test(`reads a long text quickly: ${name}`, () => {
     for (const text of texts) {
       const start = performance.now();
       read(text);

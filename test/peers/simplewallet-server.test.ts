@@ -210,17 +210,17 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     ],
     [
       { answerWith: "server-error" },
-      "answers with an error of the server",
+      "answers with a server error",
       async (server) => assert.equal((await server.send("{}")).status, 500),
     ],
     [
       { crashInScan: true },
-      "crashes in mid-scan",
+      "crashes in the middle of a scan",
       async (server) => assert.equal((await server.ended).signal, "SIGSEGV"),
     ],
     [
       { ignoreTerminate: true },
-      "doesn't hear the terminate signal",
+      "ignores the terminate signal",
       async (server) => {
         server.child.kill();
         await sleep(300);
@@ -239,7 +239,7 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     ],
   ];
   for (const [behaviour, name, check] of misbehaviours) {
-    it(`${name} when told so`, async () => {
+    it(`${name} when told to`, async () => {
       const wallet = fundedWallet();
       const server = await serve(network, folder, wallet);
       await server.synced();

@@ -31,7 +31,7 @@ function holdFile(t: TestContext, platform: string, code: string, durationMs: nu
 }
 
 for (const code of ["EPERM", "EACCES", "EBUSY"]) {
-  test(`on Windows a file that is held for a moment is replaced after ${code}`, (t) => {
+  test(`on Windows, replaces a file that is in use for a moment (${code})`, (t) => {
     holdFile(t, "win32", code, 200);
     moveFile(from, to);
     assert.equal(readFileSync(to, "utf8"), "new");
@@ -54,7 +54,7 @@ for (const [platform, code] of [
   ["darwin", "EPERM"],
   ["win32", "ENOENT"],
 ] as const) {
-  test(`${code} is an error at once on ${platform}`, (t) => {
+  test(`throws ${code} right away on ${platform}`, (t) => {
     const rename = holdFile(t, platform, code, Infinity);
     assert.throws(() => moveFile(from, to), { code });
     assert.equal(rename.callCount(), 1);

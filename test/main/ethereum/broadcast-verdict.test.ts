@@ -108,7 +108,7 @@ const readings = [
 ] as const;
 
 for (const [messages, outcome, kind] of readings) {
-  test(`refusals that mean "${kind ?? outcome}"`, () => {
+  test(`recognises refusals that mean "${kind ?? outcome}"`, () => {
     for (const message of messages.trim().split("\n")) {
       const error = new RpcError(message, -32_000);
       const read = [sendOutcome(error), refusalKind(error), answeredUnclearly(error)];

@@ -268,8 +268,8 @@ test("sends nothing when the disk is full, and says why", withMonero, async () =
 });
 
 for (const [what, takes] of [
-  ["that never reached the node goes out", false],
-  ["that is mined by then is found", true],
+  ["that never reached the node is sent", false],
+  ["that has been mined meanwhile is found", true],
 ] as const) {
   test(`after a crash, a payment ${what} once the wallet is open`, withMonero, async () => {
     const { address, account } = await newRecipient();

@@ -17,23 +17,23 @@ const violations = { violations: [{ message: "Unknown coin" }, { field: "amount"
 
 const failures: Record<string, [ExchangesBehaviour["answers"][string], object]> = {
   silence: ["hangs", late],
-  "an answer that never ends": ["stalls", late],
-  "a cut line": ["resets", unreachable("unreachable: ECONNRESET")],
-  "a gateway's page": [{ status: 502 }, refusal(502, "Exolix API error (HTTP 502)", null)],
+  "a reply that never ends": ["stalls", late],
+  "a dropped connection": ["resets", unreachable("unreachable: ECONNRESET")],
+  "a gateway's error": [{ status: 502 }, refusal(502, "Exolix API error (HTTP 502)", null)],
   "a login page": [{ body: "<html>Sign in" }, refusal(200, unreadable, null)],
-  "an empty success": [{ body: "" }, refusal(200, unreadable, null)],
+  "a successful reply without a body": [{ body: "" }, refusal(200, unreadable, null)],
   "an amount out of range": [
     { status: 422, json: bounds },
     refusal(422, "Amount is out of range", bounds),
   ],
-  "faults in the request": [
+  "errors in the request": [
     { status: 400, json: violations },
     refusal(400, 'Unknown coin; {"field":"amount"}', violations),
   ],
 };
 
 for (const [name, [answer, expected]] of Object.entries(failures)) {
-  test(`an exchange's failure is told as what it is: ${name}`, async () => {
+  test(`reports the cause of an exchange's failure: ${name}`, async () => {
     exchanges.behaviour.answers = { "/rate": answer };
     await assert.rejects(askExchanges("/rate", { timeoutMs: 200 }), expected);
   });

@@ -19,20 +19,26 @@ const seen = { _networkSelectionSeen: true };
 
 const cases: Record<string, Case> = {
   "a fresh profile": { page: "start/get-started.html" },
-  "no wallet, but a network was chosen": { config: seen, page: "zano/index.html" },
-  "the last chain": { config: { ...seen, selectedChain: "monero" }, page: "monero/index.html" },
-  "a chain that there isn't": {
+  "a profile without wallets whose network was chosen": { config: seen, page: "zano/index.html" },
+  "the last chain that was used": {
+    config: { ...seen, selectedChain: "monero" },
+    page: "monero/index.html",
+  },
+  "an unknown chain": {
     config: { ...seen, selectedChain: "constructor" as never },
     page: "zano/index.html",
   },
-  "the selector was asked for": {
+  "a request for the network selector": {
     config: { ...seen, forceNetworkSelect: true },
     files: ["zano/wallet.zan"],
     page: "start/select-network.html",
   },
   "the default Zano wallet": { files: ["zano/wallet.zan"], page: "zano/index.html" },
   "the default Monero wallet": { files: ["monero/wallet"], page: "zano/index.html" },
-  "a Bitcoin wallet in capitals": { files: ["bitcoin/SAVINGS.BTCW"], page: "zano/index.html" },
+  "a Bitcoin wallet with its file name in capitals": {
+    files: ["bitcoin/SAVINGS.BTCW"],
+    page: "zano/index.html",
+  },
   "an Ethereum wallet": {
     config: { selectedChain: "ethereum" },
     files: ["ethereum/a.ethw"],
@@ -50,7 +56,7 @@ const cases: Record<string, Case> = {
 };
 
 for (const [name, { config, files = [], page }] of Object.entries(cases)) {
-  test(`${name}: ${page}`, () => {
+  test(`opens ${page} for ${name}`, () => {
     const folder = mkdtempSync(path.join(dataFolder, "profile-"));
     for (const file of files) {
       const isFolder = file.endsWith("/");

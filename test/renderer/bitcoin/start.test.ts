@@ -7,22 +7,22 @@ const intent = (text: string) => ({ "qw.welcomeIntent": text, "qw.returnChain": 
 
 const starts: Record<string, [BitcoinPageSetting, view: string]> = {
   "the last wallet": [{ config }, "accountView savings"],
-  "the welcome, without a wallet": [{}, "welcomeView"],
-  "the welcome, when the last wallet is gone": [
+  "the welcome view when there is no wallet": [{}, "welcomeView"],
+  "the welcome view when the last wallet is gone": [
     { config, answers: { walletFileExists: false } },
     "welcomeView",
   ],
-  "the form that another network's page asked for": [
+  "the form that another network's page requested": [
     { config, storage: intent("bitcoin:restore") },
     "restoreWalletView",
   ],
-  "the last wallet, when another network was meant": [
+  "the last wallet when the request was for another network": [
     { config, storage: intent("zano:create") },
     "accountView savings",
   ],
 };
 for (const [what, [setting, view]] of Object.entries(starts)) {
-  test(`the page starts with ${what}, and nothing that needs an open wallet`, async () => {
+  test(`the page starts with ${what}, and hides what needs an open wallet`, async () => {
     const page = await openBitcoinPage(setting);
     await page.waitForSelector(".view:not(.hidden)");
     const seen = await page.evaluate(() => {

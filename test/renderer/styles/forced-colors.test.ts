@@ -23,11 +23,11 @@ const STATES: Record<string, StateCase> = {
     selector: ".feeTierBtn[data-tier=slow]",
     change: (card) => (card.querySelector("input")!.checked = true),
   },
-  "the pressed one of several buttons": {
+  "the pressed button of a group": {
     selector: ".choice > [aria-pressed=false]",
     change: (button) => (button.ariaPressed = "true"),
   },
-  "how far a scan has come": {
+  "a scan's progress": {
     file: "monero/index.html",
     selector: "#scanBannerBar",
     change: (bar) => (bar as HTMLElement).style.setProperty("--sync-pct", "50%"),

@@ -39,21 +39,21 @@ async function look(page: Page): Promise<string> {
 
 const starts: Record<string, [Start, view: string, lastWalletPath?: string]> = {
   "the last wallet": [{ config: { lastWalletPath: WALLET } }, "walletView savings", WALLET],
-  "the default wallet, when no other was used": [{}, "walletView wallet", DEFAULT_WALLET],
-  "the welcome, when the last wallet is gone": [
+  "the default wallet when no other was used": [{}, "walletView wallet", DEFAULT_WALLET],
+  "the welcome view when the last wallet is gone": [
     { config: { lastWalletPath: WALLET }, walletFileExists: false },
     "welcomeView",
     "",
   ],
-  "the welcome, without a configuration or a wallet": [
+  "the welcome view without a configuration or a wallet": [
     { config: null, walletFileExists: false },
     "welcomeView",
   ],
-  "the form that another chain's page asked for": [
+  "the form that another chain's page requested": [
     { config: { lastWalletPath: WALLET }, storage: { "qw.welcomeIntent": "zano:create" } },
     "addWalletView",
   ],
-  "the last wallet, when another chain was meant": [
+  "the last wallet when the request was for another chain": [
     { config: { lastWalletPath: WALLET }, storage: { "qw.welcomeIntent": "monero:create" } },
     "walletView savings",
     WALLET,

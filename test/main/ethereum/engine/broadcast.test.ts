@@ -17,22 +17,22 @@ interface Case {
 }
 
 const firstBroadcasts: Record<string, Case> = {
-  "is taken and shown": {
+  "endpoints accept and show": {
     endpoints: [endpoint("takes"), endpoint("takes")],
     becomes: "sent",
     given: [1, 0],
   },
-  "is taken in words only": {
+  "endpoints only claim to have": {
     endpoints: [endpoint("claims"), endpoint({ refuses: "already known" })],
     becomes: "still sending",
     given: [4, 3],
   },
-  "is taken in words by one and really by another": {
+  "one endpoint only claims to have and another accepts": {
     endpoints: [endpoint("claims"), endpoint("takes")],
     becomes: "sent",
     given: [2, 1],
   },
-  "is refused by one that then claims to know it, while another is silent": {
+  "one endpoint refuses and then claims to have, while another is silent": {
     endpoints: [
       endpoint("silent"),
       endpoint({ refuses: "nonce too low" }, { refuses: "already known" }),
@@ -41,32 +41,32 @@ const firstBroadcasts: Record<string, Case> = {
     refusal: "nonce too low",
     given: [4, 4],
   },
-  "is refused as any node would": {
+  "two nodes refuse for a reason that applies to all": {
     endpoints: [endpoint({ refuses: RAISED }), endpoint({ refuses: RAISED }), endpoint("takes")],
     becomes: { fails: /^RpcError: insufficient funds/ },
     given: [1, 1, 0],
   },
-  "is refused like that by one node only": {
+  "one node refuses for a reason that applies to all": {
     endpoints: [endpoint({ refuses: RAISED }), endpoint("takes")],
     becomes: "sent",
     given: [1, 1],
   },
-  "is refused by the settings of all nodes": {
+  "all nodes refuse because of their own settings": {
     endpoints: [endpoint({ refuses: "txpool is full" }), endpoint({ refuses: UNDERPRICED })],
     becomes: { fails: /^RpcError: replacement transaction underpriced/ },
     given: [1, 1],
   },
-  "is refused by the settings of one node only": {
+  "one node refuses because of its own settings": {
     endpoints: [endpoint({ refuses: UNDERPRICED }), endpoint("takes")],
     becomes: "sent",
     given: [1, 1],
   },
-  "reaches nobody": {
+  "reaches no endpoint": {
     endpoints: [endpoint("unreachable"), endpoint("unreachable")],
     becomes: { fails: /^Error: No Ethereum RPC endpoint is reachable .*\(last error: .*refused/i },
     given: [1, 1],
   },
-  "is taken without an answer": {
+  "one endpoint accepts without a reply": {
     endpoints: [endpoint("takes silently"), endpoint({ refuses: RAISED })],
     becomes: "sent",
     given: [1, 1],

@@ -32,31 +32,31 @@ interface Unconfirmed {
 }
 
 const unconfirmed: Record<string, Unconfirmed> = {
-  "that an endpoint may have, while all deny it": {
+  "that one endpoint may have received, but all deny having": {
     endpoints: () => [endpoint("silent", NOT_NOW), endpoint(NOT_NOW)],
     until: 1.75 * MINUTE_MS,
     then: 0.5 * MINUTE_MS,
     becomes: "unsent",
   },
-  "that an endpoint never says what it did with": {
+  "that one endpoint received without ever replying": {
     endpoints: () => [endpoint("silent"), endpoint(NOT_NOW)],
     until: 9.75 * MINUTE_MS,
     then: 0.5 * MINUTE_MS,
     becomes: "unsent",
   },
-  "that an endpoint claims to have and doesn't show": {
+  "that an endpoint claims to have but doesn't show": {
     endpoints: () => [endpoint("claims")],
     until: 9.75 * MINUTE_MS,
     then: 0.5 * MINUTE_MS,
     becomes: "stopped",
   },
-  "that an endpoint took which then fell silent for good": {
+  "sent to an endpoint that never responds again": {
     endpoints: () => [mute("silent"), endpoint(NOT_NOW)],
     until: 29.5 * MINUTE_MS,
     then: MINUTE_MS,
     becomes: "stopped",
   },
-  "about which nobody says anything": {
+  "that no endpoint says anything about": {
     endpoints: () => [mute("silent")],
     until: 29.5 * MINUTE_MS,
     then: 60 * MINUTE_MS,
@@ -64,7 +64,7 @@ const unconfirmed: Record<string, Unconfirmed> = {
   },
 };
 for (const [name, { endpoints, until, then, becomes }] of Object.entries(unconfirmed)) {
-  test(`a payment ${name} ends in time`, async (t) => {
+  test(`a payment ${name} ${becomes ? "ends in time" : "stays open"}`, async (t) => {
     const { session, wait } = openWallet(t, endpoints());
     await pay(session).report;
     const [record] = session.payload.pendingTxs;
@@ -174,7 +174,7 @@ const failures: [name: string, endpoints: () => [Endpoint, ...Endpoint[]], after
     ["two endpoints", () => [endpoint("takes"), endpoint("takes")], 0],
   ];
 for (const [name, endpoints, afterMinutes] of failures) {
-  test(`a failure that ${name} tells of counts after ${afterMinutes} minutes`, async (t) => {
+  test(`a failure reported by ${name} counts after ${afterMinutes} minutes`, async (t) => {
     const nodes = endpoints();
     const { session, wait } = openWallet(t, nodes);
     const { hash, report } = pay(session);

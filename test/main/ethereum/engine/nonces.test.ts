@@ -30,22 +30,32 @@ const givenUp = (nonce: number, fields: Partial<PendingTx> = {}) =>
 
 const UNSETTLED = { code: "earlier-transaction-unsettled" };
 const nextNonces: [string, PendingTx[], to: string, next: number | { code: string }][] = [
-  ["nothing on its way", [], PAYEE, 7],
-  ["one that was given up", [givenUp(5)], PAYEE, 5],
-  ["an open one in its place", [givenUp(5), record(5)], OTHER_PAYEE, 7],
-  ["an open one in its place, and the same payee", [givenUp(5), record(5)], PAYEE, UNSETTLED],
-  ["one that lies ahead of the chain", [givenUp(8)], OTHER_PAYEE, 7],
-  ["two that were given up", [givenUp(4), givenUp(3)], OTHER_PAYEE, 3],
-  ["two to the same payee", [givenUp(3), givenUp(4)], PAYEE, UNSETTLED],
+  ["no pending payment", [], PAYEE, 7],
+  ["a payment that was given up", [givenUp(5)], PAYEE, 5],
+  ["a pending payment that reuses its nonce", [givenUp(5), record(5)], OTHER_PAYEE, 7],
   [
-    "one that may have been mined",
+    "a pending payment that reuses its nonce, to the same payee",
+    [givenUp(5), record(5)],
+    PAYEE,
+    UNSETTLED,
+  ],
+  ["a given-up payment whose nonce is ahead of the chain", [givenUp(8)], OTHER_PAYEE, 7],
+  ["two payments that were given up", [givenUp(4), givenUp(3)], OTHER_PAYEE, 3],
+  ["two given-up payments to the same payee", [givenUp(3), givenUp(4)], PAYEE, UNSETTLED],
+  [
+    "a given-up payment that may have been mined",
     [givenUp(5, { nonceUsedSeenAt: 1 })],
     PAYEE,
     { code: "earlier-transaction-checking" },
   ],
-  ["the same for another payee", [givenUp(5, { nonceUsedSeenAt: 1 })], OTHER_PAYEE, 7],
-  ["one of another account", [givenUp(5, { from: OTHER_PAYEE })], PAYEE, 7],
-  ["one that was replaced", [record(5, { status: "replaced" })], PAYEE, 7],
+  [
+    "a given-up payment to another payee that may have been mined",
+    [givenUp(5, { nonceUsedSeenAt: 1 })],
+    OTHER_PAYEE,
+    7,
+  ],
+  ["a given-up payment from another account", [givenUp(5, { from: OTHER_PAYEE })], PAYEE, 7],
+  ["a payment that was replaced", [record(5, { status: "replaced" })], PAYEE, 7],
 ];
 test("the next nonce leaves no gap, and rules out a payment that was given up", async (t) => {
   const { session } = openWallet(t, [endpoint("takes")]);
@@ -76,7 +86,7 @@ const waits: [leftMs: number, refusal: string | undefined, sentence: RegExp][] =
   [0, "txpool is full", /has stopped sending it and is waiting for an Ethereum endpoint/],
 ];
 for (const [leftMs, refusal, sentence] of waits) {
-  test(`an account says what it waits for, ${leftMs / 1000} s before the end`, () => {
+  test(`says what an account is waiting for, ${leftMs / 1000} s before the wallet stops sending`, () => {
     const waiting = record(0, { refusal });
     assert.match(heldSentence(waiting, 30 * MINUTE_MS - leftMs), sentence);
   });

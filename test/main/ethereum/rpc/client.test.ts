@@ -21,14 +21,14 @@ const failures = {
   "HTTP 429": [{ status: 429 }, "unsent", false],
   "HTTP 502": [{ status: 502 }, "lost", true],
   "a login page": [{ body: "<html>Log in</html>" }, "lost", false],
-  "an answer without a result": [{ body: "{}" }, "lost", false],
-  "a reset after reading": ["resets", "lost", false],
+  "a reply without a result": [{ body: "{}" }, "lost", false],
+  "a reset after it was read": ["resets", "lost", false],
   silence: ["hangs", "lost", false],
-  "silence in mid-answer": ["stalls", "lost", false],
+  "silence in the middle of a reply": ["stalls", "lost", false],
 } as const;
 
 for (const [name, [answer, outcome, isUnclear]] of Object.entries(failures)) {
-  test(`a payment answered with ${name}`, async (t) => {
+  test(`classifies the response to a payment: ${name}`, async (t) => {
     const endpoint = await startScriptedEndpoint(t, { eth_sendRawTransaction: answer });
     const client = new RpcClient(endpoint.url, {
       timeoutMs: name.startsWith("silence") ? 500 : 10_000,

@@ -163,7 +163,7 @@ test("on Windows a scan that outlasts the call's token is saved, too", async (t)
 const tellsAll = (signal: NodeJS.Signals) => signal === "SIGHUP" && process.platform !== "win32";
 
 for (const signal of ["SIGTERM", "SIGKILL", "SIGHUP"] as const) {
-  test(`the program saves and ends with an application that gets a ${signal}`, async (t) => {
+  test(`the program saves and ends when the application gets a ${signal}`, async (t) => {
     const { launch, log } = await prepareZanoWallet(t);
     const script = `
     const backend = await import("./app/main/zano/program/index.ts");

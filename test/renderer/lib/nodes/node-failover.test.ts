@@ -15,20 +15,24 @@ interface Situation {
 }
 
 const situations: Record<string, Situation> = {
-  "a node that answers stays": { node: "a", answering: { a: 900, b: 5 } },
-  "a silent node gives way to the next that answers": {
+  "keeps a node that responds": { node: "a", answering: { a: 900, b: 5 } },
+  "replaces a silent node with the next one that responds": {
     node: "a",
     answering: { b: 900, c: 5 },
     replacement: "b",
   },
-  "the automatic choice takes the fastest": {
+  "chooses the fastest node automatically": {
     node: "a",
     isAuto: true,
     answering: { b: 900, c: 5 },
     replacement: "c",
   },
-  "without a network the user's own node stays": { node: "own", isAuto: true, answering: {} },
-  "a node chosen meanwhile stays": { node: "a", answering: { b: 5 }, chosenMeanwhile: "c" },
+  "keeps the user's own node while offline": { node: "own", isAuto: true, answering: {} },
+  "keeps a node that the user has chosen meanwhile": {
+    node: "a",
+    answering: { b: 5 },
+    chosenMeanwhile: "c",
+  },
 };
 
 for (const [name, situation] of Object.entries(situations)) {

@@ -77,7 +77,7 @@ for (const [slow, first] of [
   ["bridge", EXCHANGES],
   [PROXY, OWN],
 ] as const) {
-  test(`the others' rows don't wait for ${slow}`, { timeout: 20_000 }, async () => {
+  test(`the other quotes don't wait for ${slow}`, { timeout: 20_000 }, async () => {
     held.add(slow);
     const asked = ask("100");
     assert.equal(await asked.first, first);

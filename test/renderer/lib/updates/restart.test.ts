@@ -16,17 +16,17 @@ const full = { ok: false, error: "The disk is full." } as const;
 const steps = ["prepare", "question", "apply"];
 
 const cases: [what: string, World, done: string[], news: string | null][] = [
-  ["asks only once all is ready", {}, steps, "Restarting…"],
-  ["stays when the user says so", { mayClose: false }, steps.slice(0, 2), null],
-  ["asks nothing after a change of mind", { isWanted: false }, steps.slice(0, 1), null],
+  ["asks only once everything is ready", {}, steps, "Restarting…"],
+  ["doesn't happen if the user says no", { mayClose: false }, steps.slice(0, 2), null],
+  ["doesn't ask if it's no longer wanted", { isWanted: false }, steps.slice(0, 1), null],
   [
-    "tells what stopped the unpacking",
+    "reports why unpacking failed",
     { prepare: full },
     ["prepare"],
     "Couldn't restart: The disk is full.",
   ],
   [
-    "tells what stopped the installation",
+    "reports why the installation failed",
     { apply: full },
     steps,
     "Couldn't restart: The disk is full.",

@@ -60,7 +60,7 @@ const starts: [Start, steps: string][] = [
   [{ intent: "zano:create", lastWallet: "a.btcw" }, "back to nowhere, prompt for a.btcw"],
 ];
 for (const [given, steps] of starts) {
-  test(`a wallet page finds its first view: ${JSON.stringify(given)}`, async () => {
+  test(`chooses a wallet page's first view: ${JSON.stringify(given)}`, async () => {
     assert.equal(await run(given), `controls, ${steps}, the rest`);
   });
 }

@@ -98,11 +98,11 @@ test("restarts a lost backend until it runs, from the third attempt on with a no
 const reasonsToWait = {
   "the user stopped it": () => (state.intentionalBackendStop = true),
   "the wallet was locked": () => setSessionPassword(),
-  "it runs again": () => (backend = { status: "running" }),
-  "a rescan holds the wallet": () => (state.rescanInProgress = true),
+  "it is running again": () => (backend = { status: "running" }),
+  "a rescan is using the wallet": () => (state.rescanInProgress = true),
 };
 for (const [what, happen] of Object.entries(reasonsToWait)) {
-  test(`a backend is left alone when ${what}`, async (t) => {
+  test(`doesn't restart the backend when ${what}`, async (t) => {
     t.after(() => (state.rescanInProgress = false));
     begin(t);
     keepProgramRunning({ status: "stopped" });

@@ -74,11 +74,11 @@ test("opens the page's own wallet, or the last one used, with the session's pass
 });
 
 const changes = {
-  "a lock": () => setSessionPassword(),
-  "the choice of another wallet": () => (state.currentWalletFile = "/w/b.zan"),
+  "locking the wallet": () => setSessionPassword(),
+  "choosing another wallet": () => (state.currentWalletFile = "/w/b.zan"),
 };
 for (const [what, change] of Object.entries(changes)) {
-  test(`${what} takes a start its wallet away`, async () => {
+  test(`${what} cancels a start of the backend`, async () => {
     const early = startWalletRpc();
     change();
     assert.deepEqual(await early, { ok: false, stopped: true });
@@ -91,7 +91,7 @@ for (const [what, change] of Object.entries(changes)) {
     assert.notEqual(state.currentWalletFile, "/w/a.zan");
   });
 
-  test(`${what} while a better node is stored leaves the start at one attempt`, async () => {
+  test(`${what} while a better node is being saved prevents a second attempt`, async () => {
     config.autoSelectNode = true;
     Object.defineProperty(config, "daemonAddress", { set: change });
     outcomes = [refuse(OUTDATED)];

@@ -70,7 +70,7 @@ const changes = {
   "another session": () => setSessionPassword("another"),
 };
 for (const [what, change] of Object.entries(changes)) {
-  test(`${what} never gets the address asked for before`, async () => {
+  test(`${what} never gets the address that was requested before`, async () => {
     answers = [address("ZxA"), address("ZxB")];
     const before = showBaseAddress();
     const dropped = assert.rejects(before, /locked or changed/);

@@ -82,7 +82,7 @@ const CHANGES: Record<string, Partial<SwapFormFigures>> = {
 };
 
 for (const width of [1280, 960]) {
-  test(`nothing moves when something is to be said in a window of ${width} px`, async () => {
+  test(`nothing moves when messages appear in a window ${width} px wide`, async () => {
     const page = await open({ width });
     const measure = () =>
       page.evaluate(() => {
