@@ -55,7 +55,7 @@ test("an entry says when, where and what, in a file for the owner only", () => {
   if (process.platform !== "win32") assert.equal(statSync(logFile).mode & 0o777, 0o600);
 });
 
-test("logs whatever was thrown in a readable form", () => {
+test("logs anything that was thrown in a readable form", () => {
   const circular: Record<string, unknown> = {};
   circular.self = circular;
   const cases: [unknown, Record<string, unknown>][] = [

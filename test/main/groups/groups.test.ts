@@ -284,7 +284,7 @@ test("renaming a group moves its file, and never loses the group", async () => {
   assert.ok(unlocked.ok && unlocked.active && unlocked.name === "new");
 });
 
-test("changing the master password takes the current one", async () => {
+test("changing the master password requires the current one", async () => {
   const { file } = await createGroup("Change");
   const change = (currentPassword: string) =>
     request("groups:changePassword", { currentPassword, newPassword: "next" });

@@ -138,7 +138,7 @@ test("every step reaches the window and the status", async (t) => {
   });
 });
 
-test("reports a failed check once: to the caller, or to the window when nobody asked", async (t) => {
+test("reports a failed check once: to its caller, or to the window after an automatic check", async (t) => {
   const check = () => Promise.reject(new Error("offline"));
   const { pushed } = startUpdater(t, { facility: { check } });
   assert.deepEqual(await request("updater:check"), { ok: false, error: "offline" });

@@ -203,7 +203,7 @@ test("undoes a choice that can't be saved, and says why in its row", async () =>
   assert.deepEqual(await read(), before);
 });
 
-test("turning off the payment password takes the password", async () => {
+test("turning off the payment password requires the password", async () => {
   const page = await openSettingsPage();
   const turnOff = async (answer: () => Promise<void>) => {
     await page.click("#spendConfirmToggle");

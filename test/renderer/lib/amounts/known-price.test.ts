@@ -11,7 +11,7 @@ import {
 const MINUTE_MS = 60_000;
 const NOON = Date.UTC(2026, 0, 1, 12);
 
-test("a price that leaps counts once a later answer agrees", () => {
+test("a price that changes suddenly counts once a later answer confirms it", () => {
   // Each answer as minute:price; the price is in parentheses while it is doubted.
   const cases = {
     "a first answer has nothing to be compared with": "0:600",

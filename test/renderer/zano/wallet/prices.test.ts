@@ -80,7 +80,7 @@ test("refuses a price that comes with a megabyte of padding", async () => {
   assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, qUSD: 1 });
 });
 
-test("a price that has leapt since the last start counts only if the market agrees", async () => {
+test("a price that has changed a lot since the last start counts only if the market confirms it", async () => {
   const explorer = { b: { success: true, data: { usd: 600 } } };
   const cached = { btcx: 60_000, ageMs: 300 * MINUTE_MS };
   for (const [btc, counts] of [
