@@ -47,23 +47,37 @@ export interface GroupMember {
   saved?: GroupMember;
 }
 
+/** What a group's file holds. */
+export interface GroupContent {
+  name: string;
+  members: readonly GroupMember[];
+  /**
+   * Wallets that a later version has added, for example on a network that this one doesn't know. They aren't shown,
+   * but stay in the file, which has their only passwords.
+   */
+  unknownMembers: readonly unknown[];
+}
+
 /** The caller owns the key and must forget it when the group is locked. */
-export function openGroupFile(
-  file: string,
-  password: string,
-): { name: string; members: GroupMember[]; key: FileKey } {
+export function openGroupFile(file: string, password: string): GroupContent & { key: FileKey } {
   const { content, key, label } = openEncryptedFile(GROUP_FILE, file, password);
-  const { members } = content as { members?: GroupMember[] };
-  return { name: label!.name, members: (members ?? []).filter(isMember), key };
+  const { members = [] } = content as { members?: GroupMember[] };
+  return {
+    name: label!.name,
+    members: members.filter(isMember),
+    unknownMembers: members.filter((member) => !isMember(member)),
+    key,
+  };
 }
 
 /** The key of an unlocked group saves the slow derivation from the password. */
 export function saveGroupFile(
   file: string,
-  { name, members }: { name: string; members: readonly GroupMember[] },
+  { name, members, unknownMembers }: GroupContent,
   password: string | FileKey,
 ): void {
-  const content = { members: members.map((member) => member.saved ?? member) };
+  const saved = members.map((member) => member.saved ?? member);
+  const content = { members: [...saved, ...unknownMembers] };
   saveEncryptedFile(GROUP_FILE, file, content, password, name.trim());
 }
 
@@ -110,7 +124,6 @@ function readNames(folder: string): string[] {
   }
 }
 
-/** Leaves out networks that only a later version knows. */
 function isMember({ chain, walletFile, password }: GroupMember): boolean {
   return isChain(chain) && Boolean(walletFile) && Boolean(password);
 }

@@ -2,13 +2,11 @@
 import type { ActiveGroup, MemberTarget } from "../../contract/records/groups.js";
 import type { FileKey } from "../wallets/encrypted-file.js";
 import { isWalletMissing, walletIdentity } from "../wallets/wallet-path.js";
-import type { GroupMember } from "./group-file.js";
+import type { GroupContent, GroupMember } from "./group-file.js";
 
-export interface GroupSession {
+export interface GroupSession extends GroupContent {
   file: string;
-  name: string;
   key: FileKey;
-  members: GroupMember[];
 }
 
 /** What pages may know about the group. */

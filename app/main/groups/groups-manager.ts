@@ -70,9 +70,9 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     group: GroupSession,
     change: Partial<Pick<GroupSession, "name" | "members">>,
   ): void {
-    const { name, members } = { ...group, ...change };
-    saveGroupFile(group.file, { name, members }, group.key);
-    Object.assign(group, { name: name.trim(), members });
+    const next = { ...group, ...change };
+    saveGroupFile(group.file, next, group.key);
+    Object.assign(group, next, { name: next.name.trim() });
   }
 
   function status(): GroupStatus {
@@ -95,7 +95,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       const file = resolveFile(GROUP_FILE, getGroupsDir(), name);
       if (existsSync(file)) return nameTaken();
       const key = createFileKey(password);
-      const group = { file, name: name.trim(), key, members: [] };
+      const group = { file, name: name.trim(), key, members: [], unknownMembers: [] };
       try {
         save(group, {});
       } catch (error) {

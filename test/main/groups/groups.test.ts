@@ -159,7 +159,7 @@ test("says whether the user could open a wallet without its group", async () => 
 function copyGroup(name: string, ...wallets: MemberWallet[]): string {
   const file = path.join(groupsDir, `${name}.qwgroup`);
   const members = wallets.map((wallet) => ({ ...wallet, verified: true, addedAt: 1 }));
-  saveGroupFile(file, { name, members }, password);
+  saveGroupFile(file, { name, members, unknownMembers: [] }, password);
   return file;
 }
 
@@ -261,6 +261,20 @@ test("doesn't add a wallet to another group that was opened meanwhile", async ()
   assert.equal("reason" in answer && answer.reason, "no-session");
   const status = await request("groups:status");
   assert.deepEqual(status.active && status.members, []);
+});
+
+test("a wallet on a network of a later version isn't shown, but stays in the group's file", async () => {
+  const later = { chain: "litecoin", walletFile: "/wallets/later.ltcw", password: "its only copy" };
+  const file = copyGroup("With litecoin", later as unknown as MemberWallet);
+  const opened = (await request("groups:unlock", { file, password })) as ActiveGroup;
+  assert.deepEqual(opened.members, []);
+  assert.ok((await request("groups:addMember", await createBitcoinWallet("Beside"))).ok);
+  const newPassword = "another master password";
+  const change = { currentPassword: password, newPassword };
+  assert.ok((await request("groups:changePassword", change)).ok);
+  const { members, unknownMembers } = openGroupFile(file, newPassword);
+  assert.equal(members.length, 1);
+  assert.deepEqual(unknownMembers, [{ ...later, verified: true, addedAt: 1 }]);
 });
 
 test("renaming a group moves its file, and never loses the group", async () => {
