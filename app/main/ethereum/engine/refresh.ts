@@ -51,21 +51,25 @@ async function refresh(session: EthereumSession): Promise<void> {
     return;
   }
   session.refreshBusy = true;
-  updateState({ refreshing: true });
-  // A wallet that has never read the chain can't tell by itself that an endpoint is stuck.
-  const isFirst = session.payload.lastBlockNumber === undefined;
-  await session.manager.compareHeights(isFirst ? { waitMs: TIP_WAIT_MS } : {});
-  if (!isOpen(session)) return;
-  // One request that hangs must not keep the rest from the page.
-  await Promise.all([
-    settleUnconfirmed(session),
-    showBalances(session),
-    showOtherAccounts(session),
-  ]);
-  session.refreshBusy = false;
-  if (!session.refreshAgain) return;
-  session.refreshAgain = false;
-  scheduleRefresh(session);
+  try {
+    updateState({ refreshing: true });
+    // A wallet that has never read the chain can't tell by itself that an endpoint is stuck.
+    const isFirst = session.payload.lastBlockNumber === undefined;
+    await session.manager.compareHeights(isFirst ? { waitMs: TIP_WAIT_MS } : {});
+    if (!isOpen(session)) return;
+    // One request that hangs must not keep the rest from the page.
+    await Promise.all([
+      settleUnconfirmed(session),
+      showBalances(session),
+      showOtherAccounts(session),
+    ]);
+  } finally {
+    session.refreshBusy = false;
+    if (session.refreshAgain) {
+      session.refreshAgain = false;
+      scheduleRefresh(session);
+    }
+  }
 }
 
 async function showBalances(session: EthereumSession): Promise<void> {
