@@ -8,6 +8,8 @@ import * as esbuild from "esbuild";
 
 export const root = path.resolve(import.meta.dirname, "..");
 const outdir = path.join(root, "dist/app");
+/** Lists the files that the pages are made of, whose licences a packaged copy names. */
+export const pageSourcesFile = path.join(root, "dist/page-sources.json");
 /** @satisfies {import("esbuild").BuildOptions} */
 const jsx = { jsx: /** @type {const} */ ("automatic"), jsxImportSource: "preact" };
 /** @type {import("esbuild").BuildOptions} */
@@ -110,8 +112,9 @@ async function buildPages() {
       entryPoints.add(found);
     }
   }
-  await esbuild.build({
+  const { metafile } = await esbuild.build({
     ...shared,
+    absWorkingDir: root,
     entryPoints: [...entryPoints],
     bundle: true,
     format: "iife",
@@ -120,8 +123,10 @@ async function buildPages() {
     minify: true,
     loader: { ".woff2": "file" },
     assetNames: "renderer/assets/[name]",
+    metafile: true,
     ...jsx,
   });
+  await writeFile(pageSourcesFile, JSON.stringify(Object.keys(metafile.inputs)));
 }
 
 async function copyAssets() {

@@ -4,8 +4,8 @@ import { readdirSync, readFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import * as esbuild from "esbuild";
+import { pageSourcesFile, root } from "./build.mjs";
 
-const root = path.resolve(import.meta.dirname, "..");
 const PACKAGE_NAME = /^(?:@[^/]+\/)?[^/]+/;
 const PACKAGE_FOLDER = /^.*node_modules\/(?:@[^/]+\/)?[^/]+/;
 const LICENSE_FILE = /^(?:licen[cs]e|copying|copyright|notice)/i;
@@ -90,7 +90,10 @@ export async function bundlePackages(folder) {
     const about = JSON.stringify({ name, version, exports }, null, 2);
     await writeFile(path.join(folder, name, "package.json"), about);
   }
-  const folders = Object.keys(metafile.inputs).map((file) => PACKAGE_FOLDER.exec(file)?.[0] ?? "");
+  /** @type {string[]} */
+  const pageSources = JSON.parse(readFileSync(pageSourcesFile, "utf8"));
+  const sources = [...Object.keys(metafile.inputs), ...pageSources];
+  const folders = sources.flatMap((file) => PACKAGE_FOLDER.exec(file) ?? []);
   // The same version may lie in several folders.
   const licenses = new Set([...new Set(folders)].map(readLicense));
   const separator = `\n${"-".repeat(80)}\n\n`;

@@ -47,9 +47,14 @@ test("bundled packages are found by their names and work as the originals do", a
   core.heartbeat.stop();
   assert.ok(existsSync(path.join(database, "kept")));
 
-  // viem is only a dependency of another package.
-  assert.match(
-    readFileSync(path.join(packages, "licenses.txt"), "utf8"),
-    /^viem 2.*\n\nMIT License$/m,
-  );
+  const licenses = readFileSync(path.join(packages, "licenses.txt"), "utf8");
+  // A package that only another package needs.
+  assert.match(licenses, /^viem 2.*\n\nMIT License$/m);
+  const ofPages = [
+    "preact",
+    "lucide-static",
+    "@fontsource-variable/inter",
+    "@fontsource-variable/jetbrains-mono",
+  ];
+  for (const name of ofPages) assert.ok(licenses.includes(`\n${name} `), name);
 });
