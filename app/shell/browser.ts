@@ -99,7 +99,9 @@ export function createBrowser(options: BrowserOptions) {
       const page = browser.openSession(sessionId);
       const run = () => page.tell("Runtime.runIfWaitingForDebugger");
       const close = () => browser.tell("Target.closeTarget", { targetId: id });
-      const wish = [...wishes].find(({ url }) => url === targetInfo.url);
+      // On Windows the browser writes the drive's letter in upper case, whatever the application's path has.
+      const address = targetInfo.url.toLowerCase();
+      const wish = [...wishes].find(({ url }) => url.toLowerCase() === address);
       if (!wish) {
         // It has to run before it is closed, because the page that opened it may be blocked until then.
         run();

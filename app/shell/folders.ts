@@ -42,7 +42,7 @@ export function createFolders(sources: FolderSources) {
   };
 }
 
-/** Matches the `file:` URLs of browsers, by which windows and plug-ins are recognised. */
+/** Browsers write file URLs this way, and plug-ins are recognised by these URLs. */
 function capitalizeDrive(folder: string): string {
   return folder.replace(/^[a-z]:/, (drive) => drive.toUpperCase());
 }

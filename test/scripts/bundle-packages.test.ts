@@ -48,7 +48,7 @@ test("bundled packages are found by their names and work as the originals do", a
   assert.ok(existsSync(path.join(database, "kept")));
 
   const licenses = readFileSync(path.join(packages, "licenses.txt"), "utf8");
-  // A package that only another package needs.
+  // viem is only a dependency of another package.
   assert.match(licenses, /^viem 2.*\n\nMIT License$/m);
   const ofPages = [
     "preact",
