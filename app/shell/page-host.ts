@@ -36,6 +36,8 @@ export function servePages(
   const binding = `send_${secret}`;
   const frameUrls = new Map<string, string>();
   const contexts = new Map<number, { uniqueId: string; frameId: string }>();
+  /** The contexts that began with the page script. */
+  const scripted = new WeakSet<object>();
   let serve: () => void;
   const served = new Promise<void>((resolve) => (serve = resolve));
   /** Runs from a delivery until the page responds. */
@@ -85,15 +87,17 @@ export function servePages(
     contexts.delete(executionContextId),
   );
   page.on("Runtime.executionContextsCleared", () => contexts.clear());
-  page.on("Runtime.exceptionThrown", ({ exceptionDetails }) =>
-    events.threw({
-      ...readPageError(exceptionDetails),
-      frameUrl: getFrameUrl(exceptionDetails.executionContextId),
-    }),
-  );
+  page.on("Runtime.exceptionThrown", ({ exceptionDetails }) => {
+    const { executionContextId = 0 } = exceptionDetails;
+    const context = contexts.get(executionContextId);
+    // A page that began without the script can only fail, and is loaded again.
+    if (context && !scripted.has(context)) return;
+    events.threw({ ...readPageError(exceptionDetails), frameUrl: getFrameUrl(executionContextId) });
+  });
   page.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
     const message = JSON.parse(payload) as PageMessage;
-    if ("scriptFailure" in message) events.scriptFailed(new Error(message.scriptFailure));
+    if ("hasScript" in message) scripted.add(contexts.get(executionContextId) ?? {});
+    else if ("scriptFailure" in message) events.scriptFailed(new Error(message.scriptFailure));
     else if ("isHidden" in message) events.minimized(message.isHidden);
     else if ("refusedWindow" in message) events.windowRefused(message.refusedWindow);
     else void answer(executionContextId, message);
@@ -163,6 +167,7 @@ function createPageScript(receiver: string, binding: string, pageScript: string)
     const sendText = globalThis.${binding};
     delete globalThis.${binding};
     const send = (message) => sendText(JSON.stringify(message));
+    send({ hasScript: true });
     const { host, receive } = (${createPageTransport.toString()})(send);
     (${installPageHabits.toString()})(send);
     try {

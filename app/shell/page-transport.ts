@@ -11,7 +11,11 @@ export interface PageRequest {
 
 /** From the page: a request, or what happened there. */
 export type PageMessage =
-  PageRequest | { scriptFailure: string } | { isHidden: boolean } | { refusedWindow: string };
+  | PageRequest
+  | { hasScript: true }
+  | { scriptFailure: string }
+  | { isHidden: boolean }
+  | { refusedWindow: string };
 
 /** The kind of failure according to the handler, for pages that distinguish several. */
 export interface FailureKind {
