@@ -30,7 +30,7 @@ const closedDoors = [
   { target: "./app/contract", from: ["./app/main", "./app/renderer", "./app/shell"] },
   // The main process may only import the shell's public interface.
   { target: "./app/main", from: "./app/shell", except: ["./index.ts"] },
-  ...keepNetworksApart("renderer", ["lib", "start"]),
+  ...keepNetworksApart("renderer", ["lib", "start", "closing-panel"]),
   ...floors.slice(1).map((target, above) => ({ target, from: floors.slice(0, above + 1) })),
   ...keepNetworksApart("main", [
     "wallet-program",

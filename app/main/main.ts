@@ -94,7 +94,7 @@ async function start(): Promise<void> {
 function openMainWindow(page: string): DesktopWindow {
   const window = desktop.openWindow({
     ...readMainLook(desktop),
-    firstPage: [path.join(RENDERER_DIR, page)],
+    firstPage: path.join(RENDERER_DIR, page),
     // Above the width at which the send and receive forms collapse to one column.
     minWidth: 960,
     minHeight: 600,

@@ -59,8 +59,8 @@ export interface PageError {
 export type Theme = "dark" | "light";
 
 export interface WindowOptions {
-  /** The browser loads it right away. Its requests are only answered once `loadPage` has been called. */
-  firstPage: PageLocation;
+  /** A page file, which the browser loads right away. Its requests are only answered once `loadPage` has been called. */
+  firstPage: string;
   width: number;
   height: number;
   minWidth?: number;
@@ -79,9 +79,6 @@ export interface WindowOptions {
 /** What a window looks like before its first page paints. */
 export type WindowLook = Pick<WindowOptions, "width" | "height" | "backgroundColors" | "theme">;
 
-/** A page file of the application, and the query of its URL. */
-export type PageLocation = [file: string, query?: Record<string, string>];
-
 export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
@@ -89,7 +86,7 @@ export interface DesktopWindow {
    * Loads a page file of the application, regardless of the navigation rule. Doesn't load the window's first page
    * again if it is already there. Resolves when the page has loaded, was replaced by another, or the window closed.
    */
-  loadPage(...page: PageLocation): Promise<void>;
+  loadPage(file: string): Promise<void>;
   /** Sends a payload to the listeners of a push channel in the page. */
   send(channel: string, payload: unknown): void;
   show(): void;

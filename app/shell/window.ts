@@ -4,7 +4,6 @@ import { pathToFileURL } from "node:url";
 import type { AppWindow } from "./browser.js";
 import type {
   DesktopWindow,
-  PageLocation,
   PageRules,
   RequestRegistry,
   WindowEvents,
@@ -51,7 +50,7 @@ export function createWindow(
   }
   const pageScript = readPageScript();
 
-  const firstUrl = toUrl(...options.firstPage);
+  const firstUrl = pathToFileURL(options.firstPage).href;
   const opened = open(firstUrl, options).then((appWindow) => {
     const navigation = createNavigation(appWindow, firstUrl, {
       getRules: context.getPageRules,
@@ -98,8 +97,8 @@ export function createWindow(
   const window: ShellWindow = {
     on: (event, listener) => void events.on(event, listener as never),
     once: (event, listener) => void events.once(event, listener as never),
-    async loadPage(...page) {
-      const url = toUrl(...page);
+    async loadPage(file) {
+      const url = pathToFileURL(file).href;
       const { navigation, pages, appWindow, firstPage } = await opened;
       pages.serve();
       if (!isDestroyed) await Promise.race([pages.installed, appWindow.closed]);
@@ -142,10 +141,4 @@ async function completeFirstPage(navigation: Navigation, pages: Pages): Promise<
     if (await pages.hasScript()) return;
   }
   await navigation.reload();
-}
-
-function toUrl(...[file, query]: PageLocation): string {
-  const url = pathToFileURL(file);
-  url.search = new URLSearchParams(query).toString();
-  return url.href;
 }

@@ -57,7 +57,7 @@ test("a page's connection to the main process", async (t) => {
 
   await t.test("the main process knows which frame sent a request", async () => {
     const { frameUrl } = (await request("sender")) as { frameUrl: string };
-    assert.match(frameUrl, /^file:.*\/fixture\/page\.html\?first=yes$/);
+    assert.match(frameUrl, /^file:.*\/fixture\/page\.html$/);
     await page.evaluate(() => {
       const frame = document.createElement("iframe");
       frame.src = "other.html";
@@ -103,7 +103,7 @@ test("reloads a first page that loaded before the page script", async (t) => {
   const { page, getEventNames } = await startFixture(t, { isBusy: true });
   await page.waitForFunction(() => window.host);
   const sender = await page.evaluate(() => window.host.request("sender"));
-  assert.match((sender as { frameUrl: string }).frameUrl, /page\.html\?first=yes$/);
+  assert.match((sender as { frameUrl: string }).frameUrl, /page\.html$/);
   await until(() => getEventNames().includes("window ready-to-show"));
   assert.deepEqual(getEventNames(), ["page shows", "window ready-to-show"]);
 });

@@ -35,7 +35,7 @@ test("limits what a page and its user can do with the window", async (t) => {
         new Blob(["<title>Written</title>"], { type: "text/html" }),
       );
     });
-    await until(() => page.url().endsWith("page.html?first=yes"));
+    await until(() => page.url().endsWith("page.html"));
   });
 
   await t.test("offers no way back to a page that the main process has left", async () => {

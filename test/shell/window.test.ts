@@ -30,7 +30,7 @@ test("loads no later page before the browser has the page script", async () => {
       width: 800,
       height: 600,
       backgroundColors: { dark: "#07172a", light: "#f3f6fa" },
-      firstPage: ["/first.html"],
+      firstPage: "/first.html",
     },
     () => Promise.resolve(appWindow),
     {

@@ -142,7 +142,7 @@ test("a page reached through the veil starts covered and uncovers itself", async
   assert.equal(await page.evaluate(() => localStorage.getItem("qw.pageTransition")), null);
 });
 
-test("the start pages are always dark; the splash follows the user's choice", async () => {
+test("the start pages are always dark; the closing panel follows the user's choice", async () => {
   const storage = { "qw.theme.pref": "light" };
   const background = (page: Page) =>
     page.evaluate(() => getComputedStyle(document.documentElement).backgroundColor);
@@ -150,9 +150,8 @@ test("the start pages are always dark; the splash follows the user's choice", as
     await background(await openPage("start/get-started.html", { storage })),
     "rgb(7, 23, 42)",
   );
-  const splash = await openPage("start/splash.html?mode=closing", { storage });
-  assert.equal(await background(splash), "rgb(243, 246, 250)");
-  assert.equal(await splash.$eval("#title", (title) => title.textContent), "Closing wallet…");
+  const panel = await openPage("closing-panel/closing-panel.html", { storage });
+  assert.equal(await background(panel), "rgb(243, 246, 250)");
 });
 
 test("the pages fit the smallest window and are accessible", async () => {
@@ -160,7 +159,7 @@ test("the pages fit the smallest window and are accessible", async () => {
   const opened = [
     () => openPage("start/get-started.html", small),
     () => selector({ _networkSelectionSeen: true }, { ...small, availableChains: ["zano"] }),
-    () => openPage("start/splash.html", { width: 280, height: 320 }),
+    () => openPage("closing-panel/closing-panel.html", { width: 280, height: 320 }),
   ];
   for (const open of opened) {
     const page = await open();

@@ -1,4 +1,4 @@
-// Runs in the head of every page of the main window, so that its first paint has the right colours.
+// Runs in the head of every page, so that its first paint has the right colours.
 import { readItem } from "./page-storage.js";
 import { paintTheme, THEME_KEY } from "./theme.js";
 

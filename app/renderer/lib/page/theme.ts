@@ -16,7 +16,7 @@ let current: ThemePreference = "system";
 let paintedTheme: Theme | undefined;
 
 /** The theme that results from a preference. Unknown values follow the system. */
-export function resolveEffective(preference: unknown): Theme {
+function resolveEffective(preference: unknown): Theme {
   const known = toPreference(preference);
   if (known !== "system") return known;
   return darkScheme.matches ? "dark" : "light";

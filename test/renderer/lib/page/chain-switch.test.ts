@@ -7,7 +7,7 @@ import { loadModule, openPage, type PageSetting } from "../../../support/rendere
 declare const chainSwitch: typeof chainSwitchModule;
 
 async function open(setting?: PageSetting) {
-  const page = await openPage("start/splash.html", setting);
+  const page = await openPage("closing-panel/closing-panel.html", setting);
   await loadModule(page, "lib/page/chain-switch.ts", "chainSwitch");
   return page;
 }

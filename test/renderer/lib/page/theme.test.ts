@@ -10,7 +10,7 @@ declare global {
 }
 
 async function open(setting: PageSetting) {
-  const page = await openPage("start/splash.html", setting);
+  const page = await openPage("closing-panel/closing-panel.html", setting);
   await loadModule(page, "lib/page/theme.ts", "theme");
   await page.evaluate(() => {
     globalThis.heard = [];

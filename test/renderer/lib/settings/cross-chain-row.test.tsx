@@ -76,7 +76,7 @@ const choices: Choice[] = [
 test("keeps passwords only after a confirmation, and shows the setting in force", async () => {
   for (const choice of choices) {
     const { name, before = "never", pick = "While app is open", password = "right one" } = choice;
-    const page = await openPage("start/splash.html");
+    const page = await openPage("closing-panel/closing-panel.html");
     await page.evaluate(
       (markup, config, refusal) => {
         document.body.innerHTML = markup;
