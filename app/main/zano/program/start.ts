@@ -34,7 +34,7 @@ import { replaceSecret } from "./replace-secret.js";
 import { readLoadedAddress, scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
-import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
+import { getSyncMonitor, startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
 import { newProgress, parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { cancelResumeProbe } from "./wake.js";
 import { findWalletName, prepareWalletLog, walletLogBeside } from "./wallet-log.js";
@@ -245,6 +245,8 @@ function listen(program: Program): void {
 }
 
 function noteExit(program: Program, lastExitCode: number | null): void {
+  // A program can crash before the monitor has read in its log that a scan began.
+  getSyncMonitor()?.hearLog();
   stopSyncMonitor();
   cancelResumeProbe();
   setSimplewalletState({ status: "stopped", lastExitCode, isSyncing: false, ...NO_LIVE_SCAN });

@@ -198,6 +198,7 @@ export function createSyncMonitor(program: Program) {
     tick,
     noteWake,
     isDeaf: deafness.isDeaf,
+    hearLog: witnesses.hearLog,
     /** For an answer that another caller got: the wallet's silence is measured from it. */
     noteAnswer(): void {
       health.sample({ rpcAnswered: true });

@@ -132,6 +132,7 @@ export function createWitnesses(program: Program) {
   }
 
   return {
+    hearLog,
     /** Returns null when the program was given up meanwhile. */
     async hear(isGivenUp: () => boolean): Promise<Evidence | null> {
       const wallet = await probeWallet();
