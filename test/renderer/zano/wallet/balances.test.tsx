@@ -80,6 +80,8 @@ test("shows the wallet's holdings and their value", async () => {
   assert.equal(await sidebar(page), "1,234.50 / 0 ZANO");
 
   const zano = balance(ZANO_ASSET_ID, { total: "12345678901234567890" });
+  await receive(page, [zano], {});
+  assert.equal(await sidebar(page), "— / 12345678.9012 ZANO");
   await receive(page, [qusd, zano], {});
   assert.equal(await sidebar(page), "1,234.50 / 12345678.9012 ZANO");
   await receive(page, [qusd, zano]);

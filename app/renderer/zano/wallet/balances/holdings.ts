@@ -63,8 +63,12 @@ export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.t
   return { total, hasMarketPriced };
 }
 
-/** The figure beside "qUSD" in the sidebar, marked "≈" if it includes market prices. */
+/**
+ * The figure beside "qUSD" in the sidebar, marked "≈" if it includes market prices. It is "—" if nothing that the
+ * wallet holds has a price: its value is unknown then, not zero.
+ */
 export function portfolioText(): string {
   const { total, hasMarketPriced } = computePortfolioUsdTotal();
+  if (total === 0 && BALANCE_TILES.some(({ id }) => getTotal(id) > 0n)) return "—";
   return formatUsd(total, { sign: "", isRough: hasMarketPriced });
 }
