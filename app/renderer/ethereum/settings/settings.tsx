@@ -12,13 +12,14 @@ export function SettingsView() {
       </div>
       <PhraseWalletActions chain="ethereum" />
       <div class="card">
-        <SecurityRows />
-        <SwitchRow
-          id="spamFilterToggle"
-          title="Token spam filter"
-          text="Leave transfers of tokens that aren't on your token list out of the history. Scammers send such tokens to lure you to their sites."
-          noteId="spamFilterNote"
-        />
+        <SecurityRows>
+          <SwitchRow
+            id="spamFilterToggle"
+            title="Token spam filter"
+            text="Leave transfers of tokens that aren't on your token list out of the history. Scammers send such tokens to lure you to their sites."
+            noteId="spamFilterNote"
+          />
+        </SecurityRows>
       </div>
       <p id="settingsLog" class="messageLine" role="status" />
     </View>

@@ -1,4 +1,5 @@
 // What protects a wallet on any network: the rows that are the same in every page's Settings.
+import type { ComponentChildren } from "preact";
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
@@ -23,11 +24,13 @@ const AUTO_LOCK_OPTIONS = [
 const autoLockRow = { noteId: "autoLockNote", show: showAutoLock };
 const rememberAddressesRow = { noteId: "rememberAddressesNote", show: showRememberAddresses };
 
-export function SecurityRows() {
+/** Rows that only one page has are its children. */
+export function SecurityRows({ children }: { children?: ComponentChildren }) {
   return (
     <>
       <AutoLockRow />
       <CrossChainUnlockRow />
+      {children}
       <RememberAddressesRow />
     </>
   );
