@@ -34,6 +34,8 @@ export const PREFERENCES = {
     browser: { enable_spellchecking: false, custom_chrome_frame: false },
     spellcheck: { use_spelling_service: false },
     translate: { enabled: false },
+    // The theme of GTK, which has the window's colour. By itself the browser takes it only on some desktops.
+    extensions: { theme: { system_theme: 1 } },
     signin: { allowed: false },
     search: { suggest_enabled: false },
     net: { network_prediction_options: 2 },
