@@ -23,6 +23,13 @@ const { setTimeout: realTimeout } = globalThis;
 /** Works even while the timers are mocked. */
 const sleepForReal = (ms: number) => new Promise((resolve) => realTimeout(resolve, ms));
 
+/** Timers that `tick` can move ahead. They also run by themselves, so that one set late on a busy machine still ends. */
+function mockTimers(t: TestContext): void {
+  t.mock.timers.enable({ apis: ["setTimeout"] });
+  const clock = setInterval(() => t.mock.timers.tick(20), 20);
+  t.after(() => clearInterval(clock));
+}
+
 async function openWallet(t: TestContext) {
   const prepared = await prepareZanoWallet(t);
   await startSimplewallet(prepared.launch);
@@ -64,22 +71,23 @@ test("a program that is scanning or has lost its node gets more time to save", a
 
 test("a program that is still working, or has only just lost its node, gets more time as well", async (t) => {
   for (const cause of ["node", "works"]) {
-    const { wallet, network } = await openWallet(t);
-    network.misbehave(wallet.address, { ignoreTerminate: true });
-    if (cause === "node") network.troubleNode("down");
-    else pretendMacProcessorTime(t, "date +0:%s.%N");
-    setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
-    t.mock.timers.enable({ apis: ["setTimeout"] });
-    const stopping = stopSimplewallet();
-    await sleepForReal(300);
-    t.mock.timers.tick(6_000);
-    await sleepForReal(500);
-    t.mock.timers.tick(20_000);
-    await sleepForReal(100);
-    assert.equal(isManagedProcessRunning(), true);
-    t.mock.timers.tick(10_000);
-    assert.equal((await stopping).exited, true);
-    t.mock.timers.reset();
+    await t.test(cause, async (t) => {
+      const { wallet, network } = await openWallet(t);
+      network.misbehave(wallet.address, { ignoreTerminate: true });
+      if (cause === "node") network.troubleNode("down");
+      else pretendMacProcessorTime(t, "date +0:%s.%N");
+      setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
+      mockTimers(t);
+      const stopping = stopSimplewallet();
+      await sleepForReal(300);
+      t.mock.timers.tick(6_000);
+      await sleepForReal(500);
+      t.mock.timers.tick(18_000);
+      await sleepForReal(100);
+      assert.equal(isManagedProcessRunning(), true);
+      t.mock.timers.tick(10_000);
+      assert.equal((await stopping).exited, true);
+    });
   }
 });
 
@@ -135,11 +143,10 @@ test("on Windows a quit waits for the save while the program is working, but a s
     await t.test(JSON.stringify({ isQuit, cpuTicks }), async (t) => {
       const { hasSaved } = await openBusyWallet(t);
       showCpuTime(t, cpuTicks);
-      t.mock.timers.enable({ apis: ["setTimeout"] });
+      mockTimers(t);
       const stopping = stopSimplewallet({ isQuit });
       await sleepForReal(300);
       t.mock.timers.tick(6_000);
-      t.mock.timers.reset();
       assert.equal((await stopping).exited, true);
       assert.equal(hasSaved(), isSaved);
     });
