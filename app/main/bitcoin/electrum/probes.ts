@@ -1,6 +1,6 @@
 // Finds out which servers answer, and how fast.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
-import { type CreateConnection, ElectrumClient } from "./client.js";
+import { type VisitOptions, visitServer } from "./visit.js";
 
 interface ProbeResult {
   server: ServerAddress;
@@ -9,35 +9,23 @@ interface ProbeResult {
   version: string[];
 }
 
-export interface ProbeOptions {
-  timeoutMs?: number;
-  createConnection?: CreateConnection;
-}
-
-async function probeServer(
-  server: ServerAddress,
-  { timeoutMs = 6_000, createConnection }: ProbeOptions = {},
-): Promise<ProbeResult> {
-  const client = new ElectrumClient({
-    ...server,
-    connectTimeoutMs: timeoutMs,
-    requestTimeoutMs: timeoutMs,
-    createConnection,
-  });
+async function probeServer(server: ServerAddress, options?: VisitOptions): Promise<ProbeResult> {
   const started = performance.now();
-  try {
-    await client.connect();
-    const version = await client.handshake();
-    return { server, latencyMs: performance.now() - started, version };
-  } finally {
-    client.close();
-  }
+  return visitServer(
+    server,
+    async ({ serverVersion }) => ({
+      server,
+      latencyMs: performance.now() - started,
+      version: serverVersion!,
+    }),
+    options,
+  );
 }
 
 /** Returns the servers that answer, fastest first. Waits for the slowest. */
 export async function rankServers(
   servers: readonly ServerAddress[],
-  options: ProbeOptions = {},
+  options: VisitOptions = {},
 ): Promise<ProbeResult[]> {
   const probes = await Promise.allSettled(servers.map((server) => probeServer(server, options)));
   return sortByLatency(
@@ -48,7 +36,7 @@ export async function rankServers(
 /** Returns the servers that answer first, fastest first. A dead one doesn't delay the others. */
 export async function raceServers(
   servers: readonly ServerAddress[],
-  { graceMs = 250, ...options }: ProbeOptions & { graceMs?: number } = {},
+  { graceMs = 250, ...options }: VisitOptions & { graceMs?: number } = {},
 ): Promise<ProbeResult[]> {
   const answered: ProbeResult[] = [];
   await new Promise<void>((resolve) => {

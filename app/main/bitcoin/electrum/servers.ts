@@ -3,7 +3,8 @@ import { BITCOIN_SERVERS } from "../../../contract/build-settings.js";
 import type { BitcoinNetwork, ServerLatency } from "../../../contract/records/bitcoin.js";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../../config/config.js";
-import { type ProbeOptions, rankServers } from "./probes.js";
+import { rankServers } from "./probes.js";
+import type { VisitOptions } from "./visit.js";
 
 /** The user's own list is for the configured network only; a wallet may be on another. */
 export function bitcoinElectrumServersFor(network: BitcoinNetwork): ServerAddress[] {
@@ -30,7 +31,7 @@ export function rememberBitcoinServer(server: ServerAddress, network: BitcoinNet
 /** The servers that answer, fastest first: those given, or else those of the configured network. */
 export async function probeEndpoints(
   servers?: readonly ServerAddress[],
-  options?: ProbeOptions,
+  options?: VisitOptions,
 ): Promise<ServerLatency[]> {
   const given = acceptServers(servers);
   const { network } = getConfig().bitcoin;

@@ -44,6 +44,8 @@ export interface SessionManager extends ElectrumRequests {
   dropConnection(error: Error): void;
   /** Switches to another server if one answers. */
   leaveServer(): Promise<void>;
+  /** Makes requests to a server on another host. Undefined if none answers. */
+  askAnother<T>(ask: (server: ElectrumRequests) => Promise<T>): Promise<T | undefined>;
 }
 
 /** What a refresh does about pending payments. Passed in, since they request refreshes themselves. */

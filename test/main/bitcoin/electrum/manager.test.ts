@@ -113,6 +113,35 @@ test("leaves a server that is of no use for one that works, and keeps it when th
   manager.stop();
 });
 
+test("asks a server on another host for a second opinion, first the one that gave the last", async () => {
+  const servers = [ONE, { host: "one", port: 2 }, TWO, { host: "three", port: 3 }];
+  const down = new Set(["two"]);
+  const { createConnection, connections } = localServers(
+    (method) => {
+      if (method === "refused") throw new Error("excessive resource usage");
+      return "answer";
+    },
+    { isUp: (host) => !down.has(host) },
+  );
+  const { manager } = manage({ createConnection, servers, preferredServer: ONE });
+  await manager.start();
+  const askAnother = async (method = "a") => {
+    connections.length = 0;
+    return [await manager.askAnother((server) => server.request(method)), ...connections];
+  };
+  assert.deepEqual(await askAnother(), ["answer", "two:2", "three:3"]);
+  assert.deepEqual(await askAnother(), ["answer", "three:3"]);
+  assert.deepEqual(await askAnother("refused"), [undefined, "three:3", "two:2"]);
+  manager.dropConnection(new Error("cut"));
+  down.add("three");
+  assert.deepEqual(
+    await askAnother(),
+    [undefined, "three:3", "two:2"],
+    "never the one that told it",
+  );
+  manager.stop();
+});
+
 test("tries servers that refuse to be probed one after another", async () => {
   const connections: string[] = [];
   const { createConnection } = localServers(undefined, { isUp: () => false });
