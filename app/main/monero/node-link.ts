@@ -26,7 +26,7 @@ export interface NodeLink {
 const BLOCKS_PATH = "/getblocks.bin";
 /** After this long without a byte, the node is asked whether it is still there. */
 const SILENCE_MS = 10_000;
-/** After this many silences, the node counts as dead even if it still answers that question. */
+/** After this many silences in a row, the reply counts as lost even if the node still answers that question. */
 const MAX_SILENCES = 6;
 /**
  * How long requests are refused once the node is dead. The program retries at once, and would wait for it four
@@ -78,26 +78,34 @@ export async function createNodeLink(
     response: http.ServerResponse,
   ): Promise<void> {
     const { method, headers, url: path = "/" } = request;
-    const forwarded = await route.request(path, { method, headers, timeout: silenceMs });
+    const forwarded = await route.request(path, { method, headers });
     if (response.writableEnded) return void forwarded.destroy();
-    response.once("close", () => forwarded.destroy());
     let silences = 0;
-    forwarded.on("timeout", () => {
+    async function noteSilence(): Promise<void> {
       // The program itself may be slow to read.
       if (!response.writableNeedDrain) silences += 1;
-      void isAlive(silences).then((alive) => {
-        if (alive || response.writableEnded) forwarded.setTimeout(silenceMs);
-        else rest();
-      });
+      const isAlive = silences < MAX_SILENCES && (await doesAnswer());
+      // The reply may have continued meanwhile.
+      if (isAlive || silences === 0 || response.writableEnded) silence.refresh();
+      else rest();
+    }
+    // A request reports its own timeout only once.
+    const silence = setTimeout(() => void noteSilence(), silenceMs);
+    response.once("close", () => {
+      clearTimeout(silence);
+      forwarded.destroy();
     });
     const reply = await sendBody(request, forwarded);
+    reply.on("data", () => {
+      silences = 0;
+      silence.refresh();
+    });
     response.writeHead(reply.statusCode!, { ...reply.headers, ...ONE_REQUEST });
     if (path === BLOCKS_PATH) noteHeight(reply);
     await pipeline(reply, response);
   }
 
-  async function isAlive(silences: number): Promise<boolean> {
-    if (silences > MAX_SILENCES) return false;
+  async function doesAnswer(): Promise<boolean> {
     const question = await route.request("/get_height", { timeout: silenceMs });
     question.on("timeout", () => question.destroy());
     return sendBody(Readable.from([]), question).then(

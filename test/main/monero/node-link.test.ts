@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs";
 import http, { type RequestListener, type Server } from "node:http";
 import https from "node:https";
 import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { after, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
@@ -69,6 +70,24 @@ test("waits for a slow node, but not for a dead one", async () => {
   // The wallet program tries four times, and accepts no calls meanwhile.
   for (let count = 0; count < 4; count++) assert.equal((await ask(node)).status, 503);
   assert.deepEqual(unanswered, ["/getblocks.bin", "/get_height"]);
+});
+
+test("gives up on a lost reply even if the node answers other requests, but not on a slow one", async () => {
+  async function* slowReply() {
+    for (let piece = 1; piece <= 7; piece++) {
+      yield String(piece);
+      await delay(1.2 * SILENCE_MS);
+    }
+  }
+  const port = await listen(
+    http.createServer(({ url }, response) => {
+      if (url === "/get_height") response.end("{}");
+      if (url === "/get_outs.bin") Readable.from(slowReply()).pipe(response);
+    }),
+  );
+  const node = await link(`http://localhost:${port}`);
+  assert.equal((await ask(node, "/get_outs.bin")).body, "1234567");
+  assert.equal((await ask(node)).status, 503);
 });
 
 test("answers the program's request when it's cut off, and has it open a new connection after every answer", async () => {
