@@ -9,7 +9,7 @@ const MOST_UNDER_WAY = 150;
 /** Servers get slower before they cut off a client, and a request that waits too long is lost. */
 const SLOW_ANSWER_MS = 5_000;
 const FEWEST_WHEN_SLOW = 4;
-/** The pauses after each refusal in a row. */
+/** The pauses after refusals. A server that has answered nothing between them is useless. */
 const RESTS_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
 /** How servers say that they get too many requests. */
 const OVERLOAD = /excessive|busy|too many|rate.?limit|throttl|overload/i;
@@ -26,7 +26,6 @@ type PacedMethod = (typeof METHODS)[number];
 interface Question {
   method: PacedMethod;
   param: string;
-  refusals: number;
   resolve: (answer: unknown) => void;
   reject: (error: unknown) => void;
 }
@@ -71,11 +70,17 @@ export function createPacedRequests(connection: ElectrumRequests) {
       if (isRefused || !(isAnswered(error) || isNotSent(error))) rest();
       // On a slow line an answer can come too late. A server that answered nothing else meanwhile is silent.
       const isLate = answers > answersBefore;
-      const isRepeated = isRefused
-        ? question.refusals++ < RESTS_MS.length
-        : !isAnswered(error) && (isLost() || isLate);
+      const isUseless = isRefused && restsInARow > RESTS_MS.length;
+      const isRepeated = isRefused ? !isUseless : !isAnswered(error) && (isLost() || isLate);
       if (isRepeated) waiting.get(method)!.unshift(question);
       else reject(error);
+      if (isUseless) rejectWaiting(error);
+    }
+  }
+
+  function rejectWaiting(error: unknown): void {
+    for (const questions of waiting.values()) {
+      for (const { reject } of questions.splice(0)) reject(error);
     }
   }
 
@@ -93,7 +98,7 @@ export function createPacedRequests(connection: ElectrumRequests) {
 
   const request = (method: PacedMethod, param: string): Promise<unknown> =>
     new Promise((resolve, reject) => {
-      waiting.get(method)!.push({ method, param, refusals: 0, resolve, reject });
+      waiting.get(method)!.push({ method, param, resolve, reject });
       askNext();
     });
   const forgetPace = (): void => {

@@ -38,25 +38,45 @@ test("asks an overloaded server for less, and later", async () => {
   assert.ok(most >= 75 && most < 85, `${most} at a time`);
 });
 
-test("stops asking a server that keeps refusing", async () => {
-  let requests = 0;
+test("gives up on a server that answers nothing between five pauses, for all requests at once", async () => {
+  const asked: string[] = [];
+  let isKind = false;
   const ask = createPacedRequests({
-    request: async () => {
-      requests++;
+    request: async (_method, [param] = []) => {
+      asked.push(String(param));
+      if (isKind && param === "kind") return param;
       throw answeredError("Electrum error: server busy");
     },
   });
-  const refused = assert.rejects(ask(METHOD, "one"), { message: "Electrum error: server busy" });
-  for (const seconds of [1, 2, 4, 8, 16]) {
-    await settle();
-    const before = requests;
-    mock.timers.tick(seconds * 1_000 - 1);
-    await settle();
-    assert.equal(requests, before, `rests ${seconds} s`);
-    mock.timers.tick(1);
-  }
-  await refused;
-  assert.equal(requests, 6);
+  const refused = { message: "Electrum error: server busy" };
+  const restAll = async (pausesInSeconds: number[]) => {
+    for (const seconds of pausesInSeconds) {
+      for (let turn = 0; turn < 5; turn++) await settle();
+      const before = asked.length;
+      mock.timers.tick(seconds * 1_000 - 1);
+      await settle();
+      assert.equal(asked.length, before, `rests ${seconds} s`);
+      mock.timers.tick(1);
+    }
+  };
+  const params = Array.from({ length: 300 }, (_, index) => String(index));
+  const all = Promise.all(params.map((param) => assert.rejects(ask(METHOD, param), refused)));
+  await restAll([1, 2, 4, 8, 16]);
+  await all;
+
+  // The next attempt needs no five pauses to find out the same.
+  const next = assert.rejects(ask(METHOD, "next"), refused);
+  await restAll([16]);
+  await next;
+
+  // One answer, and the server has another five pauses.
+  isKind = true;
+  const kind = ask(METHOD, "kind");
+  await restAll([16]);
+  assert.equal(await kind, "kind");
+  const last = assert.rejects(ask(METHOD, "last"), refused);
+  await restAll([1, 2, 4, 8, 16]);
+  await last;
 });
 
 test("asks a server for less at a time as its replies get slower", async () => {
