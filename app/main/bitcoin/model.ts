@@ -68,7 +68,7 @@ export interface Outpoint {
 /** A coin of the wallet, and where to find its key. */
 export interface CoinEntry extends Outpoint {
   valueSat: bigint;
-  /** As the server listed it: above 0 if the coin is in a block. */
+  /** Above 0 if the coin is in a block. */
   height: number;
   /** A block's reward, which can't be spent before the block has 100 confirmations. */
   isReward?: boolean;

@@ -165,7 +165,6 @@ function createSession(
     resendBusy: false,
     resendAgain: false,
     recheckTimer: null,
-    recheckBusy: false,
     plans: createHeldPlans(),
 
     scanPurposes: payload.scanPurposes?.length ? payload.scanPurposes : PURPOSES,
@@ -174,7 +173,6 @@ function createSession(
     accounts: null,
     utxos: [],
     history: [],
-    addressHistories: new Map(),
     txCache: new Map(),
     everSynced: false,
     refreshBusy: false,

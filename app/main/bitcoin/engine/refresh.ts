@@ -6,7 +6,6 @@ import { DEFAULT_PURPOSE } from "../keys.js";
 import { badAnswer } from "../sync/answers.js";
 import { createWalletSync, type WalletContents, type WalletSync } from "../sync/wallet-sync.js";
 import { accountNode } from "./account-node.js";
-import { addressHistoriesOf } from "./history-key.js";
 import {
   type BitcoinSession,
   getBitcoinState,
@@ -140,9 +139,12 @@ export function scheduleRefresh(session: BitcoinSession, delayMs = REFRESH_DEBOU
   session.refreshTimer.unref();
 }
 
-/** Asks about all addresses again, when something doesn't fit what the server said about them. */
-export function refreshInDoubt(session: BitcoinSession): void {
-  syncs.get(session)?.forgetStatuses();
+/** Asks again about all addresses, or those given, when something doesn't fit what the server said. */
+export function refreshInDoubt(
+  session: BitcoinSession,
+  scriptHashes: readonly (string | undefined)[] = [undefined],
+): void {
+  for (const scriptHash of scriptHashes) syncs.get(session)?.forgetStatuses(scriptHash);
   scheduleRefresh(session, 0);
 }
 
@@ -182,7 +184,6 @@ async function refresh(session: BitcoinSession): Promise<void> {
 /** Takes over everything at once, so that a half-known balance is never shown. */
 function takeContents(session: BitcoinSession, contents: WalletContents): void {
   Object.assign(session, contents);
-  session.addressHistories = addressHistoriesOf(contents.accounts);
   session.everSynced = true;
   session.refreshFailures = 0;
   session.paymentsOnTheirWay.settle(session);

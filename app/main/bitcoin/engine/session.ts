@@ -94,7 +94,6 @@ export interface BitcoinSession {
   resendBusy: boolean;
   resendAgain: boolean;
   recheckTimer: NodeJS.Timeout | null;
-  recheckBusy: boolean;
   readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
 
   readonly scanPurposes: readonly Purpose[];
@@ -106,8 +105,6 @@ export interface BitcoinSession {
   accounts: DiscoveredAccount[] | null;
   utxos: CoinEntry[];
   history: HistoryItem[];
-  /** What `historyKey` returned at the last completed refresh, keyed by script hash. */
-  addressHistories: Map<string, string | null>;
   readonly txCache: TxCache;
   /** A refresh has completed. */
   everSynced: boolean;

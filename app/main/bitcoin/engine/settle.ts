@@ -3,8 +3,8 @@ import { NETWORKS } from "../../../contract/networks.js";
 import type { PendingRecord } from "../model.js";
 import {
   findConfirmedConflict,
+  findPayment,
   findReplacedParent,
-  isSeen,
   paidByRival,
 } from "../pending/history.js";
 import { isLive } from "../pending/standing.js";
@@ -58,17 +58,11 @@ function judge(
   session: BitcoinSession,
   record: PendingRecord,
 ): "over" | "in-block" | "in-mempool" | Partial<PendingRecord> | null {
-  const { history, utxos, txCache } = session;
-  const isSeenWith = (least: number) =>
-    isSeen(
-      record,
-      history.filter(({ confirmations }) => confirmations >= least),
-      utxos,
-      txCache,
-    );
-  if (isSeenWith(0)) {
-    if (isSeenWith(NETWORKS.bitcoin.settledAfterConfirmations)) return "over";
-    return isSeenWith(1) ? "in-block" : "in-mempool";
+  const { history, txCache } = session;
+  const made = findPayment(record, history, txCache);
+  if (made) {
+    if (made.confirmations >= NETWORKS.bitcoin.settledAfterConfirmations) return "over";
+    return made.confirmations > 0 ? "in-block" : "in-mempool";
   }
   if (record.failedAt !== null) return null;
 

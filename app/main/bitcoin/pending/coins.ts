@@ -22,8 +22,8 @@ export function recordsHolding(
 }
 
 /**
- * The change that pending payments will bring back. Once one of a payment's coins has left the list, the
- * list already shows the result.
+ * The change that pending payments will bring back. If one of a payment's coins is gone, the payment may
+ * never be made.
  */
 export function unseenChangeSat(
   utxos: readonly Outpoint[],

@@ -1,50 +1,23 @@
 // What the wallet's history says about a pending payment. Only a confirmed transaction that spends the same
 // coins makes a payment impossible: a server's refusal proves nothing.
-import type {
-  DecodedTx,
-  HistoryItem,
-  Outpoint,
-  ParsedTx,
-  PendingRecord,
-  TxCache,
-} from "../model.js";
+import type { DecodedTx, HistoryItem, ParsedTx, PendingRecord, TxCache } from "../model.js";
 import { outpointKey } from "../tx/coin.js";
 import { parseRawTx } from "../tx/parse.js";
-import { hasListedCoin, keysOf } from "./coins.js";
+import { keysOf } from "./coins.js";
 
 type History = readonly Pick<HistoryItem, "txid" | "confirmations">[];
 
 /**
- * Whether the payment was made. While a server still lists one of its coins, that coin stays reserved,
- * whatever the history says.
+ * Finds the transaction that makes the payment. Miners can rewrite the signature of a legacy input, which
+ * changes the id but not who is paid.
  */
-export function isSeen(
-  record: PendingRecord,
-  history: History,
-  utxos: readonly Outpoint[],
-  txCache: TxCache,
-): boolean {
-  if (hasListedCoin(record, utxos)) return false;
-  return (
-    history.some(({ txid }) => txid === record.txid) ||
-    findSamePayment(record, history, txCache) !== null
-  );
-}
-
-/**
- * Finds the same payment under another id. Miners can rewrite the signature of a legacy input, which changes
- * the id but not who is paid.
- */
-export function findSamePayment(
+export function findPayment(
   record: PendingRecord,
   history: History,
   txCache: TxCache,
-): string | null {
+): History[number] | undefined {
   const own = parseOwn(record);
-  return (
-    othersOf(record, history).find(({ txid }) => isSamePayment(own, txCache.get(txid)))?.txid ??
-    null
-  );
+  return history.find(({ txid }) => txid === record.txid || isSamePayment(own, txCache.get(txid)));
 }
 
 /** Finds the confirmed transaction that spends one of the payment's coins for something else. */

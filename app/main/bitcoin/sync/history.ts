@@ -1,6 +1,5 @@
 // Works out how each transaction changed the wallet's funds.
 import type {
-  AddressEntry,
   DecodedInput,
   DecodedTx,
   DiscoveredAccount,
@@ -8,6 +7,7 @@ import type {
   Outpoint,
 } from "../model.js";
 import { confirmationsFor } from "./balance.js";
+import type { OwnTransactions } from "./own-transactions.js";
 import type { ServerReader } from "./server-reader.js";
 
 type FindOutput = (outpoint: Outpoint) => DecodedTx["outputs"][number] | undefined;
@@ -15,15 +15,13 @@ type FindOutput = (outpoint: Outpoint) => DecodedTx["outputs"][number] | undefin
 export async function assembleHistory(
   reader: ServerReader,
   accounts: readonly DiscoveredAccount[],
+  transactions: OwnTransactions,
   tipHeight: number,
 ): Promise<HistoryItem[]> {
   const entries = accounts.flatMap(({ receive, change }) => [
     ...receive.entries,
     ...change.entries,
   ]);
-  const heights = listHeights(entries);
-  const transactions = await readAll([...heights.keys()], (txid) => reader.transaction(txid));
-
   const ownKeys = new Set(entries.map(({ publicKey }) => toHex(publicKey)));
   // The wallet's coins are spent with its keys, so there is no need to look up where coins come from that
   // others signed for.
@@ -31,16 +29,20 @@ export async function assembleHistory(
   const elsewhere = [...transactions.values()]
     .flatMap(({ inputs }) => inputs)
     .filter((input) => !transactions.has(input.txid) && mayBeOwn(input));
-  // If one can't be read, its coins don't count as the wallet's.
-  const fundings = await readAll([...new Set(elsewhere.map(({ txid }) => txid))], (txid) =>
-    reader.transaction(txid).catch(() => undefined),
+  const fundings = new Map<string, DecodedTx>();
+  await Promise.all(
+    [...new Set(elsewhere.map(({ txid }) => txid))].map(async (txid) => {
+      // If one can't be read, its coins don't count as the wallet's.
+      const funding = await reader.transaction(txid).catch(() => null);
+      if (funding) fundings.set(txid, funding);
+    }),
   );
 
   const ownScripts = new Set(entries.map(({ script }) => toHex(script)));
   const findOutput: FindOutput = ({ txid, vout }) =>
     (transactions.get(txid) ?? fundings.get(txid))?.outputs[vout];
   const items = [...transactions].map(([txid, transaction]): HistoryItem => {
-    const height = heights.get(txid)!;
+    const { height } = transaction;
     const deltaSat = computeDelta(transaction, ownScripts, findOutput);
     const direction = deltaSat >= 0n ? "in" : "out";
     const confirmations = confirmationsFor(height, tipHeight);
@@ -64,23 +66,6 @@ function computeDelta(
     if (spent && ownScripts.has(spent.scriptHex)) delta -= spent.valueSat;
   }
   return delta;
-}
-
-/** The greatest height of each, since one address may already know its block and another not. */
-function listHeights(entries: readonly AddressEntry[]): Map<string, number> {
-  const heights = new Map<string, number>();
-  for (const { tx_hash, height } of entries.flatMap(({ history }) => history)) {
-    heights.set(tx_hash, Math.max(height, heights.get(tx_hash) ?? height));
-  }
-  return heights;
-}
-
-async function readAll<T>(
-  txids: readonly string[],
-  read: (txid: string) => Promise<T>,
-): Promise<Map<string, T>> {
-  const answers = await Promise.all(txids.map(read));
-  return new Map(txids.map((txid, index) => [txid, answers[index]!]));
 }
 
 /** Unconfirmed transactions first, then the newest blocks. */

@@ -19,7 +19,6 @@ const METHODS = [
   "blockchain.scripthash.subscribe",
   "blockchain.scripthash.get_history",
   "blockchain.transaction.get",
-  "blockchain.scripthash.listunspent",
 ] as const;
 type PacedMethod = (typeof METHODS)[number];
 

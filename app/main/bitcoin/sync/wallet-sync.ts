@@ -12,9 +12,10 @@ import type {
   Purpose,
   TxCache,
 } from "../model.js";
-import { fetchUtxos, type KnownCoins } from "./coins.js";
+import { findCoins } from "./coins.js";
 import { type AddressAt, scanForRestore, type WalletAddress } from "./discovery.js";
 import { assembleHistory } from "./history.js";
+import { readOwnTransactions } from "./own-transactions.js";
 import { createServerReader } from "./server-reader.js";
 
 export interface WalletSyncOptions {
@@ -29,7 +30,7 @@ export interface WalletSyncOptions {
 }
 
 interface ReadOptions {
-  /** Called once the coins are known, since a block may arrive in the meantime. */
+  /** Called once the transactions are known, since a block may arrive in the meantime. */
   tipHeight: () => number;
   onProgress?: (progress: { purpose: Purpose; account: number }) => void;
 }
@@ -62,7 +63,6 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
     txCache,
     (scriptHex) => ownScripts.has(scriptHex) || isPaid?.(scriptHex) === true,
   );
-  const knownCoins: KnownCoins = new WeakMap();
 
   const findAddress: AddressAt = (purpose, account, chain, index) => {
     const key = [purpose, account, chain, index].join("/");
@@ -84,9 +84,9 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
         purposes,
         onProgress,
       });
-      const utxos = await fetchUtxos(reader, accounts, knownCoins);
-      const history = await assembleHistory(reader, accounts, tipHeight());
-      return { accounts, utxos, history };
+      const transactions = await readOwnTransactions(reader, accounts);
+      const history = await assembleHistory(reader, accounts, transactions, tipHeight());
+      return { accounts, utxos: findCoins(accounts, transactions), history };
     },
     noteStatus: reader.noteStatus,
     forgetStatuses: reader.forgetStatuses,

@@ -356,17 +356,13 @@ test("a wallet that is locked while it signs sends nothing", async (t) => {
   assert.equal(asked(BROADCAST), 0);
 });
 
-test("doesn't sign for a coin whose value the server misstates", async (t) => {
-  const { network, openWallet, asked } = await prepareWallet(t);
-  const lie = (coins: unknown) =>
-    (coins as { value: number }[]).map((coin) => ({ ...coin, value: coin.value - 400_000 }));
-  network.behaviour.lies = { "blockchain.scripthash.listunspent": lie };
-  await openWallet();
-  network.fund(getReceiveAddress().address, 1_000_000n);
-  await until(({ balance }) => balance?.totalSat === "600000");
+test("doesn't sign for a coin whose transaction the server misstates", async (t) => {
+  const { network, asked } = await prepareFundedWallet(t);
+  const other = network.fund(OTHER_PAYEE, 1_000_000n);
+  network.behaviour.lies = { [GET]: () => network.transaction(other)!.bytes.toString("hex") };
   await assert.rejects(
     pay(PAYEE, 20_000),
-    /^Error: The server reported a wrong amount for one of this wallet's coins, so nothing was signed/,
+    /^Error: The server returned a previous transaction that does not match .* so nothing was signed/,
   );
   assert.equal(asked(BROADCAST), 0);
 });

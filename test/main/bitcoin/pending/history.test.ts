@@ -3,13 +3,12 @@ import { test } from "node:test";
 import type { DecodedTx } from "../../../../app/main/bitcoin/model.js";
 import {
   findConfirmedConflict,
+  findPayment,
   findReplacedParent,
-  findSamePayment,
   findSpender,
-  isSeen,
   paidByRival,
 } from "../../../../app/main/bitcoin/pending/history.js";
-import { coin, id, listedCoin, makeHistory, makeRecord, script } from "./support.js";
+import { coin, id, makeHistory, makeRecord, script } from "./support.js";
 
 const record = makeRecord("12");
 const other = id("f");
@@ -23,13 +22,10 @@ const same: DecodedTx = {
 };
 const [payee, change] = same.outputs as [DecodedTx["outputs"][0], DecodedTx["outputs"][0]];
 
-test("a payment counts as seen once the history has it and no server lists its coins", () => {
-  const { history, txCache } = makeHistory([{ txid: record.txid, confirmations: 0 }]);
-  assert.equal(isSeen(record, history, [listedCoin("3")], txCache), true);
-  assert.equal(isSeen(record, history, [listedCoin("2")], txCache), false);
-  assert.equal(isSeen(record, [], [], txCache), false);
-  const renamed = makeHistory([{ txid: other, decoded: same }]);
-  assert.equal(isSeen(record, renamed.history, [], renamed.txCache), true);
+test("a payment is found by its id, and is no conflict of itself", () => {
+  const { history, txCache } = makeHistory([{ txid: record.txid, decoded: same }]);
+  assert.equal(findPayment(record, history, new Map()), history[0]);
+  assert.equal(findSpender(record, history, txCache), null);
 });
 
 test("only another payment on the same coins is a conflict", () => {
@@ -44,10 +40,10 @@ test("only another payment on the same coins is a conflict", () => {
     ["other coins", { ...same, inputs: [coin("3"), coin("1", 1)] }, "unrelated"],
   ];
   for (const [name, decoded, verdict] of cases) {
-    const entries = [{ txid: record.txid, decoded: same }, { txid: id("e") }];
+    const entries = [{ txid: id("e") }];
     const { history, txCache } = makeHistory([...entries, { txid: other, decoded }]);
     const found = (is: string) => (verdict === is ? other : null);
-    assert.equal(findSamePayment(record, history, txCache), found("same"), name);
+    assert.equal(findPayment(record, history, txCache)?.txid ?? null, found("same"), name);
     assert.equal(findConfirmedConflict(record, history, txCache), found("conflict"), name);
     assert.equal(findSpender(record, history, txCache), found("conflict"), name);
     const unconfirmed = history.map((entry) => ({ ...entry, confirmations: 0 }));

@@ -22,7 +22,6 @@ interface ServerCoin {
   tx_hash: string;
   tx_pos: number;
   value: number;
-  height: number;
 }
 
 export async function readPlainly(options: Options, tipHeight: number): Promise<WalletContents> {
@@ -64,10 +63,11 @@ async function readCoins({ connection }: Options, accounts: DiscoveredAccount[])
   const coins: WalletContents["utxos"] = [];
   for (const { purpose, account, receive, change } of accounts) {
     for (const [chain, { entries }] of [receive, change].entries()) {
-      for (const { used, scriptHash, address, path, script, redeemScript, index } of entries) {
-        if (!used) continue;
+      for (const entry of entries) {
+        const { scriptHash, address, path, script, redeemScript, index } = entry;
         const answer = await connection.request("blockchain.scripthash.listunspent", [scriptHash]);
-        for (const { tx_hash: txid, tx_pos: vout, value, height } of answer as ServerCoin[]) {
+        for (const { tx_hash: txid, tx_pos: vout, value } of answer as ServerCoin[]) {
+          const { height } = entry.history.find(({ tx_hash }) => tx_hash === txid)!;
           const key = { purpose, account, chain: chain as ChainIndex, index };
           const place = { address, path, script, redeemScript, ...key };
           coins.push({ txid, vout, valueSat: BigInt(value), height, ...place });

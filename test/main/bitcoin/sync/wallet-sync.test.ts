@@ -10,12 +10,17 @@ import type {
   HistoryEntry,
   Purpose,
 } from "../../../../app/main/bitcoin/model.js";
+import { toScriptHash } from "../../../../app/main/bitcoin/electrum/script-hash.js";
 import { scanForRestore } from "../../../../app/main/bitcoin/sync/discovery.js";
 import { createServerReader } from "../../../../app/main/bitcoin/sync/server-reader.js";
-import { createWalletSync } from "../../../../app/main/bitcoin/sync/wallet-sync.js";
+import {
+  createWalletSync,
+  type WalletContents,
+} from "../../../../app/main/bitcoin/sync/wallet-sync.js";
+import { outpointKey } from "../../../../app/main/bitcoin/tx/coin.js";
 import { answeredError } from "../../../../app/main/request-errors.js";
 import { type Chain, createChain } from "../../../../peers/electrum/chain.js";
-import { createMethods, listCoins } from "../../../../peers/electrum/methods.js";
+import { createMethods } from "../../../../peers/electrum/methods.js";
 import type { Input, Output } from "../../../../peers/electrum/transaction.js";
 import { readPlainly } from "./plain-sync.js";
 
@@ -30,7 +35,6 @@ const SOME_ADDRESS: AddressInfo = {
 const METHODS = {
   status: "blockchain.scripthash.subscribe",
   history: "blockchain.scripthash.get_history",
-  coins: "blockchain.scripthash.listunspent",
   transaction: "blockchain.transaction.get",
 };
 
@@ -74,8 +78,8 @@ function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
     chain,
     lies,
     options,
-    read: () => sync.read({ tipHeight: chain.height }),
-    readPlainly: () => readPlainly(options, chain.height()),
+    read: async () => inOrder(await sync.read({ tipHeight: chain.height })),
+    readPlainly: async () => inOrder(await readPlainly(options, chain.height())),
     /** How often each method was called since the last count. */
     countRequests: () => {
       const taken = asked.splice(0);
@@ -88,6 +92,12 @@ function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
     address: (purpose: Purpose, account: number, onChain: ChainIndex, index: number) =>
       addressAt(accountNode(purpose, account), purpose, "signet", onChain, index),
   };
+}
+
+/** The order of the coins means nothing. */
+function inOrder(contents: WalletContents): WalletContents {
+  const utxos = contents.utxos.toSorted((a, b) => (outpointKey(a) < outpointKey(b) ? -1 : 1));
+  return { ...contents, utxos };
 }
 
 const output = (script: Uint8Array, valueSat: bigint): Output => ({
@@ -177,11 +187,11 @@ test("asks a server only about what changed", async () => {
   // The next account is read as well, and one address more than needed.
   pay(0);
   await wallet.read();
-  assert.deepEqual(wallet.countRequests(), { status: 42, history: 1, coins: 1, transaction: 1 });
+  assert.deepEqual(wallet.countRequests(), { status: 42, history: 1, transaction: 1 });
 
   chain.mine();
   await wallet.read();
-  assert.deepEqual(wallet.countRequests(), { history: 1, coins: 1 });
+  assert.deepEqual(wallet.countRequests(), { history: 1 });
   chain.mine();
   const { utxos, history } = await wallet.read();
   assert.deepEqual(wallet.countRequests(), {}, "a block without a payment of the wallet");
@@ -190,42 +200,37 @@ test("asks a server only about what changed", async () => {
   const inputs = [spend(utxos[0]!, wallet.address(84, 0, 0, 0))];
   chain.accept({ version: 2, lockTime: 0, inputs, outputs: [output(randomBytes(22), 900n)] });
   await wallet.read();
-  assert.deepEqual(wallet.countRequests(), { history: 1, coins: 1, transaction: 1 });
-  chain.mine();
-  await wallet.read();
-  assert.deepEqual(wallet.countRequests(), { history: 1 }, "a coin that a block spent is gone");
+  assert.deepEqual(wallet.countRequests(), { history: 1, transaction: 1 });
 });
 
-test("recovers when a server leaves a transaction out of a history, or lists it late", async () => {
+test("counts each coin once while a server shows a payment on only one of its addresses", async () => {
   const wallet = createWallet(undefined, [84]);
   const { chain, lies } = wallet;
   const [one, two] = [wallet.address(84, 0, 0, 0), wallet.address(84, 0, 0, 1)];
   const outputs = [output(one.script, 5_000n)];
-  const funding = chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(chain)], outputs });
+  chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(chain)], outputs });
   chain.mine();
   const [coin] = (await wallet.read()).utxos;
   const inputs = [spend(coin!, one)];
-  chain.accept({ version: 2, lockTime: 0, inputs, outputs: [output(two.script, 4_000n)] });
+  const payment = { version: 2, lockTime: 0, inputs, outputs: [output(two.script, 4_000n)] };
+  const { txid } = chain.accept(payment);
 
-  lies[METHODS.coins] = (_, hash) => listCoins(chain, hash, { ignoreMempool: true });
-  const late = await wallet.read();
-  assert.deepEqual(late, await wallet.readPlainly());
-  assert.deepEqual(late.utxos, [coin]);
-  delete lies[METHODS.coins];
-  assert.deepEqual(
-    (await wallet.read()).utxos.map(({ valueSat }) => valueSat),
-    [4_000n],
-  );
-
-  lies[METHODS.history] = (answer) =>
-    (answer as HistoryEntry[]).filter(({ tx_hash }) => tx_hash !== funding.txid);
-  const other = createWalletSync({ ...wallet.options, txCache: new Map() });
-  const lacking = await other.read({ tipHeight: chain.height });
-  assert.deepEqual(lacking, await wallet.readPlainly());
-  assert.deepEqual(
-    lacking.history.map(({ deltaSat }) => deltaSat),
-    [-1_000n],
-  );
+  for (const late of [one, two]) {
+    lies[METHODS.history] = (answer, scriptHash) =>
+      (answer as HistoryEntry[]).filter(
+        ({ tx_hash }) => tx_hash !== txid || scriptHash !== toScriptHash(late.script),
+      );
+    const sync = createWalletSync({ ...wallet.options, txCache: new Map() });
+    const { utxos, history } = await sync.read({ tipHeight: chain.height });
+    assert.deepEqual(
+      utxos.map(({ valueSat }) => valueSat),
+      [4_000n],
+    );
+    assert.deepEqual(
+      history.map(({ deltaSat }) => deltaSat),
+      [-1_000n, 5_000n],
+    );
+  }
 });
 
 test("reads a large transaction again for an address that is found later", async () => {
@@ -277,27 +282,12 @@ test("never takes an impossible reply for a harmless one", async () => {
   const outputs = scripts.map((script) => output(script, 5_000n));
   const inputs = [foreignInput(chain)];
   const { txid } = chain.accept({ version: 2, lockTime: 0, inputs, outputs });
-  const coin = { tx_hash: txid, tx_pos: 0, value: 5_000, height: 0 };
   const rival = chain.pay([output(randomBytes(22), 5_000n)], 0n).bytes;
 
   const cases: [keyof typeof METHODS, unknown, string][] = [
     ["history", {}, "something that is not the history of an address"],
     ["history", [null], "a history entry that is not one"],
     ["history", [{ tx_hash: txid.slice(1) }], "a transaction id that is not one"],
-    ["coins", null, "something that is not a list of coins"],
-    ["coins", ["coin"], "a coin that is not one"],
-    ["coins", [{ ...coin, tx_pos: "0" }], "a coin whose position in its transaction is not one"],
-    ["coins", [{ ...coin, value: 1.5 }], "a coin whose amount is not one"],
-    ["coins", [{ ...coin, value: -1 }], "a coin whose amount is not one"],
-    ["coins", [{ ...coin, value: 2 ** 53 }], "a coin whose amount is not one"],
-    ["coins", [{ ...coin, tx_hash: 7 }], "a transaction id that is not one"],
-    // The same coin under two addresses, and in another case.
-    ["coins", [coin], "a list of coins that names one coin twice"],
-    [
-      "coins",
-      [coin, { ...coin, tx_hash: txid.toUpperCase() }],
-      "a list of coins that names one coin twice",
-    ],
     ["transaction", "00", "a transaction that cannot be read"],
     ["transaction", rival.toString("hex"), "another transaction than the one asked for"],
   ];
