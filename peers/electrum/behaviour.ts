@@ -28,8 +28,6 @@ export interface ElectrumBehaviour {
   /** The subscriptions for which it never sends a notification. */
   untoldNews?: string[];
   broadcast?: BroadcastBehaviour;
-  /** Lists coins as if the mempool were empty, although the histories include its transactions. */
-  coinsBehind?: boolean;
   /** Falsifies results, by method, as a dishonest server might with a coin's value or a transaction. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
   /** Slows down and then disconnects clients that ask too much, as public servers do. */

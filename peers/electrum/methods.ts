@@ -99,18 +99,14 @@ export function createMethods(chain: Chain): Record<string, (...params: never[])
 export const refusal = (reason: string, hex: string) =>
   new AnsweredError(`the transaction was rejected by network rules.\n\n${reason}\n[${hex}]`);
 
-/** `ignoreMempool` lists the coins as of the last block. */
-export function listCoins(chain: Chain, scriptHash: string, { ignoreMempool = false } = {}) {
-  const isSpent = (outpoint: { txid: string; vout: number }) => {
-    const spender = chain.spenderOf(outpoint);
-    return spender !== undefined && !(ignoreMempool && spender.height === null);
-  };
-  return chain.history(scriptHash).flatMap(({ txid, height, outputs, scriptHashes }) => {
-    if (ignoreMempool && height === null) return [];
-    return outputs.flatMap(({ valueSat }, vout) =>
-      scriptHashes[vout] === scriptHash && !isSpent({ txid, vout })
-        ? [{ tx_hash: txid, tx_pos: vout, height: height ?? 0, value: Number(valueSat) }]
-        : [],
+function listCoins(chain: Chain, scriptHash: string) {
+  return chain
+    .history(scriptHash)
+    .flatMap(({ txid, height, outputs, scriptHashes }) =>
+      outputs.flatMap(({ valueSat }, vout) =>
+        scriptHashes[vout] === scriptHash && !chain.spenderOf({ txid, vout })
+          ? [{ tx_hash: txid, tx_pos: vout, height: height ?? 0, value: Number(valueSat) }]
+          : [],
+      ),
     );
-  });
 }

@@ -13,7 +13,6 @@ import {
   BROADCAST,
   createMethods,
   HEADERS,
-  listCoins,
   refusal,
   SCRIPT_HASH,
 } from "./methods.js";
@@ -138,8 +137,6 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
       throw new AnsweredError(`unknown method "${method}"`, -32601);
     if (method === BROADCAST && behaviour.broadcast)
       return broadcastBadly(session, params[0] as string, behaviour.broadcast);
-    if (method === "blockchain.scripthash.listunspent" && behaviour.coinsBehind)
-      return listCoins(chain, params[0] as string, { ignoreMempool: true });
     const result = methods[method]!(...(params as never[]));
     if (method === HEADERS) session.followsHeaders = true;
     if (method === SCRIPT_HASH) session.statuses.set(params[0] as string, result);
