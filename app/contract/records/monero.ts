@@ -7,6 +7,8 @@ export interface MoneroState extends WalletProgramState {
   rpcUrl?: string | null;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string | null;
+  /** A start waits for a wallet program of the last session to end. */
+  awaitsLeftRun?: boolean;
   /** The node hasn't answered for a while, so it isn't known whether the wallet is up to date. */
   nodeUnreachable?: boolean;
   /** The open wallet lacks its spend key, and can't pay. */

@@ -11,6 +11,7 @@ import { SECRETS } from "./seed/seed-dialogs.js";
 import { initSend } from "./send/send-screen.js";
 import { engine } from "./session/engine.js";
 import { chooseFastestNode, prepareUnlock } from "./session/fastest-node.js";
+import { followLeftRun } from "./session/left-run.js";
 import { NEW_WALLET_SECRETS } from "./session/new-wallet-views.js";
 import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
@@ -31,6 +32,7 @@ void startSessionPage({
   catchUp: kickPostUnlockRefresh,
   setConnectionPhase,
   prepareUnlock,
+  followWaits: followLeftRun,
   findObstacle: findSilentNode,
   initOwnParts: initNodeCheck,
   resetOwnParts: resetNodeCheck,

@@ -149,6 +149,26 @@ test("names an unresponsive node before using the password, and goes on with it 
   assert.deepEqual(await callOf(page, "openWallet"), { walletFile: OTHER, password: PASSWORD });
 });
 
+test("tells what an unlock waits for while the last session's wallet program still runs", async () => {
+  const page = await openFirst();
+  await page.evaluate(() => {
+    engine.held.push("start");
+    engine.push({ awaitsLeftRun: true });
+  });
+  await pickOther(page);
+  const showsText = (wanted: string) =>
+    page.waitForFunction(
+      (given) => document.getElementById("unlockLog")!.textContent === given,
+      {},
+      wanted,
+    );
+  await showsText("Waiting for the wallet program from last time to end…");
+  await page.evaluate(() => engine.push({ awaitsLeftRun: false }));
+  await showsText("Verifying password…");
+  await page.evaluate(() => engine.answer("start"));
+  await page.waitForSelector("#unlockOverlay.hidden");
+});
+
 test("a taken name or an invalid seed leaves the open wallet open", async () => {
   const page = await openFirst();
   await fillForm(page, "create", "other");

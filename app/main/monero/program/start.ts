@@ -43,6 +43,8 @@ export type StartedProgram =
 type StartedWith = Pick<Program, "launch" | "rpcPort" | "link" | "login">;
 
 const READY_TIMEOUT_MS = 45_000;
+/** A program that has done no work for this long has saved its wallet, and is stuck on its way out. */
+const LEFT_RUN_IDLE_LIMIT_MS = 10_000;
 const STOPPED: StartedProgram = { stopped: true };
 /** The first argument on the command line, which distinguishes the program from others. */
 const WALLET_DIR_ARGUMENT = "--wallet-dir=";
@@ -79,8 +81,11 @@ export async function startMoneroWalletRpc(
   // A program that has outlived its application still holds the wallets' files.
   await endLeftPrograms(getUserDataPaths().moneroRuntimePath, {
     firstArgument: WALLET_DIR_ARGUMENT,
+    onWait: () => setMoneroState({ awaitsLeftRun: true }),
     isCancelled,
+    idleLimitMs: LEFT_RUN_IDLE_LIMIT_MS,
   });
+  setMoneroState({ awaitsLeftRun: false });
   if (isCancelled()) return STOPPED;
   const executable = resolveMoneroWalletRpcPath(launch.walletRpcExePath);
   if (!executable) throw new Error(explainMissingProgram());

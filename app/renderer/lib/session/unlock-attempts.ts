@@ -20,9 +20,13 @@ export interface UnlockAttemptsOptions {
 export interface UnlockWay extends Omit<UnlockActions, "unlock"> {
   /**
    * The signal is aborted as soon as the attempt is over. From then on it must change nothing, and its errors
-   * are ignored.
+   * are ignored. `showWait` tells the user what the attempt is waiting for, and "" brings back the usual text.
    */
-  openWallet: (password: string, signal: AbortSignal) => Promise<UnlockOutcome>;
+  openWallet: (
+    password: string,
+    signal: AbortSignal,
+    showWait: (wait: string) => void,
+  ) => Promise<UnlockOutcome>;
   tellFailure: (error: unknown) => UnlockOutcome;
 }
 
@@ -73,7 +77,9 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
       signal.throwIfAborted();
       // The main process keeps the wallet's own password now, so a second attempt needs only Ok.
       if (own) overlay.clearPassword();
-      return await way.openWallet(own ?? password, signal);
+      return await way.openWallet(own ?? password, signal, (wait) => {
+        if (!signal.aborted) overlay.showMessage(wait || progress);
+      });
     } catch (error) {
       return signal.aborted ? "ended" : way.tellFailure(error);
     } finally {

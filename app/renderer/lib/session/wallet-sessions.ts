@@ -46,6 +46,8 @@ export interface WalletSessionsOptions {
   prepareUnlock?: () => void;
   /** Called once the wallet shows, however it was unlocked. */
   afterUnlock?: () => void;
+  /** Shows what an unlock has to wait for, until the signal is aborted. */
+  followWaits?: (showWait: (wait: string) => void, signal: AbortSignal) => void;
   /** Returns what keeps any wallet from opening, or "". Until it has returned, the open wallet stays open. */
   findObstacle?: (signal: AbortSignal) => Promise<string>;
 }
@@ -128,7 +130,12 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     options.initOwnParts?.(unlockSilently);
   }
 
-  async function unlockWallet(password: string, signal: AbortSignal): Promise<UnlockOutcome> {
+  async function unlockWallet(
+    password: string,
+    signal: AbortSignal,
+    showWait: (wait: string) => void,
+  ): Promise<UnlockOutcome> {
+    options.followWaits?.(showWait, signal);
     const obstacle = await options.findObstacle?.(signal);
     signal.throwIfAborted();
     if (obstacle) {

@@ -127,25 +127,38 @@ test(
   },
 );
 
-test("ends a program that a crashed application left behind", withMonero, async (t) => {
-  const launch = await prepareLaunch(t);
-  await startMoneroWalletRpc(launch);
-  await stopMoneroWalletRpc();
-  const { moneroRuntimePath } = getUserDataPaths();
-  const port = await freePort();
-  const args = [`--wallet-dir=${launch.walletDir}`, `--rpc-bind-port=${port}`];
-  const options = ["--disable-rpc-login", "--rpc-ssl=disabled", "--log-file=/dev/null"];
-  // Not as a child of this process.
-  const start = '"$@" >/dev/null 2>&1 & echo $!';
-  const command = ["-c", start, "sh", moneroRuntimePath, ...args, ...options];
-  const left = Number(execFileSync("/bin/sh", command, { encoding: "utf8" }));
-  t.after(() => isAlive(left) && process.kill(left));
-  const isUp = () => fetch(`http://127.0.0.1:${port}/json_rpc`).catch(() => null);
-  while (!(await isUp())) await sleep(50);
+test(
+  "ends a program that a crashed application left behind, even if it is stuck",
+  withMonero,
+  async (t) => {
+    const launch = await prepareLaunch(t);
+    await startMoneroWalletRpc(launch);
+    await stopMoneroWalletRpc();
+    const { moneroRuntimePath } = getUserDataPaths();
+    const port = await freePort();
+    const args = [`--wallet-dir=${launch.walletDir}`, `--rpc-bind-port=${port}`];
+    const options = ["--disable-rpc-login", "--rpc-ssl=disabled", "--log-file=/dev/null"];
+    // Not as a child of this process.
+    const start = '"$@" >/dev/null 2>&1 & echo $!';
+    const command = ["-c", start, "sh", moneroRuntimePath, ...args, ...options];
+    for (const isStuck of [false, true]) {
+      const left = Number(execFileSync("/bin/sh", command, { encoding: "utf8" }));
+      t.after(() => isAlive(left) && process.kill(left, "SIGKILL"));
+      const isUp = () => fetch(`http://127.0.0.1:${port}/json_rpc`).catch(() => null);
+      while (!(await isUp())) await sleep(50);
+      if (isStuck) process.kill(left, "SIGSTOP");
 
-  assert.ok("rpcUrl" in (await startMoneroWalletRpc(launch)));
-  assert.equal(await isUp(), null);
-});
+      const startedAt = performance.now();
+      const starting = startMoneroWalletRpc(launch);
+      await sleep(0);
+      assert.equal(getMoneroState().awaitsLeftRun, true);
+      assert.ok("rpcUrl" in (await starting));
+      assert.ok(performance.now() - startedAt < 15_000);
+      assert.deepEqual([getMoneroState().awaitsLeftRun, await isUp()], [false, null]);
+      await stopMoneroWalletRpc();
+    }
+  },
+);
 
 test(
   "a stop during a start takes effect, however far the start has come",
