@@ -94,6 +94,8 @@ const PROBLEM_MESSAGES: Readonly<Record<PaymentProblem, string>> = {
     "This request pays several recipients at once. Zuderud Eviduv sends to one recipient per transaction.",
   unsupportedRequirement:
     "This request needs a feature this wallet doesn't support, so it can't be used here.",
+  paymentId:
+    "This request has a separate payment ID, which Monero no longer supports. Ask the recipient for an integrated address.",
   memoNotAllowed:
     "This request attaches a memo to a transparent address, which can't carry one. Ask the recipient for a shielded address.",
   invalidMemo: MALFORMED,

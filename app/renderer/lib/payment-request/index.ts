@@ -4,7 +4,7 @@ import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
 import { CHAINS } from "../../../contract/networks.js";
 import { parseEthereumUri } from "./ethereum-uri.js";
 import { makeRequest, type ParsedPaymentRequest, type PaymentCoin } from "./record.js";
-import { getValue, hasRequirement, readQuery, splitAt, stripAuthority } from "./uri-text.js";
+import { getValue, hasParameter, readQuery, splitAt, stripAuthority } from "./uri-text.js";
 import { parseZcashUri } from "./zcash-uri.js";
 
 export { checkScanForField, describeForeignAddress, networkName } from "./field-check.js";
@@ -13,6 +13,11 @@ export type { ParsedPaymentRequest };
 
 const SEND_ACTION = "send";
 const MEMO_PARAMS = ["memo", "dt", "tag", "text"];
+
+/** BIP21: a payer that doesn't understand such a parameter must not pay. */
+const REQUIREMENT = /^req-/i;
+/** Without it, the recipient can't tell whose payment it is. */
+const MONERO_PAYMENT_ID = /^tx_payment_id=./;
 
 const SCHEME = /^[a-z][a-z0-9+.-]*$/i;
 const ZANO_ASSET = /^[0-9a-f]{64}$/i;
@@ -54,8 +59,11 @@ function parseWebLink(link: string): ParsedPaymentRequest {
 }
 
 function fromParts(head: string, query: string, coin: PaymentCoin | null): ParsedPaymentRequest {
-  if ((coin === "bitcoin" || coin === "bitcoinCash") && hasRequirement(query)) {
+  if ((coin === "bitcoin" || coin === "bitcoinCash") && hasParameter(query, REQUIREMENT)) {
     return makeRequest({ coin, problem: "unsupportedRequirement" });
+  }
+  if (coin === "monero" && hasParameter(query, MONERO_PAYMENT_ID)) {
+    return makeRequest({ coin, problem: "paymentId" });
   }
   const parameters = readQuery(query);
   const get = (name: string) => getValue(parameters, name);

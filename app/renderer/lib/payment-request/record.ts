@@ -5,6 +5,7 @@ export type PaymentCoin = Chain | "zcash" | "tron" | "bitcoinCash" | "ton";
 export type PaymentProblem =
   | "multipleRecipients"
   | "unsupportedRequirement"
+  | "paymentId"
   | "memoNotAllowed"
   | "invalidMemo"
   | "invalidAmount"

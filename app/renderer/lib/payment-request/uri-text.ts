@@ -38,12 +38,12 @@ export function getValue(parameters: Map<string, string>, name: string): string 
 }
 
 /**
- * BIP21: if a parameter's name begins with "req-", a payer that doesn't understand it must not pay.
- * Each name is decoded separately, so that a broken escape elsewhere can't hide one.
+ * Whether a parameter, as "name=value", matches. Each name is decoded separately, so that a broken escape
+ * elsewhere can't hide one.
  */
-export function hasRequirement(query: string): boolean {
-  return splitPieces(query).some(([key]) => {
+export function hasParameter(query: string, pattern: RegExp): boolean {
+  return splitPieces(query).some(([key, value]) => {
     const [name] = readQuery(key).keys();
-    return /^req-/i.test(name ?? key);
+    return pattern.test(`${name ?? key}=${value}`);
   });
 }

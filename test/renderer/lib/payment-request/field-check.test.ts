@@ -50,6 +50,11 @@ test("explains why a code doesn't fit", () => {
       "This is a WalletConnect code for connecting a dApp, not an address.",
     ],
     [
+      `monero:${monero}?tx_payment_id=0f`,
+      { network: "XMR", kind: "swap" },
+      "This request has a separate payment ID, which Monero no longer supports. Ask the recipient for an integrated address.",
+    ],
+    [
       "zcash:u1a?memo=!",
       { network: "BTC" },
       "This payment request is malformed. Ask the recipient for a new one.",

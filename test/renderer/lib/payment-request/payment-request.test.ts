@@ -59,6 +59,17 @@ test("zano, monero, tron and unknown schemes", () => {
   ]);
 });
 
+test("monero: refuses a payment ID that the address doesn't hold", () => {
+  const refused = { coin: "monero", problem: "paymentId" } as const;
+  check([
+    [`monero:4Ab?tx_payment_id=${"0f".repeat(8)}&tx_amount=2`, refused],
+    [`monero:4Ab?tx_payment_id=${"0f".repeat(32)}`, refused],
+    // The broken escape must not hide the ID.
+    ["monero:4Ab?tx_description=100%&tx%5Fpayment_id=0f", refused],
+    ["monero:4Ab?tx_payment_id=", { coin: "monero", address: "4Ab" }],
+  ]);
+});
+
 test("bitcoin and bitcoincash: restores the network's spelling, and refuses unknown requirements", () => {
   const bitcoin = { coin: "bitcoin" } as const;
   const cash = { coin: "bitcoinCash" } as const;
