@@ -43,6 +43,7 @@ const closedDoors = [
     "contacts",
     "notes",
     "swap",
+    "ethereum-rpc",
   ]),
 ];
 

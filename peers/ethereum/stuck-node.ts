@@ -9,6 +9,9 @@ interface KeptPayment {
   blockNumber: null;
 }
 
+/** How old its newest block is, at least. */
+const STUCK_FOR_S = 600;
+
 const hex = (value: number) => `0x${value.toString(16)}`;
 
 export function createStuckNode(rpc: Rpc) {
@@ -35,6 +38,15 @@ export function createStuckNode(rpc: Rpc) {
     return found?.blockNumber && Number(found.blockNumber) <= height ? found : null;
   }
 
+  async function getBlock([tag, ...rest]: unknown[], height: number): Promise<unknown> {
+    const block = await rpc<{ timestamp: string }>(
+      "eth_getBlockByNumber",
+      endAt(tag, height),
+      ...rest,
+    );
+    return { ...block, timestamp: hex(Number(block.timestamp) - STUCK_FOR_S) };
+  }
+
   return async (height: number, method: string, params: unknown[]): Promise<unknown> => {
     const [first, second] = params as [string, string];
     switch (method) {
@@ -48,6 +60,8 @@ export function createStuckNode(rpc: Rpc) {
         return pool.get(first) ?? findMined(method, first, height);
       case "eth_getTransactionReceipt":
         return findMined(method, first, height);
+      case "eth_getBlockByNumber":
+        return getBlock(params, height);
       case "eth_estimateGas":
         return rpc(method, first, hex(height));
       default:

@@ -30,18 +30,6 @@ export function toAtomic(value: unknown): bigint {
   return atomic;
 }
 
-/** Parses a number from an endpoint's answer. */
-export function hexToBigInt(value: unknown): bigint {
-  if (typeof value === "string" && /^0x[0-9a-fA-F]+$/.test(value)) return BigInt(value);
-  throw new Error(`Invalid hex quantity: ${String(value)}`);
-}
-
-/** Formats a number for a request to an endpoint. */
-export function bigIntToHex(value: bigint): string {
-  if (value < 0n) throw new RangeError("A hex quantity must not be negative");
-  return `0x${value.toString(16)}`;
-}
-
 export function isDecimals(value: unknown): value is number {
   return Number.isInteger(value) && (value as number) >= 0 && (value as number) <= MAX_DECIMALS;
 }

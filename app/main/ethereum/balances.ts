@@ -1,9 +1,9 @@
 // Reads the ether and token balances of accounts, in one request however many there are.
+import { RpcError, type RpcRequest } from "../ethereum-rpc/client.js";
+import { hexToBigInt } from "../ethereum-rpc/quantities.js";
+import { MULTICALL3_ADDRESS } from "../ethereum-rpc/readable-answer.js";
 import { addressWord, decodeUint } from "./abi.js";
-import { hexToBigInt } from "./amounts.js";
-import type { RpcRequest } from "./model.js";
-import { callContracts, type ContractCall, MULTICALL3_ADDRESS } from "./multicall.js";
-import { RpcError } from "./rpc/client.js";
+import { callContracts, type ContractCall } from "./multicall.js";
 import { erc20BalanceOfData } from "./tokens/erc20.js";
 
 /** getEthBalance(address) of Multicall3 */

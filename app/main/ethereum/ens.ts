@@ -3,8 +3,8 @@ import { ens_normalize } from "@adraffy/ens-normalize";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import type { EnsResolution } from "../../contract/records/ethereum.js";
 import { checksumAddress } from "../addresses/ethereum-address.js";
-import { askVoices, hasOneHost } from "./engine/voices.js";
-import type { RpcRequest } from "./model.js";
+import type { RpcRequest } from "../ethereum-rpc/client.js";
+import { askHosts, type Endpoints, hasOneHost } from "../ethereum-rpc/quorum.js";
 
 /** At the same address on every network. */
 export const ENS_REGISTRY = "0x00000000000C2E074eC69A0dFb2997BA6C7d2e1e";
@@ -13,13 +13,11 @@ export const ENS_SEL_RESOLVER = "0x0178b8bf";
 /** addr(bytes32) of a resolver */
 export const ENS_SEL_ADDR = "0x3b3b57de";
 
-type Endpoints = Parameters<typeof askVoices>[0];
-
 /** Where there are several endpoints, a single one isn't trusted to say who gets paid. */
 export async function resolveEns(endpoints: Endpoints, typed: string): Promise<EnsResolution> {
   const name = typed.trim();
   const node = hashName(name);
-  const { agreed, answers } = await askVoices(endpoints, (request) => lookUp(request, node));
+  const { agreed, answers } = await askHosts(endpoints, (request) => lookUp(request, node));
   const answer = agreed ?? (hasOneHost(endpoints) ? answers[0] : undefined);
   if (answer === undefined) {
     throw new Error(

@@ -27,8 +27,6 @@ export interface EthereumWalletPayload {
   restored?: true;
   /** Keyed by account index, and shown until the chain has been read again. */
   lastBalances?: Record<string, LastBalance>;
-  /** The newest block at that time. Endpoints that haven't reached it aren't believed. */
-  lastBlockNumber?: number;
   /** What contract calls were for, keyed by transaction hash. */
   callLabels?: Record<string, string>;
 }
@@ -148,6 +146,3 @@ export type FeeReason =
   | { code: "fee-total-high"; feeWei: bigint; limitWei: bigint }
   | { code: "fee-per-gas-high"; maxFeePerGas: bigint; limitWei: bigint }
   | { code: "fee-share-high"; feeWei: bigint; amountWei: bigint; limitPercent: number };
-
-/** Asks one or several endpoints. */
-export type RpcRequest = (method: string, params?: readonly unknown[]) => Promise<unknown>;

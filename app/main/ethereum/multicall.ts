@@ -1,8 +1,7 @@
 // Queries many contracts in one request, through a contract that has the same address on every network.
+import type { RpcRequest } from "../ethereum-rpc/client.js";
+import { MULTICALL3_ADDRESS } from "../ethereum-rpc/readable-answer.js";
 import { addressWord, numberWord, readBytes, readDynamic, readPlace, WORD_BYTES } from "./abi.js";
-import type { RpcRequest } from "./model.js";
-
-export const MULTICALL3_ADDRESS = "0xcA11bde05977b3631167028862bE2a173976CA11";
 
 /** aggregate3((address target, bool allowFailure, bytes callData)[]) */
 const AGGREGATE3 = "0x82ad56cb";

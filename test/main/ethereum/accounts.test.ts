@@ -9,7 +9,8 @@ import {
 } from "../../../app/main/ethereum/accounts/account-list.js";
 import { discoverAccounts } from "../../../app/main/ethereum/accounts/discover-accounts.js";
 import { addressesFromMnemonic } from "../../../app/main/ethereum/keys.js";
-import type { EthereumWalletPayload, RpcRequest } from "../../../app/main/ethereum/model.js";
+import type { EthereumWalletPayload } from "../../../app/main/ethereum/model.js";
+import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
 import { answerBalances, word } from "./support.js";
 
 const mnemonic = `${"test ".repeat(11)}junk`;

@@ -1,13 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
-  bigIntToHex,
   formatUnits,
-  hexToBigInt,
   MAX_UINT256,
   toAtomic,
   weiToEth,
 } from "../../../app/main/ethereum/amounts.js";
+import { bigIntToHex, hexToBigInt } from "../../../app/main/ethereum-rpc/quantities.js";
 
 test("writes amounts with every significant digit", () => {
   const written = [

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fetchBalances, fetchOwnerBalances } from "../../../app/main/ethereum/balances.js";
-import type { RpcRequest } from "../../../app/main/ethereum/model.js";
+import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
 import { answerBalances, type BalanceCall, word } from "./support.js";
 
 const OWNERS = ["0xf39Fd6e51aad88F6F4ce6aB8827279cffFb92266", `0x${"b".repeat(40)}`];

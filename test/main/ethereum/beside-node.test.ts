@@ -9,7 +9,7 @@ import { fetchTokenTransfersViaRpc } from "../../../app/main/ethereum/history/sc
 import { addressesFromMnemonic } from "../../../app/main/ethereum/keys.js";
 import { erc20TransferData } from "../../../app/main/ethereum/tokens/erc20.js";
 import { fetchTokenMetadata } from "../../../app/main/ethereum/tokens/token-metadata.js";
-import { RpcManager } from "../../../app/main/ethereum/rpc/manager.js";
+import { RpcManager } from "../../../app/main/ethereum-rpc/manager.js";
 import { startEthereum } from "../../../peers/ethereum/index.js";
 
 const mnemonic = `${"abandon ".repeat(11)}about`;

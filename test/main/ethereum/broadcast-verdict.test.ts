@@ -5,7 +5,7 @@ import {
   refusalKind,
   sendOutcome,
 } from "../../../app/main/ethereum/broadcast-verdict.js";
-import { RpcError, TransportError } from "../../../app/main/ethereum/rpc/client.js";
+import { RpcError, TransportError } from "../../../app/main/ethereum-rpc/client.js";
 
 // As geth, Nethermind, Besu, Erigon, Reth and anvil word them.
 const known = `

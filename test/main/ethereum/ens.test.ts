@@ -6,7 +6,7 @@ import {
   ENS_SEL_RESOLVER,
   resolveEns,
 } from "../../../app/main/ethereum/ens.js";
-import type { RpcRequest } from "../../../app/main/ethereum/model.js";
+import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
 import { word } from "./support.js";
 
 const RESOLVER = "0x231b0Ee14048e9dCcD1d247744d114a4EB5E8E63";
@@ -25,6 +25,7 @@ function scripted(registry: string, resolver = asWord(OWNER)) {
   };
   const endpoints = {
     endpoints: ["http://endpoint"],
+    awakeEndpoints: ["http://endpoint"],
     isBehind: () => false,
     request,
     requestTo: (_url: string, method: string, params?: readonly unknown[]) =>

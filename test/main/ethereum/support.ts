@@ -1,6 +1,6 @@
 // Contracts that return what a test says, encoded by a library and not by the wallet.
 import { createContract, MULTICALL3_ABI } from "micro-eth-signer/abi.js";
-import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum/multicall.js";
+import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum-rpc/readable-answer.js";
 
 const [{ inputs, outputs }] = MULTICALL3_ABI;
 /** With inputs and outputs swapped, to decode requests and to encode results. */

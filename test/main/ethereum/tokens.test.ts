@@ -4,7 +4,7 @@ import { readdirSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, test } from "node:test";
 import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
-import type { RpcRequest } from "../../../app/main/ethereum/model.js";
+import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
 import { addToken, hideToken, removeToken } from "../../../app/main/ethereum/tokens/edit-tokens.js";
 import { erc20TransferData, SELECTORS } from "../../../app/main/ethereum/tokens/erc20.js";
 import { tokenIcon } from "../../../app/main/ethereum/tokens/token-icon.js";

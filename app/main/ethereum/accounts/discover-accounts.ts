@@ -1,9 +1,9 @@
 // Looks for the accounts that a phrase was used with in other wallets. Only those that left a trace on the chain
 // can be found.
-import { hexToBigInt } from "../amounts.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { fetchOwnerBalances, type TokenBalances } from "../balances.js";
 import { addressesFromMnemonic } from "../keys.js";
-import type { RpcRequest } from "../model.js";
 
 /** The search ends after this many unused accounts in a row. */
 const GAP_LIMIT = 5;

@@ -1,15 +1,16 @@
 // The first steps of every new transaction from the active account.
-import { hexToBigInt } from "../amounts.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import type { RpcManager } from "../../ethereum-rpc/manager.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { askHosts, hasOneHost } from "../../ethereum-rpc/quorum.js";
 import { assertFeeAllowed } from "../fees/policy.js";
-import type { FeeTier, RpcRequest } from "../model.js";
+import type { FeeTier } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import { nextNonce } from "../plan/nonce.js";
-import type { RpcManager } from "../rpc/manager.js";
 import { heldNonces, nonceForNext } from "./nonces.js";
 import { pendingReservations, type Reservations } from "./reservations.js";
 import type { EthereumSession } from "./session.js";
 import { settleBeforeSigning } from "./settle-before-signing.js";
-import { askVoices, hasOneHost } from "./voices.js";
 
 interface TransactionStart {
   /** The payee, or the contract. */
@@ -48,7 +49,7 @@ export async function beginTransaction(
 async function countTransactions(manager: RpcManager, address: string): Promise<number> {
   const count = async (request: RpcRequest, block: "pending" | "latest") =>
     Number(hexToBigInt(await request("eth_getTransactionCount", [address, block])));
-  const { answers } = await askVoices(manager, (request) => count(request, "pending"));
+  const { answers } = await askHosts(manager, (request) => count(request, "pending"));
   const [highest, second] = answers.toSorted((one, other) => other - one);
   if (second !== undefined) return second;
   // The others are silent, and a single pool can be wrong.

@@ -2,16 +2,15 @@
 // separately, so that every answer can be put down to one. An endpoint that accepts the bytes, or says that it
 // knows them, proves nothing: some do so for what they have refused. Only the transaction itself, shown by an
 // endpoint that is up to date, is proof.
-import { redactEndpoint } from "../../redact-endpoint.js";
+import { gatherUntil } from "../../ethereum-rpc/gather-until.js";
+import { hostOf } from "../../ethereum-rpc/host-of.js";
+import { offlineError } from "../../ethereum-rpc/offline-error.js";
+import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
-import { offlineError } from "../rpc/offline-error.js";
-import { gatherUntil } from "./gather-until.js";
 import { endpointKey, isDeadline, sameHash } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
 
-/** For requests that go to every endpoint, again and again. */
-export const ASK_TIMEOUT_MS = 4_000;
 /** The pauses between attempts while the user waits for the outcome of a payment. */
 const RETRY_DELAYS_MS = [1_000, 2_000, 4_000];
 /** Counted from the signing. */
@@ -95,7 +94,7 @@ async function submitInTurn(
           result.unreached = error;
           break;
         case "rejected":
-          if (refusalKind(error) === "verdict") refusing.add(redactEndpoint(url));
+          if (refusalKind(error) === "verdict") refusing.add(hostOf(url));
           else if (refusing.size > 0) break;
           result.refusal = error;
           if (refusing.size > 1) return result;
@@ -118,7 +117,7 @@ export async function submitToAll(
   rawTransaction: string,
 ): Promise<Submission & Claims> {
   const answers = await Promise.all(
-    manager.endpoints.map(async (url) => {
+    manager.awakeEndpoints.map(async (url) => {
       try {
         await manager.requestTo(url, "eth_sendRawTransaction", [rawTransaction], {
           timeoutMs: ASK_TIMEOUT_MS,
@@ -157,7 +156,7 @@ export async function lookUp({ manager }: EthereumSession, hash: string): Promis
   const isShown = ({ url, answer }: { url: string; answer: unknown }) =>
     isTransaction(answer, hash) && !manager.isBehind(url);
   const answers = await gatherUntil(
-    manager.endpoints.map(async (url) => {
+    manager.awakeEndpoints.map(async (url) => {
       const options = { timeoutMs: ASK_TIMEOUT_MS };
       const answer = await manager
         .requestTo(url, "eth_getTransactionByHash", [hash], options)

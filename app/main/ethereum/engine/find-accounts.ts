@@ -2,7 +2,7 @@ import { normalizeAccounts } from "../accounts/account-list.js";
 import { discoverAccounts } from "../accounts/discover-accounts.js";
 import { publicAccounts } from "./balance-views.js";
 import { persistPayload } from "./persist-payload.js";
-import { scheduleRefresh, TIP_WAIT_MS } from "./refresh.js";
+import { scheduleRefresh } from "./refresh.js";
 import { type EthereumSession, getEthereumState, isOpen, updateState } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
@@ -17,7 +17,7 @@ export async function runAccountDiscovery(session: EthereumSession): Promise<voi
   updateState({ discoveringAccounts: true });
   try {
     const { mnemonic, passphrase = "" } = payload;
-    const isTipKnown = await manager.compareHeights({ waitMs: TIP_WAIT_MS });
+    const isTipKnown = await manager.findUpToDate();
     if (!isOpen(session)) return;
     const found = await discoverAccounts({
       request: manager.request,

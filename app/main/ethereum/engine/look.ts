@@ -59,7 +59,8 @@ export async function lookFor(
   }
   if (block) return noteBlock(record, block);
   if (isMined(record)) return judgeBlockless(session, record, findings);
-  if (findings.some(({ isHeld }) => isHeld)) {
+  // An endpoint that is behind may keep it in its pool forever.
+  if (voices(findings, ({ isHeld }) => isHeld).size > 0) {
     if (isWrittenOff(record)) {
       settle(session, record, { to: "pending" });
       return true;

@@ -1,6 +1,7 @@
 // Opens a wallet: decrypts its file, then keeps it in step with the network until it is closed.
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AccountView, EthereumNetwork } from "../../../contract/records/ethereum.js";
+import { RpcManager } from "../../ethereum-rpc/manager.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { type FileKey, forgetKey } from "../../wallets/encrypted-file.js";
 import { createHeldPlans } from "../../wallets/held-plans.js";
@@ -8,7 +9,6 @@ import { ensureAccounts } from "../accounts/account-list.js";
 import { walletFromMnemonic } from "../keys.js";
 import type { EthereumWalletPayload } from "../model.js";
 import { chainIdFor } from "../rpc/endpoints.js";
-import { RpcManager } from "../rpc/manager.js";
 import { openWalletFile } from "../store.js";
 import { publicAccounts, publicBalance } from "./balance-views.js";
 import { close } from "./close.js";
@@ -114,7 +114,6 @@ function createSession(
     manager: new RpcManager({
       endpoints,
       expectChainId: chainId,
-      knownHeight: payload.lastBlockNumber,
       onEndpointAdopted(url) {
         if (isOpen(session)) updateState({ endpoint: redactEndpoint(url) });
       },
@@ -140,7 +139,6 @@ function createSession(
     missingSince: new Map(),
     loneClaims: new Map(),
 
-    feeRestUntil: new Map(),
     lastGoodHistory: null,
     scanBlockTimestamps: new Map(),
 

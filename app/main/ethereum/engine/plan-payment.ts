@@ -1,6 +1,7 @@
 // Reads from the chain what a payment depends on, and plans it.
+import type { RpcManager } from "../../ethereum-rpc/manager.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { decodeUint, readBytes } from "../abi.js";
-import { hexToBigInt } from "../amounts.js";
 import { fetchBalances } from "../balances.js";
 import type { EthTxPlan } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
@@ -8,7 +9,6 @@ import { TxPlanError } from "../plan/error.js";
 import { planEthSend } from "../plan/eth-send.js";
 import { assertNoFailedRun, GAS_LIMIT_ETH_TRANSFER, padGasLimit } from "../plan/gas.js";
 import { chooseTokenAmount, planTokenSend } from "../plan/token-send.js";
-import type { RpcManager } from "../rpc/manager.js";
 import { erc20TransferData } from "../tokens/erc20.js";
 import { sameAddress } from "./pending-record.js";
 import { explainReservation, minusReserved, type Reservations } from "./reservations.js";

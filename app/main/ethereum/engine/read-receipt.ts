@@ -1,5 +1,5 @@
 // What the receipt of a mined transaction says about it.
-import { hexToBigInt } from "../amounts.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import type { PendingTx } from "../model.js";
 import { TRANSFER_TOPIC } from "../tokens/erc20.js";
 import type { InBlock } from "./settle.js";

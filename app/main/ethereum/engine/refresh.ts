@@ -16,9 +16,6 @@ import {
 } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
-/** How long to wait for the newest block where a stale answer would look like an empty wallet. */
-export const TIP_WAIT_MS = 10_000;
-
 /** Does nothing if a refresh is already scheduled. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
   if (!isOpen(session) || session.refreshTimer) return;
@@ -53,9 +50,7 @@ async function refresh(session: EthereumSession): Promise<void> {
   session.refreshBusy = true;
   try {
     updateState({ refreshing: true });
-    // A wallet that has never read the chain can't tell by itself that an endpoint is stuck.
-    const isFirst = session.payload.lastBlockNumber === undefined;
-    await session.manager.compareHeights(isFirst ? { waitMs: TIP_WAIT_MS } : {});
+    await session.manager.findUpToDate();
     if (!isOpen(session)) return;
     // One request that hangs must not keep the rest from the page.
     await Promise.all([
@@ -81,7 +76,6 @@ async function showBalances(session: EthereumSession): Promise<void> {
       fetchBalances(manager.request, { owner: address, tokenAddresses }),
     ]);
     if (!isCurrent(session, accountIndex)) return;
-    session.payload.lastBlockNumber = blockNumber;
     rememberBalances(session, new Map([[accountIndex, balances]]));
     updateState({
       status: "running",

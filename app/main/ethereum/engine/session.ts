@@ -6,11 +6,11 @@ import type {
   EthereumState,
   EthereumToken,
 } from "../../../contract/records/ethereum.js";
+import type { RpcManager } from "../../ethereum-rpc/manager.js";
 import type { FileKey } from "../../wallets/encrypted-file.js";
 import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";
 import type { AccountKey, EthereumWalletPayload, EthTxPlan, FeeReason } from "../model.js";
-import type { RpcManager } from "../rpc/manager.js";
 
 /** Several events often ask for the same refresh. */
 export const REFRESH_DEBOUNCE_MS = 400;
@@ -71,8 +71,6 @@ export interface EthereumSession {
   /** What only one host says about a transaction, and for how long it has. */
   readonly loneClaims: Map<string, { since: number; seenAt: number }>;
 
-  /** Until when an endpoint isn't asked for fees, keyed by URL. */
-  readonly feeRestUntil: Map<string, number>;
   /** The indexer's last complete answer for the active account. */
   lastGoodHistory: {
     feeds: { ethTxs: readonly unknown[]; tokenTxs: readonly unknown[] };

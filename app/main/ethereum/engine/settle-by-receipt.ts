@@ -1,6 +1,6 @@
 // Finds out, without the indexer, which of the active account's transactions may have been mined, and looks for
 // those at once.
-import { hexToBigInt } from "../amounts.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import type { PendingTx } from "../model.js";
 import { lookFor } from "./look.js";
 import { pendingForActive } from "./nonces.js";

@@ -2,7 +2,8 @@
 // the call belongs to, and the call is held to that fee.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
-import { hexToBigInt, weiToEth } from "../amounts.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { EthTxPlan } from "../model.js";

@@ -1,5 +1,5 @@
 // Turns one endpoint's answers about the network's fees into three tiers.
-import { hexToBigInt } from "../amounts.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import type { FeeLadder, FeeTier } from "../model.js";
 import { MAX_FEE_PER_GAS_CAP_WEI } from "../plan/checks.js";
 import { TxPlanError } from "../plan/error.js";

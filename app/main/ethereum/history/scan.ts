@@ -1,9 +1,9 @@
 // Finds recent token transfers on the chain itself while the indexer is unavailable, so that received payments
 // still show up.
 import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
-import { bigIntToHex, hexToBigInt, isDecimals } from "../amounts.js";
-import type { RpcRequest } from "../model.js";
-import { RpcError } from "../rpc/client.js";
+import { RpcError, type RpcRequest } from "../../ethereum-rpc/client.js";
+import { bigIntToHex, hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { isDecimals } from "../amounts.js";
 import { TRANSFER_TOPIC } from "../tokens/erc20.js";
 import { confirmationsOf, directionOf, readHex, shortSymbol, type View } from "./rows.js";
 

@@ -1,5 +1,5 @@
 // How much gas a transaction may use. Unused gas isn't charged.
-import { RpcError } from "../rpc/client.js";
+import { RpcError } from "../../ethereum-rpc/client.js";
 import { TxPlanError } from "./error.js";
 
 /** A transfer to an account that isn't a contract always uses exactly this much. */

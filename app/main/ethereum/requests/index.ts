@@ -1,8 +1,8 @@
 import { desktop } from "../../../shell/index.js";
+import { RpcManager } from "../../ethereum-rpc/manager.js";
 import { loadAreas } from "../../load-areas.js";
 import { provideOwnEndpoints } from "../../swap/deposit-run/own-endpoints.js";
 import { chainIdFor, ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
-import { RpcManager } from "../rpc/manager.js";
 
 await loadAreas("./ethereum/requests", {
   wallets: () => import("./wallets.js"),
@@ -19,6 +19,6 @@ provideOwnEndpoints(async () => {
     endpoints: ethereumRpcEndpointsFor("mainnet"),
     expectChainId: chainIdFor("mainnet"),
   });
-  await manager.compareHeights();
+  await manager.findUpToDate();
   return manager;
 });

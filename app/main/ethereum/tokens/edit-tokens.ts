@@ -2,7 +2,7 @@
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
 import { getConfig, setConfig } from "../../config/config.js";
-import type { RpcRequest } from "../model.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { fetchTokenMetadata } from "./token-metadata.js";
 import { ethereumTokensFor, isSameAddress } from "./tracked-tokens.js";
 

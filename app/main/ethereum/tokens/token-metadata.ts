@@ -1,9 +1,9 @@
 // What a token's contract says about itself.
 import type { TokenMetadata } from "../../../contract/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { decodeString, decodeUint, readBytes } from "../abi.js";
 import { isDecimals } from "../amounts.js";
-import type { RpcRequest } from "../model.js";
 import { SELECTORS } from "./erc20.js";
 
 export const MAX_SYMBOL_LENGTH = 16;

@@ -105,16 +105,16 @@ test("an endpoint that is behind doesn't decide what happens to a payment", asyn
     ahead.mute = "always";
     const { session, saved, wait } = openWallet(t, [behind, ahead]);
     const [behindUrl, aheadUrl] = session.manager.endpoints as [string, string];
-    session.manager.noteHeight(behindUrl, 50);
-    session.manager.noteHeight(aheadUrl, 100);
+    session.manager.noteBlock(behindUrl, 50, 0);
+    session.manager.noteBlock(aheadUrl, 100, session.now());
     const { broadcastUnconfirmed, refusal } = await pay(session).report;
     assert.deepEqual([broadcastUnconfirmed, refusal], [true, undefined]);
     await wait(40 * MINUTE_MS);
     assert.equal(saved()[0]?.status, undefined);
 
     ahead.mute = undefined;
-    // It's the only endpoint that counts, so it has to keep saying the same for a while.
-    await wait(31 * MINUTE_MS);
+    // It's the only endpoint that counts, so it has to keep saying the same for a while once it is asked again.
+    await wait(36 * MINUTE_MS);
     assert.equal(saved()[0]?.status, reception === "takes" ? "stopped" : "unsent");
   }
 });

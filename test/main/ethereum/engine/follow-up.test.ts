@@ -213,7 +213,7 @@ test("a payment from elsewhere replaces the one whose nonce it took", async (t) 
   const { hash, report } = pay(session);
   await report;
   for (const [at, url] of session.manager.endpoints.entries())
-    session.manager.noteHeight(url, at === 0 ? 90 : 100);
+    session.manager.noteBlock(url, 100, at === 0 ? 0 : session.now());
   const [record] = session.payload.pendingTxs;
   behind.pool.delete(hash);
   for (const node of nodes) {

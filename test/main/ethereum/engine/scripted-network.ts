@@ -16,7 +16,7 @@ import { walletFromMnemonic } from "../../../../app/main/ethereum/keys.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 import { planEthSend } from "../../../../app/main/ethereum/plan/eth-send.js";
 import { signTransactionPlan } from "../../../../app/main/ethereum/plan/sign.js";
-import { RpcManager } from "../../../../app/main/ethereum/rpc/manager.js";
+import { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 import { loadWallet, openWalletFile, saveWallet } from "../../../../app/main/ethereum/store.js";
 import { createHeldPlans } from "../../../../app/main/wallets/held-plans.js";
 
@@ -96,6 +96,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       payload: saved,
       manager: new RpcManager({
         endpoints: urls,
+        now: () => clock.ms,
         fetchImpl: (url, init) => answer(endpoints[urls.indexOf(url as string)]!, init),
       }),
       now: () => clock.ms,
@@ -113,7 +114,6 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       givenUpLookedAt: new Map(),
       missingSince: new Map(),
       loneClaims: new Map(),
-      feeRestUntil: new Map(),
       lastGoodHistory: null,
       scanBlockTimestamps: new Map(),
       refreshBusy: false,

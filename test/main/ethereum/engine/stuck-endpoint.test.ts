@@ -80,14 +80,12 @@ test("a restored phrase loses no accounts and no balance to an endpoint that is 
   assert.equal(balance?.wei, String(ETHER));
 });
 
-test("the only endpoint that answers a new wallet is believed once it has shown a new block", async () => {
+test("a new wallet shows its balance at once beside an endpoint that is down", async () => {
   const wallet = ethereum.createWallet(newFile(), PASSWORD);
   await ethereum.fund(wallet.address, ETHER);
   await ethereum.mine();
   stuck.behaviour.fails = { status: 503 };
   openWallet(wallet.file);
-  await until(({ lastError }) => lastError);
-  assert.equal(await refreshBalances(), null);
-  await ethereum.mine();
-  assert.equal((await refreshBalances())?.wei, String(ETHER));
+  const { balance, lastError } = await until((state) => state.balance ?? state.lastError);
+  assert.deepEqual([balance?.wei, lastError], [String(ETHER), null]);
 });

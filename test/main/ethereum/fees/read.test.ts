@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { feeTiersRaw } from "../../../../app/main/ethereum/fees/read.js";
-import type { RpcManager } from "../../../../app/main/ethereum/rpc/manager.js";
+import type { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 
 const GWEI = 10n ** 9n;
 const hex = (wei: bigint) => `0x${wei.toString(16)}`;
@@ -22,9 +22,10 @@ const timedOut = Object.assign(new Error("timed out"), { timedOut: true });
 /** A session whose endpoints are named by their positions, beginning with the one in use. */
 function openSession(...endpoints: Answers[]) {
   const asked: string[] = [];
-  const clock = { at: 1_000_000 };
+  const urls = endpoints.map((_, at) => String(at));
   const manager = {
-    endpointsInOrder: endpoints.map((_, at) => String(at)),
+    endpointsInOrder: urls,
+    awakeEndpoints: urls,
     requestTo: async (url: string, method: string) => {
       asked.push(`${url} ${method}`);
       const answer = endpoints[Number(url)]?.[method];
@@ -33,7 +34,7 @@ function openSession(...endpoints: Answers[]) {
       return typeof answer === "function" ? (answer as () => unknown)() : answer;
     },
   } as unknown as RpcManager;
-  return { manager, feeRestUntil: new Map<string, number>(), now: () => clock.at, asked, clock };
+  return { manager, asked };
 }
 
 const tipOf = async (session: ReturnType<typeof openSession>) =>
@@ -68,7 +69,7 @@ test("reports implausible data only when no endpoint has anything better", async
   });
 });
 
-test("a slow endpoint delays the others only for a moment, and one that hung is left alone", async (t) => {
+test("a slow endpoint delays the others only for a moment", async (t) => {
   t.mock.timers.enable({ apis: ["setTimeout"] });
   const settled = () => new Promise((resolve) => setImmediate(resolve));
   const session = openSession(history(3n), { eth_feeHistory: hang }, history(2n));
@@ -82,25 +83,8 @@ test("a slow endpoint delays the others only for a moment, and one that hung is 
   await settled();
   assert.equal(tip, 2n);
 
-  const hung = openSession({ eth_feeHistory: timedOut, eth_gasPrice: timedOut }, history(2n));
-  const asksHung = async () => {
-    hung.asked.length = 0;
-    assert.equal(await tipOf(hung), 2n);
-    return hung.asked.some((call) => call.startsWith("0"));
-  };
-  assert.equal(await asksHung(), true);
-  assert.equal(await asksHung(), false);
-  hung.clock.at += 5 * 60_000;
-  assert.equal(await asksHung(), true);
-
   // The message says what took the time.
   const alone = openSession({ eth_feeHistory: timedOut });
   await assert.rejects(feeTiersRaw(alone), /last error: timed out/);
   assert.deepEqual(alone.asked, ["0 eth_feeHistory"]);
-});
-
-test("asks the endpoints even when all of them should be left alone", async () => {
-  const session = openSession(history(2n));
-  session.feeRestUntil.set("0", session.now() + 1_000);
-  assert.equal(await tipOf(session), 2n);
 });

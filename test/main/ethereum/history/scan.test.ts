@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fetchTokenTransfersViaRpc } from "../../../../app/main/ethereum/history/scan.js";
-import { RpcError } from "../../../../app/main/ethereum/rpc/client.js";
+import { RpcError } from "../../../../app/main/ethereum-rpc/client.js";
 import { hashOf, OTHER, OWN, TOKEN } from "../../../support/ethereum-proxy.js";
 
 interface Filter {

@@ -4,7 +4,7 @@ import assert from "node:assert/strict";
 import { after, afterEach, before, beforeEach, test } from "node:test";
 import type { BridgeDepositStep } from "../../../../app/contract/records/bridge-deposit.js";
 import { setConfig } from "../../../../app/main/config/config.js";
-import { RpcManager } from "../../../../app/main/ethereum/rpc/manager.js";
+import { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 import {
   type DepositRun,
   executeDeposit,

@@ -1,14 +1,12 @@
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
-import { sendOutcome } from "../../../../app/main/ethereum/broadcast-verdict.js";
-import { MULTICALL3_ADDRESS } from "../../../../app/main/ethereum/multicall.js";
-import { RpcManager, type RpcManagerOptions } from "../../../../app/main/ethereum/rpc/manager.js";
-import { raceEndpoints } from "../../../../app/main/ethereum/rpc/probes.js";
-import {
-  type Reply,
-  type Script,
-  startScriptedEndpoint,
-} from "../../../support/ethereum-endpoint.js";
+import { setImmediate } from "node:timers/promises";
+import { bigIntToHex } from "../../../app/main/ethereum-rpc/quantities.js";
+import { sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
+import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum-rpc/readable-answer.js";
+import { RpcManager, type RpcManagerOptions } from "../../../app/main/ethereum-rpc/manager.js";
+import { raceEndpoints } from "../../../app/main/ethereum-rpc/probes.js";
+import { type Reply, type Script, startScriptedEndpoint } from "../../support/ethereum-endpoint.js";
 
 /** A manager over endpoints that behave like this, in this order. */
 async function openManager(
@@ -46,8 +44,6 @@ test("switches to the next endpoint when one fails, and keeps using it", async (
     "no answer": "hangs",
     "a lost connection": "resets",
     "an error page": { status: 503 },
-    "too many requests": { status: 429 },
-    "a limit told inside a good answer": { error: "over rate limit", code: -32_016 },
     "a node that lags behind": { error: "header not found" },
     "a login page": { body: "<html>Log in</html>" },
     "no number": { result: "0x" },
@@ -95,7 +91,7 @@ test("reports a refusal when every endpoint refuses, and being offline when none
     message: "insufficient funds",
   });
 
-  const { manager, urls, endpoints } = await openManager(t, [
+  const { manager, adopted, endpoints } = await openManager(t, [
     balance("hangs"),
     balance({ status: 502 }),
   ]);
@@ -103,7 +99,7 @@ test("reports a refusal when every endpoint refuses, and being offline when none
     code: "OFFLINE",
     message: `No Ethereum RPC endpoint is reachable — check your internet connection (last error: ${endpoints[1]?.host} answered HTTP 502)`,
   });
-  assert.equal(manager.currentEndpoint, urls[0]);
+  assert.deepEqual(adopted, []);
 });
 
 test("never believes an endpoint of another chain", async (t) => {
@@ -203,101 +199,84 @@ test("accepts an empty result only where there can be one", async (t) => {
   }
 });
 
-test("an endpoint is behind when others know many more blocks, and no single one can invent them", () => {
-  const cases: [heights: (number | null)[], behind: number[]][] = [
-    [[100], []],
-    [[100, 95], []],
-    [[100, 94], [1]],
-    [[50, null, 100], [0]],
-    [
-      [40, 100, 50],
-      [0, 2],
-    ],
-    [[100, 10 ** 9, 101], []],
-    [[100, 10 ** 9, 101, 50], [3]],
-  ];
-  for (const [heights, behind] of cases) {
-    const urls = heights.map((_, at) => `http://endpoint-${at}`);
-    const manager = new RpcManager({ endpoints: urls });
-    for (const [at, height] of heights.entries())
-      if (height !== null) manager.noteHeight(urls[at]!, height);
-    const found = [...urls.keys()].filter((at) => manager.isBehind(urls[at]!));
-    assert.deepEqual(found, behind, String(heights));
-    const others = urls.filter((_, at) => !behind.includes(at));
-    assert.deepEqual(manager.endpointsInOrder, others);
-  }
-});
+const MINUTE_MS = 60_000;
 
-test("an endpoint isn't behind forever", (t) => {
-  t.mock.timers.enable({ apis: ["Date"], now: 1_800_000_000_000 });
-  const [first, second] = ["http://first", "http://second"] as const;
-  const manager = new RpcManager({ endpoints: [first, second] });
-  const areBehind = () => [first, second].map((url) => manager.isBehind(url));
-  manager.noteHeight(first, 100);
-  manager.noteHeight(second, 50);
-  assert.deepEqual(areBehind(), [false, true]);
-  manager.noteHeight(second, 99);
-  assert.deepEqual(areBehind(), [false, false]);
-
-  // Both follow a chain that replaced the longer one.
-  manager.noteHeight(first, 60);
-  manager.noteHeight(second, 61);
-  assert.deepEqual(areBehind(), [false, false]);
-
-  manager.noteHeight(first, 10 ** 9);
-  t.mock.timers.tick(59 * 60_000);
-  manager.noteHeight(second, 400);
-  assert.deepEqual(areBehind(), [false, true]);
-  t.mock.timers.tick(60_000);
-  assert.deepEqual(areBehind(), [false, false]);
-});
-
-test("two endpoints that are stuck at the same block don't outvote one that goes on", (t) => {
-  t.mock.timers.enable({ apis: ["Date"], now: 1_800_000_000_000 });
-  const urls = ["http://stuck", "http://also-stuck", "http://good"];
-  const manager = new RpcManager({ endpoints: urls });
-  const pass = (heights: number[]) => {
-    t.mock.timers.tick(60_000);
-    for (const [at, url] of urls.entries()) manager.noteHeight(url, heights[at]!);
-    return urls.map((url) => manager.isBehind(url));
+/** A block that the node got this long ago. */
+function block(height: number, ageMs = 0): Reply {
+  const seconds = Math.floor((Date.now() - ageMs) / 1_000);
+  return {
+    result: { number: bigIntToHex(BigInt(height)), timestamp: `0x${seconds.toString(16)}` },
   };
-  pass([50, 50, 100]);
-  pass([50, 50, 105]);
-  assert.deepEqual(pass([50, 50, 110]), [true, true, false]);
-  // They go on as well, so the third has invented its blocks.
-  pass([55, 55, 115]);
-  assert.deepEqual(pass([60, 60, 120]), [false, false, false]);
+}
+
+test("an endpoint is behind when its newest block is old, whatever the others say", () => {
+  const urls = ["http://first", "http://second", "http://third"];
+  const cases: [agesInMinutes: number[], behind: boolean[]][] = [
+    [
+      [0, 1, 2],
+      [false, false, false],
+    ],
+    [
+      [3, 3, 0],
+      [true, true, false],
+    ],
+    [
+      [3, 60, 600],
+      [true, true, true],
+    ],
+  ];
+  for (const [ages, behind] of cases) {
+    const manager = new RpcManager({ endpoints: urls });
+    const noteAll = (height: number) => {
+      for (const [at, url] of urls.entries())
+        manager.noteBlock(url, height + at * 1_000, Date.now() - ages[at]! * MINUTE_MS);
+    };
+    noteAll(100);
+    assert.deepEqual(
+      urls.map((url) => manager.isBehind(url)),
+      behind,
+    );
+    assert.deepEqual(
+      manager.endpointsInOrder,
+      urls.filter((_, at) => !behind[at]),
+    );
+  }
+  const only = new RpcManager({ endpoints: ["http://only"] });
+  only.noteBlock("http://only", 100, 0);
+  assert.equal(only.isBehind("http://only"), false);
+});
+
+test("on a computer whose clock is wrong, the endpoints that get new blocks are believed", (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: 1_800_000_000_000 });
+  const [stuck, good] = ["http://stuck", "http://good"] as const;
+  const manager = new RpcManager({ endpoints: [stuck, good] });
+  const areBehind = (stuckHeight: number, goodHeight: number) => {
+    manager.noteBlock(stuck, stuckHeight, 1_700_000_000_000);
+    manager.noteBlock(good, goodHeight, 1_700_000_000_000);
+    return [stuck, good].map((url) => manager.isBehind(url));
+  };
+  assert.deepEqual(areBehind(50, 100), [true, true]);
+  t.mock.timers.tick(15_000);
+  assert.deepEqual(areBehind(51, 101), [false, false]);
+  t.mock.timers.tick(MINUTE_MS);
+  assert.deepEqual(areBehind(51, 105), [false, false]);
+  t.mock.timers.tick(2 * MINUTE_MS);
+  assert.deepEqual(areBehind(51, 120), [true, false]);
 });
 
 test("ignores an endpoint that is behind, even while no other answers", async (t) => {
   const { manager, urls, asked, adopted, endpoints } = await openManager(t, [
-    { eth_blockNumber: { result: "0x10" }, ...balance({ result: "0x0" }) },
-    { eth_blockNumber: { result: "0x20" }, ...balance({ result: "0x7" }) },
+    { eth_getBlockByNumber: block(0x10, 3 * MINUTE_MS), ...balance({ result: "0x0" }) },
+    { eth_getBlockByNumber: block(0x20), ...balance({ result: "0x7" }) },
   ]);
-  assert.equal(await manager.compareHeights(), true);
+  assert.equal(await manager.findUpToDate(), true);
   assert.equal(await manager.request("eth_getBalance"), "0x7");
   assert.deepEqual(adopted, [urls[1]]);
 
   endpoints[1]!.behaviour.fails = { status: 503 };
-  assert.equal(await manager.compareHeights(), false);
+  assert.equal(await manager.findUpToDate(), false);
   await assert.rejects(manager.request("eth_getBalance"), { code: "OFFLINE", message: /HTTP 503/ });
   assert.ok(!asked[0]!.includes("eth_getBalance"));
-});
-
-test("a stuck endpoint stays behind one that went on but can't be reached now", async (t) => {
-  const { manager, urls, endpoints } = await openManager(t, [
-    { eth_blockNumber: { result: "0x10" } },
-    {},
-  ]);
-  const [stuck, good] = urls as [string, string];
-  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
-  manager.noteHeight(stuck, 15);
-  manager.noteHeight(stuck, 16);
-  t.mock.timers.tick(130_000);
-  manager.noteHeight(good, 40);
-  endpoints[1]!.behaviour.fails = { status: 503 };
-  assert.equal(await manager.compareHeights(), false);
-  assert.ok(manager.isBehind(stuck));
 });
 
 test("drops an answer when its endpoint turns out to be behind meanwhile", async (t) => {
@@ -307,34 +286,68 @@ test("drops an answer when its endpoint turns out to be behind meanwhile", async
   ]);
   endpoints[0]!.behaviour.answerAfterMs = 50;
   const reading = manager.request("eth_getBalance");
-  manager.noteHeight(urls[0]!, 16);
-  manager.noteHeight(urls[1]!, 32);
+  manager.noteBlock(urls[0]!, 16, Date.now() - 3 * MINUTE_MS);
   assert.equal(await reading, "0x7");
 });
 
 test("one endpoint that invents blocks confirms no payments early", async (t) => {
-  const atHeight = (height: string): Script => ({ eth_blockNumber: { result: height } });
-  const read = async (heights: string[]) => {
-    const { manager } = await openManager(t, heights.map(atHeight));
-    await manager.compareHeights();
+  const read = async (heights: number[]) => {
+    const scripts = heights.map((height) => ({
+      eth_blockNumber: { result: bigIntToHex(BigInt(height)) },
+    }));
+    const { manager, urls } = await openManager(t, scripts);
+    for (const [at, url] of urls.entries()) manager.noteBlock(url, heights[at]!, Date.now());
     return manager.readHeight();
   };
-  assert.equal(await read(["0x400", "0x10", "0x11"]), 0x11);
-  assert.equal(await read(["0x12", "0x10", "0x10"]), 0x12);
+  assert.equal(await read([0x400, 0x10, 0x11]), 0x11);
+  assert.equal(await read([0x12, 0x10, 0x10]), 0x12);
 });
 
-test("a slow endpoint delays the comparison of heights only for a moment", async (t) => {
-  const atHeight = (height: string): Script => ({ eth_blockNumber: { result: height } });
-  const started = performance.now();
-  const compare = async (scripts: Script[], waitMs?: number) => {
-    const { manager, endpoints } = await openManager(t, scripts);
-    endpoints[0]!.behaviour.answerAfterMs = 5_000;
-    return manager.compareHeights({ waitMs });
-  };
-  const isTold = await Promise.all([
-    compare([atHeight("0x20"), atHeight("0x20")]),
-    compare([atHeight("0x20"), atHeight("0x20"), atHeight("0x21")], 60_000),
+test("one endpoint that is up to date is enough, however long the others take", async (t) => {
+  const { manager, endpoints } = await openManager(t, [
+    { eth_getBlockByNumber: block(0x20) },
+    { eth_getBlockByNumber: block(0x20) },
   ]);
-  assert.deepEqual(isTold, [false, true]);
+  endpoints[0]!.behaviour.answerAfterMs = 5_000;
+  const started = performance.now();
+  assert.equal(await manager.findUpToDate(), true);
+  endpoints[1]!.behaviour.answerAfterMs = 5_000;
+  assert.equal(await manager.findUpToDate({ waitMs: 100 }), false);
   assert.ok(performance.now() - started < 4_500);
+});
+
+test("leaves an endpoint that timed out alone for some minutes, unless no other answers", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  const { manager, asked, urls, endpoints } = await openManager(t, [
+    balance("hangs"),
+    balance({ result: "0x7" }),
+  ]);
+  const countBalances = () =>
+    asked.map((methods) => methods.filter((each) => each === "eth_getBalance").length);
+  await manager.request("eth_getBalance");
+  assert.deepEqual(manager.awakeEndpoints, [urls[1]]);
+  await manager.request("eth_getBalance");
+  assert.deepEqual(countBalances(), [1, 2]);
+
+  endpoints[1]!.behaviour.fails = { status: 502 };
+  await assert.rejects(manager.request("eth_getBalance"), { code: "OFFLINE" });
+  assert.deepEqual(countBalances(), [2, 3]);
+  t.mock.timers.tick(5 * MINUTE_MS);
+  assert.deepEqual(manager.awakeEndpoints, urls);
+});
+
+test("asks again when an endpoint gets too many requests, and says so if that doesn't help", async (t) => {
+  const { manager, endpoints } = await openManager(t, [balance({ result: "0x7" })]);
+  const [endpoint] = endpoints;
+  endpoint!.behaviour.fails = { status: 429 };
+  const reading = manager.request("eth_getBalance");
+  while (!endpoint!.requests.eth_chainId) await setImmediate();
+  endpoint!.behaviour.fails = undefined;
+  assert.equal(await reading, "0x7");
+
+  endpoint!.behaviour.fails = { error: "over rate limit", code: -32_016 };
+  await assert.rejects(manager.request("eth_getBalance"), {
+    code: "OFFLINE",
+    message: "The Ethereum endpoints are busy. Try again in a minute (last error: over rate limit)",
+  });
 });

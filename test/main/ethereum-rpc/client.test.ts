@@ -1,10 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { answeredUnclearly, sendOutcome } from "../../../../app/main/ethereum/broadcast-verdict.js";
-import type { RpcError } from "../../../../app/main/ethereum/rpc/client.js";
-import { RpcClient } from "../../../../app/main/ethereum/rpc/client.js";
-import { freePort } from "../../../support/free-port.js";
-import { startScriptedEndpoint } from "../../../support/ethereum-endpoint.js";
+import { answeredUnclearly, sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
+import type { RpcError } from "../../../app/main/ethereum-rpc/client.js";
+import { RpcClient } from "../../../app/main/ethereum-rpc/client.js";
+import { freePort } from "../../support/free-port.js";
+import { startScriptedEndpoint } from "../../support/ethereum-endpoint.js";
 
 async function failureOf(work: Promise<unknown>): Promise<Error> {
   const outcome = await work.then(

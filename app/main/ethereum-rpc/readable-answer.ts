@@ -1,6 +1,8 @@
 // Checks whether an answer makes sense. An endpoint that has lost its state can answer every request with
 // nothing in it.
-import { MULTICALL3_ADDRESS } from "../multicall.js";
+
+/** Multicall3 has this address on every network. */
+export const MULTICALL3_ADDRESS = "0xcA11bde05977b3631167028862bE2a173976CA11";
 
 type Check = (answer: unknown, params: readonly unknown[]) => boolean;
 
@@ -30,7 +32,7 @@ export function isReadable(method: string, params: readonly unknown[], answer: u
   return CHECKS[method]?.(answer, params) ?? true;
 }
 
-/** Multicall3 is on every network, so an endpoint that finds no code there knows no contracts at all. */
+/** An endpoint that finds no code there knows no contracts at all. */
 function isMulticall([call]: readonly unknown[]): boolean {
   return (Object(call) as { to?: unknown }).to === MULTICALL3_ADDRESS;
 }

@@ -1,8 +1,9 @@
 // Sends requests to one JSON-RPC endpoint. Code that sends a payment must know whether the endpoint
 // refused it, never got it, or may have it although the answer was lost, so the errors tell these
 // cases apart.
-import { fetchWhole } from "../../../contract/fetch-whole.js";
-import { redactEndpoint } from "../../redact-endpoint.js";
+import { setTimeout as delay } from "node:timers/promises";
+import { fetchWhole } from "../../contract/fetch-whole.js";
+import { redactEndpoint } from "../redact-endpoint.js";
 import { isReadable } from "./readable-answer.js";
 
 export interface ClientOptions {
@@ -10,6 +11,14 @@ export interface ClientOptions {
   fetchImpl?: typeof fetch;
 }
 
+/** Asks one or several endpoints. */
+export type RpcRequest = (method: string, params?: readonly unknown[]) => Promise<unknown>;
+
+/** HTTP's status, which some endpoints also put into an ordinary answer. */
+const TOO_MANY_REQUESTS = 429;
+/** Public endpoints turn away a request now and then, and answer the next one. */
+const RATE_LIMIT_PAUSE_MS = 500;
+const MAX_REPEATS = 3;
 /** Room for the token transfers of a busy account. */
 const MAX_ANSWER_BYTES = 10_000_000;
 
@@ -76,6 +85,21 @@ export class RpcClient {
     params: readonly unknown[] = [],
     { timeoutMs = this.#timeoutMs }: { timeoutMs?: number } = {},
   ): Promise<unknown> {
+    for (let repeats = 0; ; repeats++) {
+      try {
+        return await this.#requestOnce(method, params, timeoutMs);
+      } catch (error) {
+        if (!isRateLimit(error) || repeats === MAX_REPEATS) throw error;
+        await delay(RATE_LIMIT_PAUSE_MS);
+      }
+    }
+  }
+
+  async #requestOnce(
+    method: string,
+    params: readonly unknown[],
+    timeoutMs: number,
+  ): Promise<unknown> {
     const body = JSON.stringify({ jsonrpc: "2.0", id: this.#nextId++, method, params });
     const answer = await this.#post(body, timeoutMs, method);
     const { error, result } = Object(answer) as { error?: unknown; result?: unknown };
@@ -122,6 +146,15 @@ export class RpcClient {
     const shown = told.includes("://") ? "the request failed" : told;
     return new TransportError(`${redactEndpoint(this.#url)}: ${shown}`, { code, cause });
   }
+}
+
+/** Whether the endpoint got more requests than it allows. */
+export function isRateLimit(error: unknown): boolean {
+  if (error instanceof TransportError) return error.httpStatus === TOO_MANY_REQUESTS;
+  if (!(error instanceof RpcError)) return false;
+  return (
+    error.rpcCode === TOO_MANY_REQUESTS || /rate.?limit|too many requests/i.test(error.message)
+  );
 }
 
 function toRpcError(error: unknown): RpcError {

@@ -1,7 +1,7 @@
 // Finds out which endpoints answer for the right chain, and how fast.
-import { redactEndpoint } from "../../redact-endpoint.js";
-import { hexToBigInt } from "../amounts.js";
+import { redactEndpoint } from "../redact-endpoint.js";
 import { type ClientOptions, RpcClient, TransportError } from "./client.js";
+import { hexToBigInt } from "./quantities.js";
 
 export interface ProbeResult {
   url: string;

@@ -1,0 +1,50 @@
+// Any endpoint can be broken or lie, so anything that could make the user pay twice, or pay the wrong address, needs
+// a second host that says the same.
+import type { RpcRequest } from "./client.js";
+import { gatherUntil } from "./gather-until.js";
+import { hostOf } from "./host-of.js";
+import type { RpcManager } from "./manager.js";
+
+export type Endpoints = Pick<
+  RpcManager,
+  "endpoints" | "awakeEndpoints" | "isBehind" | "request" | "requestTo"
+>;
+
+/** For requests that go to every endpoint, again and again. */
+export const ASK_TIMEOUT_MS = 4_000;
+
+export function hasOneHost({ endpoints }: Pick<Endpoints, "endpoints">): boolean {
+  return new Set(endpoints.map(hostOf)).size === 1;
+}
+
+interface HostAnswers<Answer> {
+  /** What two hosts agree on. */
+  agreed?: Answer;
+  /** One for each host that had answered by then. */
+  answers: Answer[];
+}
+
+/** Asks every endpoint, but waits only until two hosts say the same. Throws if none answers. */
+export async function askHosts<Answer extends string | number>(
+  manager: Endpoints,
+  ask: (request: RpcRequest) => Promise<Answer>,
+): Promise<HostAnswers<Answer>> {
+  const askEndpoint = async (url: string) => {
+    const request: RpcRequest = (method, params) =>
+      manager.requestTo(url, method, params, { timeoutMs: ASK_TIMEOUT_MS });
+    const answer = await ask(request).catch(() => null);
+    return { host: hostOf(url), answer };
+  };
+  const gathered = await gatherUntil(
+    manager.awakeEndpoints.filter((url) => !manager.isBehind(url)).map(askEndpoint),
+    ({ host, answer }, all) =>
+      answer !== null && all.some((other) => other.answer === answer && other.host !== host),
+  );
+  const byHost = new Map(
+    gathered.flatMap(({ host, answer }) => (answer === null ? [] : [[host, answer] as const])),
+  );
+  // A slow endpoint is better than none, and its error says what is wrong.
+  if (byHost.size === 0) return { answers: [await ask(manager.request)] };
+  const answers = [...byHost.values()];
+  return { answers, agreed: answers.find((answer, at) => answers.indexOf(answer) < at) };
+}
