@@ -27,6 +27,8 @@ export interface ElectrumBehaviour {
   silentMethods?: string[];
   /** The subscriptions for which it never sends a notification. */
   untoldNews?: string[];
+  /** Has had no news since this block, and passes nothing on. */
+  stoppedAt?: number;
   broadcast?: BroadcastBehaviour;
   /** Falsifies results, by method, as a dishonest server might with a coin's value or a transaction. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;

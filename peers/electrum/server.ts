@@ -16,6 +16,7 @@ import {
   refusal,
   SCRIPT_HASH,
 } from "./methods.js";
+import { chainUntil } from "./stopped-chain.js";
 import { createThrottle } from "./throttle.js";
 import { decodeTransaction, txidOf } from "./transaction.js";
 
@@ -40,7 +41,8 @@ interface Session {
 /** Thrown when the client gets no reply. */
 class NoAnswer extends Error {}
 
-export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, port: number) {
+export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviour, port: number) {
+  const chain = chainUntil(wholeChain, () => behaviour.stoppedAt ?? Infinity);
   // All servers here share one certificate, for clients that remember it by host. It protects nothing.
   const pem = readFileSync(path.join(import.meta.dirname, "certificate.pem"));
   const methods = createMethods(chain);

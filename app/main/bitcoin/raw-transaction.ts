@@ -115,14 +115,14 @@ class ByteReader {
   }
 }
 
-function hash256(parts: readonly Buffer[]): Buffer {
+export function hash256(parts: readonly Buffer[]): Buffer {
   const hash = createHash("sha256");
   for (const part of parts) hash.update(part);
   return createHash("sha256").update(hash.digest()).digest();
 }
 
 /** Ids are displayed with their bytes reversed. */
-function toDisplay(hash: Buffer): string {
+export function toDisplay(hash: Buffer): string {
   return Buffer.from(hash).reverse().toString("hex");
 }
 

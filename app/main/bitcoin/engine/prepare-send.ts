@@ -37,6 +37,7 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
   const check = validateAddress(toAddress, session.network);
   if (!check.ok) throw new Error(check.reason);
   assertRecordsUsable(session);
+  await session.manager.connectNow();
   const feeRateSatPerVb = await chooseRate(request);
   if (!isOpen(session)) throw new Error("No Bitcoin wallet is open");
 

@@ -43,6 +43,8 @@ interface SendArguments {
 
 export async function send({ planId, acknowledgedFeeSat }: SendArguments): Promise<SendResult> {
   const session = requireSession();
+  await session.manager.connectNow();
+  if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE);
   const held = session.plans.find(planId);
   const { plan, payScript } = held;
   assertPlanFeeAllowed(plan);

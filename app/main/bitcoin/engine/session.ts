@@ -40,8 +40,10 @@ export type Timing = typeof DEFAULT_TIMING;
 export interface SessionManager extends ElectrumRequests {
   readonly connected: boolean;
   stop(): void;
-  /** Ends the current connection as if it had been lost, so that a new one is made. */
-  dropConnection(error: Error): void;
+  /** Tries at once to connect, if there is no connection, and waits a few seconds for it. */
+  connectNow(): Promise<void>;
+  /** Checks the connection after a sleep. */
+  wake(): Promise<void>;
   /** Switches to another server if one answers. */
   leaveServer(): Promise<void>;
   /** Makes requests to a server on another host. Undefined if none answers. */

@@ -74,7 +74,8 @@ test("tries a dead remembered server only once, and moves on when a server fails
 
   down.clear();
   down.add("two");
-  manager.dropConnection(new Error("Resume check failed"));
+  servers.server().cut();
+  await settle();
   await passTime(1_000);
   await passTime(250);
   assert.deepEqual(connections.slice(4), ["one:1", "one:1"], "one that was soon lost comes last");
@@ -116,7 +117,7 @@ test("leaves a server that is of no use for one that works, and keeps it when th
 test("asks a server on another host for a second opinion, first the one that gave the last", async () => {
   const servers = [ONE, { host: "one", port: 2 }, TWO, { host: "three", port: 3 }];
   const down = new Set(["two"]);
-  const { createConnection, connections } = localServers(
+  const { createConnection, connections, server } = localServers(
     (method) => {
       if (method === "refused") throw new Error("excessive resource usage");
       return "answer";
@@ -125,6 +126,7 @@ test("asks a server on another host for a second opinion, first the one that gav
   );
   const { manager } = manage({ createConnection, servers, preferredServer: ONE });
   await manager.start();
+  const current = server();
   const askAnother = async (method = "a") => {
     connections.length = 0;
     return [await manager.askAnother((server) => server.request(method)), ...connections];
@@ -132,14 +134,11 @@ test("asks a server on another host for a second opinion, first the one that gav
   assert.deepEqual(await askAnother(), ["answer", "two:2", "three:3"]);
   assert.deepEqual(await askAnother(), ["answer", "three:3"]);
   assert.deepEqual(await askAnother("refused"), [undefined, "three:3", "two:2"]);
-  manager.dropConnection(new Error("cut"));
-  down.add("three");
-  assert.deepEqual(
-    await askAnother(),
-    [undefined, "three:3", "two:2"],
-    "never the one that told it",
-  );
+  current.cut();
+  await settle();
+  assert.deepEqual(await askAnother(), ["answer", "three:3"], "not the one that was lost");
   manager.stop();
+  assert.deepEqual(await askAnother(), [undefined]);
 });
 
 test("tries servers that refuse to be probed one after another", async () => {
@@ -169,6 +168,61 @@ test("replaces a connection that no longer answers keep-alives", async () => {
   await Promise.all([waiting, last]);
   await passTime(1_000);
   assert.deepEqual(states.slice(0, 3), ["connecting", "connected one", "reconnecting"]);
+  manager.stop();
+});
+
+test("connects at once when the user wants to pay, whether or not an attempt is running", async () => {
+  let isUp = false;
+  const { createConnection } = localServers(undefined, { isUp: () => isUp });
+  const { manager, states } = manage({ createConnection });
+  await manager.start();
+  for (const seconds of [1, 2, 4, 8, 16, 32]) await passTime(seconds * 1_000);
+
+  await manager.connectNow();
+  assert.equal(manager.connected, false, "the network is still away");
+  isUp = true;
+  const before = states.length;
+  const connecting = Promise.all([manager.connectNow(), manager.connectNow()]);
+  await settle();
+  await passTime(250);
+  await connecting;
+  assert.deepEqual(states.slice(before), ["reconnecting", "connected one"]);
+  manager.stop();
+});
+
+test("a payment waits only briefly for a server that accepts the connection and says nothing", async () => {
+  const { createConnection, server } = localServers();
+  let isSilent = false;
+  const { manager } = manage({
+    preferredServer: ONE,
+    createConnection: (host, port, onConnected) =>
+      createConnection(host, port, isSilent ? () => {} : onConnected),
+  });
+  await manager.start();
+  isSilent = true;
+  server().cut();
+  await settle();
+  const connecting = manager.connectNow();
+  await passTime(5_000);
+  await connecting;
+  assert.equal(manager.connected, false);
+  manager.stop();
+});
+
+test("reconnects at once after a sleep, unless the server still answers", async () => {
+  let reply: unknown = null;
+  const { createConnection } = localServers(() => reply);
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  await manager.start();
+  await manager.wake();
+  assert.deepEqual(states, ["connecting", "connected one"]);
+
+  reply = SILENCE;
+  const waking = manager.wake();
+  await passTime(5_000);
+  await passTime(250);
+  await waking;
+  assert.deepEqual(states.slice(2), ["reconnecting", "connected two"]);
   manager.stop();
 });
 
