@@ -1,8 +1,8 @@
 // Any endpoint can be broken or lie, so anything that could make the user pay twice, or pay the wrong address, needs
 // a second host that says the same.
+import { hostOf } from "../host-of.js";
 import type { RpcRequest } from "./client.js";
 import { gatherUntil } from "./gather-until.js";
-import { hostOf } from "./host-of.js";
 import type { RpcManager } from "./manager.js";
 
 export type Endpoints = Pick<
@@ -24,10 +24,14 @@ interface HostAnswers<Answer> {
   answers: Answer[];
 }
 
-/** Asks every endpoint, but waits only until two hosts say the same. Throws if none answers. */
+/**
+ * Asks every endpoint, but waits only until two hosts say the same, unless a third one could know more. Throws if none
+ * answers.
+ */
 export async function askHosts<Answer extends string | number>(
   manager: Endpoints,
   ask: (request: RpcRequest) => Promise<Answer>,
+  { waitsForAll = false } = {},
 ): Promise<HostAnswers<Answer>> {
   const askEndpoint = async (url: string) => {
     const request: RpcRequest = (method, params) =>
@@ -38,7 +42,9 @@ export async function askHosts<Answer extends string | number>(
   const gathered = await gatherUntil(
     manager.awakeEndpoints.filter((url) => !manager.isBehind(url)).map(askEndpoint),
     ({ host, answer }, all) =>
-      answer !== null && all.some((other) => other.answer === answer && other.host !== host),
+      !waitsForAll &&
+      answer !== null &&
+      all.some((other) => other.answer === answer && other.host !== host),
   );
   const byHost = new Map(
     gathered.flatMap(({ host, answer }) => (answer === null ? [] : [[host, answer] as const])),

@@ -1,6 +1,7 @@
 // Keeps one connection alive across a list of public servers, any of which may be down.
 import { EventEmitter } from "node:events";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
+import { hostOfServer } from "../../host-of.js";
 import { notSentError } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 import { type AskAnother, createAskAnother } from "./ask-another.js";
@@ -77,7 +78,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     this.#servers = [...options.servers];
     this.#preferredServer = options.preferredServer ?? null;
     this.askAnother = createAskAnother(this.#servers, {
-      mayAsk: ({ host }) => !this.#isStopped && host !== this.#lastHost,
+      mayAsk: (server) => !this.#isStopped && hostOfServer(server) !== this.#lastHost,
       createConnection: options.createConnection,
     });
   }
@@ -213,7 +214,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
 
     this.#client = client;
     this.currentServer = { host: server.host, port: server.port };
-    this.#lastHost = server.host;
+    this.#lastHost = hostOfServer(server);
     this.#failures = 0;
     const adoptedAt = performance.now();
     client.on("notification", (method, params) => this.emit("notification", method, params));

@@ -3,9 +3,9 @@
 // knows them, proves nothing: some do so for what they have refused. Only the transaction itself, shown by an
 // endpoint that is up to date, is proof.
 import { gatherUntil } from "../../ethereum-rpc/gather-until.js";
-import { hostOf } from "../../ethereum-rpc/host-of.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
 import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
+import { hostOf } from "../../host-of.js";
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
 import { endpointKey, isDeadline, sameHash } from "./pending-record.js";

@@ -1,7 +1,7 @@
 // Any endpoint can be broken or lie, so anything that could make the user pay twice, or pay the wrong
 // address, needs a second one that says the same. Several URLs of one host count as one voice.
-import { hostOf } from "../../ethereum-rpc/host-of.js";
 import type { RpcManager } from "../../ethereum-rpc/manager.js";
+import { hostOf } from "../../host-of.js";
 import type { EthereumSession } from "./session.js";
 
 /** How long an endpoint must keep saying the same if it is the only one in the settings. */

@@ -15,9 +15,8 @@ test("leaves a server that stands still at an old block, and shows the money tha
   const stopped = await startElectrum({ chain: network.chain });
   t.after(() => stopped.stop());
   stopped.behaviour.stoppedAt = network.chain.height();
-  const upToDate = { ...network.server, host: "localhost" };
   await openWallet({
-    serversFor: () => [stopped.server, upToDate],
+    serversFor: () => [stopped.server, network.server],
     preferredFor: () => stopped.server,
   });
   network.fund(getReceiveAddress().address, 70_000n);
@@ -26,7 +25,7 @@ test("leaves a server that stands still at an old block, and shows the money tha
   network.mine(2);
   assert.deepEqual(getBitcoinState().server, stopped.server);
   const { server } = await until(({ balance }) => balance?.confirmedSat === "70000");
-  assert.deepEqual(server, upToDate);
+  assert.deepEqual(server, network.server);
 });
 
 test("a payment connects again at once when the connection was lost", async (t) => {
