@@ -78,6 +78,19 @@ function network(used: Record<number, { sent?: string; wei?: bigint; tokens?: bi
   return { request, rounds };
 }
 
+/** One network for each host. */
+const hosts = (...requests: RpcRequest[]) => {
+  const urls = requests.map((_, at) => `http://host-${at}`);
+  return {
+    endpoints: urls,
+    awakeEndpoints: urls,
+    isBehind: () => false,
+    request: requests[0]!,
+    requestTo: (url: string, method: string, params?: readonly unknown[]) =>
+      requests[urls.indexOf(url)]!(method, params),
+  };
+};
+
 test("the search finds accounts with any trace on the chain, and stops after a gap", async () => {
   const token = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
   const cases: [Parameters<typeof network>[0], found: number[], rounds: number[]][] = [
@@ -88,17 +101,39 @@ test("the search finds accounts with any trace on the chain, and stops after a g
   ];
   for (const [used, expected, expectedRounds] of cases) {
     const { request, rounds } = network(used);
-    const found = await discoverAccounts({ request, mnemonic, tokenAddresses: [token] });
+    const search = { endpoints: hosts(request), mnemonic, tokenAddresses: [token] };
+    const { found } = await discoverAccounts(search);
     assert.deepEqual([found, rounds], [expected, expectedRounds]);
+  }
+});
+
+test("the search keeps what any host knows, and wants a second host's answer", async () => {
+  const knowing = network({ 2: { sent: "0x1" }, 11: { wei: 1n } }).request;
+  const other = network({ 6: { wei: 1n } }).request;
+  const ignorant = network({}).request;
+  const silent = async () => Promise.reject(new Error("Offline"));
+  const cases: [RpcRequest[], found: number[], mayLackSome: boolean][] = [
+    [[knowing, other], [0, 2, 6, 11], false],
+    // The first two agree.
+    [[ignorant, ignorant, knowing], [0, 2], false],
+    [[knowing, silent], [0, 2], true],
+    [[knowing], [0, 2], false],
+  ];
+  for (const [requests, found, mayLackSome] of cases) {
+    const result = await discoverAccounts({ endpoints: hosts(...requests), mnemonic });
+    assert.deepEqual(result, { found, mayLackSome });
   }
 });
 
 test("the search ends when the wallet is closed, and throws when the network fails", async () => {
   const { request, rounds } = network({ 1: { wei: 1n } });
-  const found = await discoverAccounts({ request, mnemonic, stillCurrent: () => false });
+  const search = { endpoints: hosts(request), mnemonic, stillCurrent: () => false };
+  const { found } = await discoverAccounts(search);
   assert.deepEqual([found, rounds], [[0], [0]]);
   const offline = async () => Promise.reject(new Error("Offline"));
-  await assert.rejects(discoverAccounts({ request: offline, mnemonic }), { message: "Offline" });
-  const unreadable = network({ 2: { sent: "many" } });
-  await assert.rejects(discoverAccounts({ request: unreadable.request, mnemonic }), /many/);
+  await assert.rejects(discoverAccounts({ endpoints: hosts(offline), mnemonic }), {
+    message: "Offline",
+  });
+  const unreadable = hosts(network({ 2: { sent: "many" } }).request);
+  await assert.rejects(discoverAccounts({ endpoints: unreadable, mnemonic }), /many/);
 });

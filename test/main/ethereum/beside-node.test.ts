@@ -70,7 +70,7 @@ test("a restored phrase finds the accounts that it was used with", async () => {
   await ethereum.fund(fourth!, 1n, DAI.address);
   await ethereum.mine();
   const tokenAddresses = Object.values(ethereum.tokens).map(({ address }) => address);
-  const found = await discoverAccounts({ request: manager.request, mnemonic, tokenAddresses });
+  const { found } = await discoverAccounts({ endpoints: manager, mnemonic, tokenAddresses });
   assert.deepEqual(found, [0, 1, 3]);
 });
 

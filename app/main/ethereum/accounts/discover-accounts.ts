@@ -2,6 +2,7 @@
 // can be found.
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { askHosts, type Endpoints, hasOneHost } from "../../ethereum-rpc/quorum.js";
 import { fetchOwnerBalances, type TokenBalances } from "../balances.js";
 import { addressesFromMnemonic } from "../keys.js";
 
@@ -13,7 +14,7 @@ export const MAX_DISCOVERED = 20;
 const BATCH_SIZE = 5;
 
 interface AccountDiscovery {
-  request: RpcRequest;
+  endpoints: Endpoints;
   mnemonic: string;
   passphrase?: string;
   tokenAddresses?: readonly string[];
@@ -21,35 +22,60 @@ interface AccountDiscovery {
   stillCurrent?: () => boolean;
 }
 
-/** Returns the indexes of the used accounts in order, always including the first account. */
+interface FoundAccounts {
+  /** The indexes of the used accounts in order, always including the first account. */
+  found: number[];
+  /** Another host may know of more accounts, because only one of several has answered. */
+  mayLackSome: boolean;
+}
+
+/** An account counts as used if any endpoint knows of a trace. */
 export async function discoverAccounts({
-  request,
+  endpoints,
   mnemonic,
   passphrase = "",
   tokenAddresses = [],
   stillCurrent = () => true,
-}: AccountDiscovery): Promise<number[]> {
+}: AccountDiscovery): Promise<FoundAccounts> {
   const found = [0];
+  let mayLackSome = false;
   let unused = 0;
   for (let first = 0; first < MAX_DISCOVERED; first += BATCH_SIZE) {
     const indexes = Array.from({ length: BATCH_SIZE }, (_, place) => first + place);
     const owners = addressesFromMnemonic(mnemonic, passphrase, indexes);
-    const [balances, counts] = await Promise.all([
-      fetchOwnerBalances(request, { owners, tokenAddresses }),
-      Promise.all(owners.map((owner) => request("eth_getTransactionCount", [owner, "latest"]))),
-    ]);
-    if (!stillCurrent()) return found;
+    const { answers } = await askHosts(
+      endpoints,
+      (request) => listUsed(request, owners, tokenAddresses),
+      { waitsForAll: true },
+    );
+    if (answers.length === 1 && !hasOneHost(endpoints)) mayLackSome = true;
+    if (!stillCurrent()) break;
 
     for (const [place, index] of indexes.entries()) {
-      const isUsed = hexToBigInt(counts[place]) > 0n || holdsAnything(balances[place]!);
+      const isUsed = answers.some((used) => used.includes(owners[place]!));
       if (isUsed) unused = 0;
       // An empty first account says nothing about the ones after it.
       else if (index > 0) unused++;
       if (isUsed && index > 0) found.push(index);
-      if (unused >= GAP_LIMIT) return found;
+      if (unused >= GAP_LIMIT) return { found, mayLackSome };
     }
   }
-  return found;
+  return { found, mayLackSome };
+}
+
+/** The addresses with a trace on the chain, as one text. */
+async function listUsed(
+  request: RpcRequest,
+  owners: readonly string[],
+  tokenAddresses: readonly string[],
+): Promise<string> {
+  const [balances, counts] = await Promise.all([
+    fetchOwnerBalances(request, { owners, tokenAddresses }),
+    Promise.all(owners.map((owner) => request("eth_getTransactionCount", [owner, "latest"]))),
+  ]);
+  return owners
+    .filter((_, at) => hexToBigInt(counts[at]) > 0n || holdsAnything(balances[at]!))
+    .join(" ");
 }
 
 function holdsAnything({ ethWei, tokens }: TokenBalances): boolean {

@@ -3,38 +3,49 @@ import { discoverAccounts } from "../accounts/discover-accounts.js";
 import { publicAccounts } from "./balance-views.js";
 import { persistPayload } from "./persist-payload.js";
 import { scheduleRefresh } from "./refresh.js";
-import { type EthereumSession, getEthereumState, isOpen, updateState } from "./session.js";
+import { type EthereumSession, isOpen, POLL_INTERVAL_MS, updateState } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
+/** If only one host has answered. The others may know of more accounts once they are back, or be gone for good. */
+const REPEAT_AFTER_MS = 300_000;
+
 /**
- * Looks for the accounts that a restored phrase was used with. Never throws. Does nothing while a search is
- * running, or once one has succeeded.
+ * Looks for the accounts that a restored phrase was used with, until two hosts have answered. Never throws. Does
+ * nothing once a search has succeeded.
  */
 export async function runAccountDiscovery(session: EthereumSession): Promise<void> {
+  const isWanted = () => isOpen(session) && session.payload.accountsDiscoveredAt === null;
+  while (isWanted()) {
+    const isAnswered = await searchOnce(session);
+    if (isWanted()) await session.sleep(isAnswered ? REPEAT_AFTER_MS : POLL_INTERVAL_MS);
+  }
+}
+
+/** Returns whether any endpoint answered. */
+async function searchOnce(session: EthereumSession): Promise<boolean> {
   const { payload, manager } = session;
-  if (!isOpen(session) || payload.accountsDiscoveredAt !== null) return;
-  if (getEthereumState().discoveringAccounts) return;
   updateState({ discoveringAccounts: true });
   try {
     const { mnemonic, passphrase = "" } = payload;
-    const isTipKnown = await manager.findUpToDate();
-    if (!isOpen(session)) return;
-    const found = await discoverAccounts({
-      request: manager.request,
+    await manager.findUpToDate();
+    if (!isOpen(session)) return false;
+    const { found, mayLackSome } = await discoverAccounts({
+      endpoints: manager,
       mnemonic,
       passphrase,
       tokenAddresses: tokenListFor(session).map(({ address }) => address),
       stillCurrent: () => isOpen(session),
     });
-    if (!isOpen(session)) return;
-    // If only one endpoint answers, it may lack the blocks in which other accounts were used, so the search
-    // is repeated.
-    if (isTipKnown) payload.accountsDiscoveredAt = session.now();
+    if (!isOpen(session)) return false;
+    if (!mayLackSome) payload.accountsDiscoveredAt = session.now();
     addFound(session, found);
+    return true;
   } catch (error) {
     console.warn("[eth] account discovery failed:", (error as Error).message);
+    return false;
+  } finally {
+    if (isOpen(session)) updateState({ discoveringAccounts: false });
   }
-  if (isOpen(session)) updateState({ discoveringAccounts: false });
 }
 
 function addFound(session: EthereumSession, found: readonly number[]): void {

@@ -18,7 +18,7 @@ import {
   restoreWalletFile,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
-import { POLL_INTERVAL_MS } from "../../../../app/main/ethereum/engine/session.js";
+import { POLL_INTERVAL_MS, requireSession } from "../../../../app/main/ethereum/engine/session.js";
 import { loadWallet } from "../../../../app/main/ethereum/store.js";
 
 const [stuck, good] = endpointPair;
@@ -58,7 +58,15 @@ test("an endpoint that is stuck at an old block isn't believed, even while no ot
   assert.equal(await ethereum.balanceOf(payee), ETHER);
 });
 
-test("a restored phrase loses no accounts and no balance to an endpoint that is stuck before them", async (t) => {
+/** Keeps the open wallet from searching for accounts again until the test says so. */
+function holdSearch() {
+  const pauses: { ms: number; end: () => void }[] = [];
+  const sleep = (ms: number) => new Promise<void>((end) => pauses.push({ ms, end }));
+  Object.assign(requireSession(), { sleep });
+  return pauses;
+}
+
+test("a restored phrase loses no accounts and no balance to an endpoint that is stuck before them", async () => {
   const { phrase, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
   await stopFirstEndpoint();
   for (const address of addresses) await ethereum.fund(address, ETHER);
@@ -66,18 +74,44 @@ test("a restored phrase loses no accounts and no balance to an endpoint that is 
   const walletFile = newFile();
   restoreWalletFile({ walletFile, password: PASSWORD, mnemonic: phrase });
 
-  t.mock.timers.enable({ apis: ["setInterval"] });
   good.behaviour.fails = { status: 503 };
   openWallet(walletFile);
-  await until(({ discoveringAccounts }) => discoveringAccounts);
-  const alone = await until((state) => !state.discoveringAccounts && state.lastError);
+  const pauses = holdSearch();
+  const alone = await until((state) => pauses.length > 0 && state.lastError);
   assert.equal(alone.balance, null);
-  assert.equal(loadWallet(walletFile, PASSWORD).accountsDiscoveredAt, null);
+  assert.equal(pauses[0]!.ms, POLL_INTERVAL_MS);
 
   good.behaviour.fails = undefined;
-  t.mock.timers.tick(POLL_INTERVAL_MS);
-  const { balance } = await until(({ accounts }) => accounts[1]?.balanceWei);
+  pauses[0]!.end();
+  const { balance } = await until((state) => state.balance && state.accounts[1]?.balanceWei);
   assert.equal(balance?.wei, String(ETHER));
+});
+
+test("a restored phrase keeps what one endpoint knows, and is searched for again when a second is back", async () => {
+  const { phrase, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 3 });
+  await ethereum.fund(addresses[1]!, ETHER);
+  await ethereum.mine();
+  const walletFile = newFile();
+  restoreWalletFile({ walletFile, password: PASSWORD, mnemonic: phrase });
+  const [first] = endpointPair;
+  // It alone knows that the last account, which is empty, was used.
+  first.behaviour.lies = {
+    eth_getTransactionCount: (count, [owner]) => (owner === addresses[2] ? "0x1" : count),
+  };
+  first.behaviour.fails = { status: 503 };
+  openWallet(walletFile);
+  const pauses = holdSearch();
+  const searchedAt = () => loadWallet(walletFile, PASSWORD).accountsDiscoveredAt;
+  const indexes = () => getEthereumState().accounts.map(({ index }) => index);
+  await until(() => pauses.length > 0);
+  assert.deepEqual([indexes(), searchedAt(), pauses[0]!.ms], [[0, 1], null, 300_000]);
+
+  delete first.behaviour.fails;
+  pauses[0]!.end();
+  await until(({ accounts, discoveringAccounts }) => accounts.length > 2 && !discoveringAccounts);
+  assert.deepEqual(indexes(), [0, 1, 2]);
+  assert.ok(searchedAt());
+  assert.equal(pauses.length, 1);
 });
 
 test("a new wallet shows its balance at once beside an endpoint that is down", async () => {
