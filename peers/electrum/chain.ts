@@ -89,12 +89,8 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     const spent = transaction.inputs.map((input) => outputAt(input)?.valueSat ?? 0n);
     const paid = transaction.outputs.map((output) => output.valueSat);
     const known: KnownTransaction = {
-      ...transaction,
-      txid: txidOf(transaction),
-      bytes: encodeTransaction(transaction),
-      vsize: virtualSize(transaction),
+      ...transactionFacts(transaction),
       feeSat: sum(spent) - sum(paid),
-      scriptHashes: transaction.outputs.map((output) => scriptHashOf(output.script)),
       height: null,
       position: 0,
     };
@@ -303,6 +299,15 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
 export type Chain = ReturnType<typeof createChain>;
 
 export const sum = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n);
+
+/** What a transaction says about itself. */
+export const transactionFacts = (transaction: Transaction) => ({
+  ...transaction,
+  txid: txidOf(transaction),
+  bytes: encodeTransaction(transaction),
+  vsize: virtualSize(transaction),
+  scriptHashes: transaction.outputs.map((output) => scriptHashOf(output.script)),
+});
 
 /** A transaction with placeholders for signatures, so that it's as long as a signed one. */
 export function unsigned(coins: Outpoint[], outputs: Output[]): Transaction {

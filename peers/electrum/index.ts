@@ -1,11 +1,20 @@
 // A Bitcoin network of one server: a chain in memory with an Electrum server in front.
+import { randomBytes } from "node:crypto";
 import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
 import { addressToScript, DEFAULT_PURPOSE } from "../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../app/main/bitcoin/store.js";
 import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";
 import type { ElectrumBehaviour } from "./behaviour.js";
-import { createChain, sum, unsigned, type Chain, type KnownTransaction } from "./chain.js";
+import {
+  createChain,
+  sum,
+  transactionFacts,
+  unsigned,
+  type Chain,
+  type KnownTransaction,
+} from "./chain.js";
 import { fillWallet } from "./fill-wallet.js";
+import { chainWith } from "./invented-chain.js";
 import { relay } from "./relay-rules.js";
 import { startServer } from "./server.js";
 import type { Outpoint, Output } from "./transaction.js";
@@ -43,7 +52,8 @@ export async function startElectrum({
 }: ElectrumOptions = {}) {
   /** May be changed at any time. */
   const behaviour: ElectrumBehaviour = {};
-  const server = await startServer(chain, behaviour, port);
+  const invented: KnownTransaction[] = [];
+  const server = await startServer(chainWith(chain, invented), behaviour, port);
   const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;
   const output = (address: string, valueSat: bigint): Output => ({
     valueSat,
@@ -108,6 +118,16 @@ export async function startElectrum({
       if (coins.some(chain.isSpentInBlock)) throw new Error("A block has spent it already");
       const spentSat = sum(coins.map((coin) => chain.outputAt(coin)!.valueSat));
       return chain.accept(unsigned(coins, [output(address, spentSat - FEE_SAT)])).txid;
+    },
+    /**
+     * Claims, as only a dishonest server does, that a payment was made and has 9 confirmations. It spends
+     * `coins`, or else money that doesn't exist. Returns its id.
+     */
+    invent(address: string, valueSat: bigint, coins?: Outpoint[]): string {
+      const spent = coins ?? [{ txid: randomBytes(32).toString("hex"), vout: 0 }];
+      const facts = transactionFacts(unsigned(spent, [output(address, valueSat)]));
+      invented.push({ ...facts, feeSat: FEE_SAT, height: chain.height() - 8, position: 1 });
+      return facts.txid;
     },
     /** Removes an unconfirmed transaction from the mempool. */
     drop: (txid: string) => chain.drop(waiting(txid).txid),

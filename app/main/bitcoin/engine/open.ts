@@ -10,6 +10,7 @@ import type { PendingRecord, WalletPayload } from "../model.js";
 import { sanitizeRecords } from "../pending/sanitize-records.js";
 import { deriveKey, loadRecords, recordsFileFor } from "../pending-store.js";
 import { loadWallet } from "../store.js";
+import { createClaims } from "./claims.js";
 import { close } from "./close.js";
 import { recordsNoticeFor } from "./records-notice.js";
 import { followConnection } from "./refresh.js";
@@ -173,6 +174,7 @@ function createSession(
     accounts: null,
     utxos: [],
     history: [],
+    claims: createClaims(manager, servers, { ...DEFAULT_TIMING, ...timing }),
     txCache: new Map(),
     everSynced: false,
     refreshBusy: false,

@@ -166,6 +166,7 @@ async function refresh(session: BitcoinSession): Promise<void> {
     });
     if (!isOpen(session)) return;
     takeContents(session, contents);
+    void checkClaims(session, contents);
     const { utxos, history } = contents;
     const elapsedMs = Math.round(performance.now() - started);
     console.log(
@@ -183,7 +184,7 @@ async function refresh(session: BitcoinSession): Promise<void> {
 
 /** Takes over everything at once, so that a half-known balance is never shown. */
 function takeContents(session: BitcoinSession, contents: WalletContents): void {
-  Object.assign(session, contents);
+  Object.assign(session, session.claims.holdBackIncomes(contents));
   session.everSynced = true;
   session.refreshFailures = 0;
   session.paymentsOnTheirWay.settle(session);
@@ -195,6 +196,11 @@ function takeContents(session: BitcoinSession, contents: WalletContents): void {
     lastError: null,
   });
   tellAdopted(session);
+}
+
+async function checkClaims(session: BitcoinSession, { accounts }: WalletContents): Promise<void> {
+  const waitMs = await session.claims.check(accounts);
+  if (waitMs !== null) scheduleRefresh(session, waitMs);
 }
 
 /** The next block may take long, and until then a received payment would not show. */

@@ -17,6 +17,7 @@ import type {
   TxPlan,
   WalletPayload,
 } from "../model.js";
+import type { Claims } from "./claims.js";
 
 /** A transaction touches several addresses, and each sends its own notification. */
 export const REFRESH_DEBOUNCE_MS = 400;
@@ -31,6 +32,10 @@ export const DEFAULT_TIMING = {
   pendingRecheckMs: 60_000,
   /** The pauses before a failed refresh is retried. The last one repeats. */
   refreshRetryDelaysMs: [2_000, 5_000, 15_000, 30_000, 60_000],
+  /** For how long other servers must contradict the current one before the wallet leaves it. */
+  disputeMs: 60_000,
+  /** The pause before they are asked again. */
+  disputePauseMs: 10_000,
   forgetRetries: 3,
   forgetRetryPauseMs: 500,
 };
@@ -46,8 +51,6 @@ export interface SessionManager extends ElectrumRequests {
   wake(): Promise<void>;
   /** Switches to another server if one answers. */
   leaveServer(): Promise<void>;
-  /** Makes requests to a server on another host. Undefined if none answers. */
-  askAnother<T>(ask: (server: ElectrumRequests) => Promise<T>): Promise<T | undefined>;
 }
 
 /** What a refresh does about pending payments. Passed in, since they request refreshes themselves. */
@@ -107,6 +110,7 @@ export interface BitcoinSession {
   accounts: DiscoveredAccount[] | null;
   utxos: CoinEntry[];
   history: HistoryItem[];
+  readonly claims: Claims;
   readonly txCache: TxCache;
   /** A refresh has completed. */
   everSynced: boolean;

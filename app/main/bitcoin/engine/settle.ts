@@ -58,29 +58,31 @@ function judge(
   session: BitcoinSession,
   record: PendingRecord,
 ): "over" | "in-block" | "in-mempool" | Partial<PendingRecord> | null {
-  const { history, txCache } = session;
+  const { history, txCache, claims } = session;
   const made = findPayment(record, history, txCache);
   if (made) {
-    if (made.confirmations >= NETWORKS.bitcoin.settledAfterConfirmations) return "over";
+    const isFinal = made.confirmations >= NETWORKS.bitcoin.settledAfterConfirmations;
+    if (isFinal && claims.opinionOn(made) === "same") return "over";
     return made.confirmations > 0 ? "in-block" : "in-mempool";
   }
   if (record.failedAt !== null) return null;
 
   const conflictTxid = findConfirmedConflict(record, history, txCache);
   const replaced = conflictTxid ? null : findReplacedParent(record, history, txCache);
-  const rivalTxid = conflictTxid ?? replaced?.txid;
-  if (!rivalTxid) return null;
+  const rival = history.find(({ txid }) => txid === (conflictTxid ?? replaced?.txid));
+  // A single server could have made it up, and then the user would pay twice.
+  if (!rival || claims.opinionOn(rival) !== "same") return null;
   if (!isLive(record)) return "over";
 
   console.warn(
     replaced
       ? `[btc] payment ${record.txid} cannot be made: ${replaced.parent}, which one of its coins was to come from, was replaced by ${replaced.txid}`
-      : `[btc] payment ${record.txid} cannot be made: a coin it spends was spent by ${rivalTxid}`,
+      : `[btc] payment ${record.txid} cannot be made: a coin it spends was spent by ${rival.txid}`,
   );
-  const paidInstead = paidByRival(record, rivalTxid, txCache);
+  const paidInstead = paidByRival(record, rival.txid, txCache);
   return {
     failedAt: session.now(),
-    conflictTxid: rivalTxid,
+    conflictTxid: rival.txid,
     replacedTxid: replaced?.parent ?? null,
     paidInsteadSat: paidInstead > 0n ? String(paidInstead) : null,
   };

@@ -5,7 +5,7 @@ import { outpointKey } from "../tx/coin.js";
 import { parseRawTx } from "../tx/parse.js";
 import { keysOf } from "./coins.js";
 
-type History = readonly Pick<HistoryItem, "txid" | "confirmations">[];
+type History = readonly HistoryItem[];
 
 /**
  * Finds the transaction that makes the payment. Miners can rewrite the signature of a legacy input, which
@@ -15,7 +15,7 @@ export function findPayment(
   record: PendingRecord,
   history: History,
   txCache: TxCache,
-): History[number] | undefined {
+): HistoryItem | undefined {
   const own = parseOwn(record);
   return history.find(({ txid }) => txid === record.txid || isSamePayment(own, txCache.get(txid)));
 }
@@ -92,7 +92,7 @@ function othersOf(record: PendingRecord, history: History): History {
   return history.filter(({ txid }) => txid !== record.txid);
 }
 
-function isConfirmed({ confirmations }: Pick<HistoryItem, "confirmations">): boolean {
+function isConfirmed({ confirmations }: HistoryItem): boolean {
   return confirmations >= 1;
 }
 

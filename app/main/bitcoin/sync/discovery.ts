@@ -84,6 +84,11 @@ export async function scanForRestore(options: ScanOptions): Promise<DiscoveredAc
   }
 }
 
+/** All addresses that were searched. */
+export function addressesOf(accounts: readonly DiscoveredAccount[]): AddressEntry[] {
+  return accounts.flatMap(({ receive, change }) => [...receive.entries, ...change.entries]);
+}
+
 async function discoverAccount(
   scan: Scan,
   purpose: Purpose,

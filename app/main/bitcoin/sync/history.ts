@@ -7,6 +7,7 @@ import type {
   Outpoint,
 } from "../model.js";
 import { confirmationsFor } from "./balance.js";
+import { addressesOf } from "./discovery.js";
 import type { OwnTransactions } from "./own-transactions.js";
 import type { ServerReader } from "./server-reader.js";
 
@@ -18,10 +19,7 @@ export async function assembleHistory(
   transactions: OwnTransactions,
   tipHeight: number,
 ): Promise<HistoryItem[]> {
-  const entries = accounts.flatMap(({ receive, change }) => [
-    ...receive.entries,
-    ...change.entries,
-  ]);
+  const entries = addressesOf(accounts);
   const ownKeys = new Set(entries.map(({ publicKey }) => toHex(publicKey)));
   // The wallet's coins are spent with its keys, so there is no need to look up where coins come from that
   // others signed for.
@@ -69,7 +67,7 @@ function computeDelta(
 }
 
 /** Unconfirmed transactions first, then the newest blocks. */
-function compareItems(one: HistoryItem, other: HistoryItem): number {
+export function compareItems(one: HistoryItem, other: HistoryItem): number {
   const [block, otherBlock] = [one, other].map(({ height }) => (height > 0 ? height : Infinity));
   if (block !== otherBlock) return otherBlock! - block!;
   return one.txid < other.txid ? -1 : 1;

@@ -1,4 +1,5 @@
 import type { DecodedTx, DiscoveredAccount } from "../model.js";
+import { addressesOf } from "./discovery.js";
 import type { ServerReader } from "./server-reader.js";
 
 /** The transactions in the histories of the wallet's addresses, by their ids. */
@@ -8,8 +9,9 @@ export async function readOwnTransactions(
   reader: ServerReader,
   accounts: readonly DiscoveredAccount[],
 ): Promise<OwnTransactions> {
+  const histories = addressesOf(accounts).map(({ history }) => history);
   const heights = new Map<string, number>();
-  for (const { tx_hash, height } of accounts.flatMap(historiesOf)) {
+  for (const { tx_hash, height } of histories.flat()) {
     // One address may already know its block and another not.
     heights.set(tx_hash, Math.max(height, heights.get(tx_hash) ?? height));
   }
@@ -17,8 +19,4 @@ export async function readOwnTransactions(
     async ([txid, height]) => [txid, { ...(await reader.transaction(txid)), height }] as const,
   );
   return new Map(await Promise.all(transactions));
-}
-
-function historiesOf({ receive, change }: DiscoveredAccount) {
-  return [...receive.entries, ...change.entries].flatMap(({ history }) => history);
 }

@@ -108,7 +108,8 @@ function readStatus(answer: unknown): string | null | undefined {
   return typeof answer === "string" || answer === null ? answer : undefined;
 }
 
-function statusOf(history: readonly HistoryEntry[]): string {
+/** The status that a server gives an address with this history. */
+export function statusOf(history: readonly HistoryEntry[]): string {
   const hash = createHash("sha256");
   for (const { tx_hash, height } of history) hash.update(`${tx_hash}:${height}:`);
   return hash.digest("hex");

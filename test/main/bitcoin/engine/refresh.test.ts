@@ -4,6 +4,7 @@ import { EventEmitter } from "node:events";
 import { afterEach, beforeEach, mock, test } from "node:test";
 import { HDKey } from "@scure/bip32";
 import type { ElectrumManager } from "../../../../app/main/bitcoin/electrum/manager.js";
+import { createClaims } from "../../../../app/main/bitcoin/engine/claims.js";
 import { followConnection, scheduleRefresh } from "../../../../app/main/bitcoin/engine/refresh.js";
 import {
   type BitcoinSession,
@@ -66,6 +67,7 @@ function openSession({ answer = () => null }: { answer?: (method: string) => unk
       view: () => ({}),
       followUp: () => void refreshes.push(now),
     },
+    claims: createClaims(manager as unknown as ElectrumManager, [SERVER], DEFAULT_TIMING),
     everSynced: false,
     refreshFailures: 0,
   } as unknown as BitcoinSession;
