@@ -5,10 +5,7 @@ import type { RpcRequest } from "./client.js";
 import { gatherUntil } from "./gather-until.js";
 import type { RpcManager } from "./manager.js";
 
-export type Endpoints = Pick<
-  RpcManager,
-  "endpoints" | "awakeEndpoints" | "isBehind" | "request" | "requestTo"
->;
+export type Endpoints = Pick<RpcManager, "endpoints" | "awakeEndpoints" | "request" | "requestTo">;
 
 /** For requests that go to every endpoint, again and again. */
 export const ASK_TIMEOUT_MS = 4_000;
@@ -40,7 +37,7 @@ export async function askHosts<Answer extends string | number>(
     return { host: hostOf(url), answer };
   };
   const gathered = await gatherUntil(
-    manager.awakeEndpoints.filter((url) => !manager.isBehind(url)).map(askEndpoint),
+    manager.awakeEndpoints.map(askEndpoint),
     ({ host, answer }, all) =>
       !waitsForAll &&
       answer !== null &&

@@ -121,14 +121,6 @@ export function refusalKind(error: unknown): RefusalKind | null {
   return VERDICTS.some((phrase) => message.includes(phrase)) ? "verdict" : null;
 }
 
-/** Whether the endpoint answered, but said neither that it has the payment nor that it refused it. */
-export function answeredUnclearly(error: unknown): boolean {
-  const isAnswer =
-    error instanceof RpcError ||
-    (error instanceof TransportError && error.httpStatus !== undefined);
-  return isAnswer && sendOutcome(error) === "lost";
-}
-
 function isAlreadyKnown({ message }: RpcError): boolean {
   return ALREADY_KNOWN.some((pattern) => pattern.test(message));
 }

@@ -98,8 +98,6 @@ export interface PendingTx {
   broadcastUnconfirmed?: true;
   /** The signed bytes, kept for as long as they may have to be sent again. */
   rawTransaction?: string;
-  /** The endpoints that may have it, as hashes of their URLs. */
-  handedTo?: string[];
   refusal?: string;
 
   /** Absent means "pending". */

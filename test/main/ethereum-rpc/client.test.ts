@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { answeredUnclearly, sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
+import { sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
 import type { RpcError } from "../../../app/main/ethereum-rpc/client.js";
 import { RpcClient } from "../../../app/main/ethereum-rpc/client.js";
 import { freePort } from "../../support/free-port.js";
@@ -16,18 +16,18 @@ async function failureOf(work: Promise<unknown>): Promise<Error> {
 }
 
 const failures = {
-  "a refusal": [{ error: "nonce too low: next nonce 8, tx nonce 7" }, "rejected", false],
-  "a gateway's limit": [{ error: "over rate limit", code: -32_016 }, "lost", true],
-  "HTTP 429": [{ status: 429 }, "unsent", false],
-  "HTTP 502": [{ status: 502 }, "lost", true],
-  "a login page": [{ body: "<html>Log in</html>" }, "lost", false],
-  "a reply without a result": [{ body: "{}" }, "lost", false],
-  "a reset after it was read": ["resets", "lost", false],
-  silence: ["hangs", "lost", false],
-  "silence in the middle of a reply": ["stalls", "lost", false],
+  "a refusal": [{ error: "nonce too low: next nonce 8, tx nonce 7" }, "rejected"],
+  "a gateway's limit": [{ error: "over rate limit", code: -32_016 }, "lost"],
+  "HTTP 429": [{ status: 429 }, "unsent"],
+  "HTTP 502": [{ status: 502 }, "lost"],
+  "a login page": [{ body: "<html>Log in</html>" }, "lost"],
+  "a reply without a result": [{ body: "{}" }, "lost"],
+  "a reset after it was read": ["resets", "lost"],
+  silence: ["hangs", "lost"],
+  "silence in the middle of a reply": ["stalls", "lost"],
 } as const;
 
-for (const [name, [answer, outcome, isUnclear]] of Object.entries(failures)) {
+for (const [name, [answer, outcome]] of Object.entries(failures)) {
   test(`classifies the response to a payment: ${name}`, async (t) => {
     const endpoint = await startScriptedEndpoint(t, { eth_sendRawTransaction: answer });
     const client = new RpcClient(endpoint.url, {
@@ -35,7 +35,6 @@ for (const [name, [answer, outcome, isUnclear]] of Object.entries(failures)) {
     });
     const error = await failureOf(client.request("eth_sendRawTransaction", ["0x02"]));
     assert.equal(sendOutcome(error), outcome, error.message);
-    assert.equal(answeredUnclearly(error), isUnclear);
     assert.equal((error as { timedOut?: boolean }).timedOut ?? false, name.startsWith("silence"));
     assert.doesNotMatch(error.message, /SECRET/);
   });

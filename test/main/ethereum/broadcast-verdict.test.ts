@@ -1,10 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import {
-  answeredUnclearly,
-  refusalKind,
-  sendOutcome,
-} from "../../../app/main/ethereum/broadcast-verdict.js";
+import { refusalKind, sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
 import { RpcError, TransportError } from "../../../app/main/ethereum-rpc/client.js";
 
 // As geth, Nethermind, Besu, Erigon, Reth and anvil word them.
@@ -111,8 +107,7 @@ for (const [messages, outcome, kind] of readings) {
   test(`recognises refusals that mean "${kind ?? outcome}"`, () => {
     for (const message of messages.trim().split("\n")) {
       const error = new RpcError(message, -32_000);
-      const read = [sendOutcome(error), refusalKind(error), answeredUnclearly(error)];
-      assert.deepEqual(read, [outcome, kind, outcome === "lost"], message);
+      assert.deepEqual([sendOutcome(error), refusalKind(error)], [outcome, kind], message);
     }
   });
 }
@@ -134,6 +129,5 @@ test("a payment counts as unsent only when none of the host's addresses accepted
   for (const [cause, outcome] of outcomes) {
     const error = new TransportError("node.example: failed", { cause });
     assert.equal(sendOutcome(error), outcome, String(cause?.message));
-    assert.equal(answeredUnclearly(error), false);
   }
 });

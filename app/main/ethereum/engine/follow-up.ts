@@ -1,118 +1,62 @@
-// Settles pending transactions, with every refresh and before every new transaction.
+// Follows transactions up until their outcome is final.
 import type { PendingTx } from "../model.js";
-import { handedKeys, lookUp, noteHanded, submitToAll } from "./broadcast.js";
-import { isLookDue, lookFor } from "./look.js";
+import { broadcastToAll, type Submission } from "./broadcast.js";
+import { checkStatus } from "./check-status.js";
 import { publishPending } from "./notices.js";
-import { endpointKey, isOpen as isOpenRecord, refusalText, resendUntil } from "./pending-record.js";
-import { type EthereumSession, isOpen, POLL_INTERVAL_MS } from "./session.js";
-import { clearUnconfirmed, markAccepted, settle } from "./settle.js";
-import { isCertain, voiceOf } from "./voices.js";
+import { isFinal, isOpen as isOpenRecord, resendUntil } from "./pending-record.js";
+import { type EthereumSession, isOpen } from "./session.js";
+import type { InBlock } from "./settle.js";
 
-/** How long the endpoints must keep refusing. A node that is some blocks behind has caught up by then. */
-const GIVE_UP_AFTER_MS = 120_000;
-/** The same if an endpoint got the bytes and never said what it did with them. */
-const GIVE_UP_UNCLEAR_AFTER_MS = 600_000;
-/** After a longer gap, as when the machine slept or its clock was set, the time starts over. */
-const PASS_GAP_MS = 3 * POLL_INTERVAL_MS;
+const CHECK_EVERY_MS = 60_000;
+/** A replaced transaction can never be mined, but all endpoints may have been wrong about it. */
+const CHECK_REPLACED_EVERY_MS = 300_000;
 
 /**
- * Runs one pass at a time, which all callers share. Two would judge a transaction by different answers,
- * and one might give it up while the other gets it through.
+ * Follows up all transactions that are due. Runs one pass at a time, which all callers share. Two would judge a
+ * transaction by different answers, and one might give it up while the other gets it through.
  */
-export function settleUnconfirmed(session: EthereumSession): Promise<void> {
-  session.settling ??= settleOnce(session).finally(() => {
+export function followUpAll(session: EthereumSession): Promise<void> {
+  const due = () => session.payload.pendingTxs.filter((record) => isDue(session, record));
+  session.settling ??= followUpEach(session, due()).finally(() => {
     session.settling = null;
   });
   return session.settling;
 }
 
-async function settleOnce(session: EthereumSession): Promise<void> {
-  const records = [...session.payload.pendingTxs];
-  let isChanged = false;
-  for (const record of records) {
-    if (!record.broadcastUnconfirmed || session.broadcasting.has(record.hash)) continue;
-    if (await followUp(session, record)) isChanged = true;
-    if (!isOpen(session)) return;
-  }
-  const due = records.filter((record) => isLookDue(session, record));
-  const looks = await Promise.all(due.map((record) => lookFor(session, record)));
-  if (!isOpen(session)) return;
-  if (isChanged || looks.includes(true)) publishPending(session);
+/** Saves and shows what has changed. `indexed` is what the history's indexer says about each. */
+export async function followUpEach(
+  session: EthereumSession,
+  records: readonly PendingTx[],
+  indexed: ReadonlyMap<PendingTx, InBlock> = new Map(),
+): Promise<void> {
+  const read = () => JSON.stringify(session.payload.pendingTxs);
+  const before = read();
+  await Promise.all(records.map((record) => followUp(session, record, indexed.get(record))));
+  if (isOpen(session) && read() !== before) publishPending(session);
 }
 
-/** Resends a transaction that no endpoint has shown yet. Returns whether its record changed. */
-async function followUp(session: EthereumSession, record: PendingTx): Promise<boolean> {
-  const { hash, rawTransaction } = record;
-  if (!isOpenRecord(record) || !rawTransaction) {
-    clearUnconfirmed(session, record);
-    return true;
+/** Sends the transaction again while no endpoint has shown it, and checks what became of it. */
+export async function followUp(
+  session: EthereumSession,
+  record: PendingTx,
+  indexed?: InBlock,
+): Promise<void> {
+  const { hash, rawTransaction, broadcastUnconfirmed } = record;
+  const now = session.now();
+  let sent: Submission | undefined;
+  if (broadcastUnconfirmed && rawTransaction) {
+    // The clock was set back. Otherwise the account would be blocked until that time came again.
+    if (record.createdAt > now) record.createdAt = now;
+    if (now <= resendUntil(record)) sent = await broadcastToAll(session, { hash, rawTransaction });
+    for (const url of sent?.handed ?? []) session.handed.get(hash)?.add(url);
   }
-
-  // The clock was set back. Otherwise the account would be blocked until that time came again.
-  if (record.createdAt > session.now()) record.createdAt = session.now();
-  const isResent = session.now() <= resendUntil(record);
-  const sent = isResent ? await submitToAll(session, rawTransaction) : null;
-  if (!isOpen(session)) return false;
-  if (!record.broadcastUnconfirmed) return true;
-  let isChanged = sent !== null && noteHanded(record, sent.handed);
-
-  const { has, denying } = await lookUp(session, hash);
-  if (!isOpen(session)) return false;
-  if (!record.broadcastUnconfirmed) return true;
-  if (has) {
-    markAccepted(session, record);
-    return true;
-  }
-
-  const by = denyingVoices(session, denying);
-  const isMissing = isCertain(session, { hash, claim: "missing", by });
-  // The lookup came after the bytes went out, so it covers this attempt, too.
-  const isDenied = handedKeys(session, record).every((key) => denying.has(key));
-  if (!sent) {
-    if (!isMissing) return isChanged;
-    settle(session, record, { to: isDenied ? "unsent" : "stopped", ...reasonOf(record) });
-    return true;
-  }
-
-  const refusal = sent.refusal && refusalText(sent.refusal);
-  if (refusal && refusal !== record.refusal) {
-    record.refusal = refusal;
-    isChanged = true;
-  }
-  // Silence alone isn't a refusal.
-  const isRefused = isDenied && (refusal !== undefined || sent.isUnclear || sent.isClaimed);
-  if (!isRefused) {
-    session.refusalRuns.delete(hash);
-    return isChanged;
-  }
-  if (!isRefusedForLong(session, hash, sent.handed.length > 0) || !isMissing) return isChanged;
-  // A node that claims to have it may still pass it on.
-  settle(session, record, { to: sent.isClaimed ? "stopped" : "unsent", ...reasonOf(record) });
-  return true;
+  await checkStatus(session, record, { sent, indexed });
 }
 
-function denyingVoices(
-  { manager }: EthereumSession,
-  denying: ReadonlySet<string>,
-): ReadonlySet<string> {
-  const urls = manager.endpoints.filter((url) => denying.has(endpointKey(url)));
-  return new Set(urls.flatMap((url) => voiceOf(manager, url) ?? []));
-}
-
-function isRefusedForLong(
-  { refusalRuns, now }: EthereumSession,
-  hash: string,
-  isHanded: boolean,
-): boolean {
-  const seenAt = now();
-  const run = refusalRuns.get(hash);
-  const goesOn = run !== undefined && Math.abs(seenAt - run.seenAt) <= PASS_GAP_MS;
-  const since = goesOn ? run.since : seenAt;
-  const long = isHanded || (goesOn && run.long);
-  refusalRuns.set(hash, { since, seenAt, long });
-  return seenAt - since >= (long ? GIVE_UP_UNCLEAR_AFTER_MS : GIVE_UP_AFTER_MS);
-}
-
-function reasonOf({ refusal }: PendingTx): { reason?: string } {
-  return refusal ? { reason: refusal } : {};
+/** The difference is absolute, or checks would stop after the clock was set back until that time came again. */
+function isDue({ now, checkedAt, broadcasting }: EthereumSession, record: PendingTx): boolean {
+  const { hash, status } = record;
+  if (isFinal(record) || broadcasting.has(hash)) return false;
+  const everyMs = status === "replaced" ? CHECK_REPLACED_EVERY_MS : CHECK_EVERY_MS;
+  return isOpenRecord(record) || Math.abs(now() - (checkedAt.get(hash) ?? 0)) >= everyMs;
 }

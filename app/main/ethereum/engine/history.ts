@@ -3,7 +3,7 @@ import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/reco
 import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
 import type { PendingTx } from "../model.js";
-import { lookFor } from "./look.js";
+import { followUpAll, followUpEach } from "./follow-up.js";
 import { pendingForActive } from "./nonces.js";
 import { publishPending } from "./notices.js";
 import { isMined } from "./pending-record.js";
@@ -16,8 +16,7 @@ import {
   requireSession,
   updateState,
 } from "./session.js";
-import { settleByReceipt } from "./settle-by-receipt.js";
-import { markAccepted } from "./settle.js";
+import type { InBlock } from "./settle.js";
 import { tokenListFor } from "./token-list.js";
 
 /** How long an older answer may stand in for an unavailable indexer. */
@@ -28,7 +27,7 @@ export async function getHistory(): Promise<EthereumHistory> {
   const { payload, accountIndex, address, chainId, manager, proxyBase } = session;
   // Read before the first wait, since another account has its own.
   const lastGood = session.lastGoodHistory;
-  await settleByReceipt(session);
+  await followUpAll(session);
   const tipBlock = await readTip(session);
   if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
 
@@ -101,18 +100,15 @@ async function settleByRows(
 ): Promise<void> {
   const known = rows.filter(({ hash }) => indexerHashes.has(hash));
   const rowOf = new Map(known.toReversed().map((row) => [row.hash, row]));
-  const looks = pendingForActive(session).mine.map(async (record) => {
+  const indexed = new Map<PendingTx, InBlock>();
+  for (const record of pendingForActive(session).mine) {
     const row = rowOf.get(record.hash.toLowerCase());
-    if (!row || isMined(record)) return false;
-    const isNews = record.broadcastUnconfirmed === true;
-    if (isNews) markAccepted(session, record);
+    if (!row || isMined(record)) continue;
     const { blockNumber, feeWei } = row;
     const to = row.status === "failed" ? "failed" : "confirmed";
-    const indexed = { to, blockNumber, ...(feeWei && { feeWei }) } as const;
-    return (await lookFor(session, record, indexed)) || isNews;
-  });
-  const isChanged = (await Promise.all(looks)).includes(true);
-  if (isChanged && isOpen(session)) publishPending(session);
+    indexed.set(record, { to, blockNumber, ...(feeWei && { feeWei }) });
+  }
+  await followUpEach(session, [...indexed.keys()], indexed);
 }
 
 /** The wallet's own record knows the fate of its transaction better than a single source. */

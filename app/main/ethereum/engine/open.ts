@@ -3,6 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { AccountView, EthereumNetwork } from "../../../contract/records/ethereum.js";
 import { RpcManager } from "../../ethereum-rpc/manager.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
+import { createStopwatch } from "../../stopwatch.js";
 import { type FileKey, forgetKey } from "../../wallets/encrypted-file.js";
 import { createHeldPlans } from "../../wallets/held-plans.js";
 import { ensureAccounts } from "../accounts/account-list.js";
@@ -102,7 +103,6 @@ function createSession(
     throw new Error(`No Ethereum RPC endpoints configured for ${network}`);
   }
   payload.pendingTxs ??= [];
-  const unconfirmed = payload.pendingTxs.filter((record) => record.broadcastUnconfirmed);
   const wallet = walletFromMnemonic(mnemonic, passphrase, activeAccountIndex);
   const session: EthereumSession = {
     instance: ++openings,
@@ -133,11 +133,9 @@ function createSession(
     plans: createHeldPlans<HeldPlan>(),
     broadcasting: new Set(),
     settling: null,
-    refusalRuns: new Map(),
-    handedAnywhere: new Set(unconfirmed.map(({ hash }) => hash)),
-    givenUpLookedAt: new Map(),
-    missingSince: new Map(),
-    loneClaims: new Map(),
+    handed: new Map(),
+    checkedAt: new Map(),
+    stopwatch: createStopwatch(() => session.now()),
 
     lastGoodHistory: null,
     scanBlockTimestamps: new Map(),

@@ -1,5 +1,4 @@
 // What the record of a signed transaction says on its own.
-import { createHash } from "node:crypto";
 import { shortLine } from "../../node-refusals.js";
 import type { PendingTx } from "../model.js";
 
@@ -26,15 +25,9 @@ export function isMined({ status }: PendingTx): boolean {
   return status === "confirmed" || status === "failed";
 }
 
-/** Whether a look may judge it. Until an endpoint has shown it, only the broadcast's follow-up may. */
-export function isLookedFor(record: PendingTx): boolean {
-  if (isMined(record)) return record.unsettled === true;
-  return !record.broadcastUnconfirmed || isWrittenOff(record);
-}
-
-/** Stands for an endpoint in the wallet file, since a URL can carry an access token. */
-export function endpointKey(url: string): string {
-  return createHash("sha256").update(url).digest("hex").slice(0, 16);
+/** Its block can't be replaced any more. */
+export function isFinal(record: PendingTx): boolean {
+  return isMined(record) && !record.unsettled;
 }
 
 /** A node's reason as one short line. */

@@ -1,18 +1,25 @@
 // Writes a signed transaction into the wallet file and only then broadcasts it. After a crash, the wallet
 // sends the very same bytes again instead of signing a second transaction for the same purpose.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import { offlineError } from "../../ethereum-rpc/offline-error.js";
 import type { PendingTx } from "../model.js";
-import { type BroadcastVerdict, broadcastRecorded } from "./broadcast.js";
+import { TxPlanError } from "../plan/error.js";
+import { broadcastInTurn } from "./broadcast.js";
+import { checkStatus } from "./check-status.js";
+import { followUp } from "./follow-up.js";
 import { publishNotices } from "./notices.js";
-import { isWrittenOff, refusalText, resendUntil, sameHash } from "./pending-record.js";
+import { isWrittenOff, resendUntil, sameHash } from "./pending-record.js";
 import { persistPayload, savePayload } from "./persist-payload.js";
 import { type EthereumSession, isOpen } from "./session.js";
-import { markAccepted } from "./settle.js";
 
 /** What the user is told about the broadcast: nothing once an endpoint has shown the transaction. */
 type BroadcastReport = Pick<EthSendResult, "broadcastUnconfirmed" | "resendUntil" | "refusal">;
 
 const NONCE_USED = /nonce (?:is )?too low|oldnonce/i;
+const NONCE_TAKEN =
+  "Another transaction from this account took the place of this one, so it was not made. Please review it again.";
+/** The pauses between attempts while the user waits for the outcome of a payment. */
+const RETRY_DELAYS_MS = [1_000, 2_000, 4_000];
 
 type SignedRecord = PendingTx & { rawTransaction: string };
 
@@ -27,27 +34,42 @@ export async function recordAndBroadcast(
 ): Promise<BroadcastReport> {
   const record: SignedRecord = { ...fields, rawTransaction, broadcastUnconfirmed: true };
   const twin = addRecord(session, record);
-  const verdict = await broadcast(session, record);
+  session.broadcasting.add(record.hash);
+  const refusal = await broadcast(session, record).catch((error: unknown) => {
+    // The bytes may already have gone out.
+    console.warn(`[eth] following up ${record.hash} failed:`, error);
+  });
+  session.broadcasting.delete(record.hash);
 
-  if (!isOpen(session)) {
-    // The file can't be changed any more, and the next session sends what is in it.
-    return verdict.kind === "sent" ? {} : stillSending(record, verdict.refusal);
-  }
-  if (
-    verdict.kind === "refused" &&
-    isNothingSent(record, twin, verdict.error) &&
-    removeRecord(session, record, twin)
-  ) {
+  // The file can't be changed any more, and the next session sends what is in it.
+  if (!isOpen(session)) return stillSending(record);
+  // The very same transaction may have used its nonce, when it was sent for the first time.
+  const isNothingSent = refusal && !(twin && NONCE_USED.test(refusal.message));
+  if (isNothingSent && record.broadcastUnconfirmed && removeRecord(session, record, twin)) {
     if (twin) publishNotices(session);
-    throw verdict.error;
+    throw refusal;
   }
-
-  if (verdict.kind === "sent") markAccepted(session, record);
-  else if (verdict.refusal && record.broadcastUnconfirmed) {
-    record.refusal = refusalText(verdict.refusal);
-  }
+  // The record stays, in case that it was this transaction itself that used the nonce.
+  if (record.status === "replaced") delete record.notice;
   persistPayload(session);
-  return record.broadcastUnconfirmed ? stillSending(record) : {};
+  if (record.status === "replaced") {
+    throw new TxPlanError("nonce-taken", NONCE_TAKEN, { hash: record.hash });
+  }
+  return record.broadcastUnconfirmed || isWrittenOff(record) ? stillSending(record) : {};
+}
+
+/** The first broadcast. Returns the reason if no endpoint can have the bytes. */
+async function broadcast(session: EthereumSession, record: SignedRecord): Promise<Error | void> {
+  const sent = await broadcastInTurn(session, record);
+  session.handed.set(record.hash, new Set(sent.handed));
+  if (sent.handed.length === 0 && !sent.refusal) return offlineError(sent.unreached);
+  await checkStatus(session, record, { sent });
+  if (sent.handed.length === 0) return sent.refusal;
+  for (const delayMs of RETRY_DELAYS_MS) {
+    if (!record.broadcastUnconfirmed || !isOpen(session)) break;
+    await session.sleep(delayMs);
+    if (isOpen(session)) await followUp(session, record);
+  }
 }
 
 /**
@@ -69,10 +91,7 @@ function addRecord(session: EthereumSession, record: PendingTx): PendingTx | und
       { cause: error },
     );
   }
-  if (twin) {
-    session.givenUpLookedAt.delete(twin.hash);
-    publishNotices(session);
-  }
+  if (twin) publishNotices(session);
   return twin;
 }
 
@@ -97,31 +116,8 @@ function removeRecord(
   }
 }
 
-async function broadcast(
-  session: EthereumSession,
-  record: SignedRecord,
-): Promise<BroadcastVerdict> {
-  session.broadcasting.add(record.hash);
-  try {
-    return await broadcastRecorded(session, record);
-  } catch (error) {
-    // The bytes may already have gone out.
-    console.warn(`[eth] following up ${record.hash} failed:`, error);
-    return { kind: "unconfirmed" };
-  } finally {
-    session.broadcasting.delete(record.hash);
-  }
-}
-
-function isNothingSent(record: PendingTx, twin: PendingTx | undefined, error: Error): boolean {
-  // A receipt has arrived in the meantime.
-  if (!record.broadcastUnconfirmed && !isWrittenOff(record)) return false;
-  // The very same transaction may have used its nonce, when it was sent for the first time.
-  return !(twin && NONCE_USED.test(error.message));
-}
-
-function stillSending(record: PendingTx, met?: Error): BroadcastReport {
-  const refusal = met ? refusalText(met) : record.refusal;
+function stillSending(record: PendingTx): BroadcastReport {
+  const { refusal } = record;
   return {
     broadcastUnconfirmed: true,
     resendUntil: resendUntil(record),

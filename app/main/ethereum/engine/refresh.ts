@@ -3,7 +3,7 @@ import type { BalanceSnapshot } from "../../../contract/records/ethereum.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
 import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
-import { settleUnconfirmed } from "./follow-up.js";
+import { followUpAll } from "./follow-up.js";
 import {
   type EthereumSession,
   getEthereumState,
@@ -53,11 +53,7 @@ async function refresh(session: EthereumSession): Promise<void> {
     await session.manager.findUpToDate();
     if (!isOpen(session)) return;
     // One request that hangs must not keep the rest from the page.
-    await Promise.all([
-      settleUnconfirmed(session),
-      showBalances(session),
-      showOtherAccounts(session),
-    ]);
+    await Promise.all([followUpAll(session), showBalances(session), showOtherAccounts(session)]);
   } finally {
     session.refreshBusy = false;
     if (session.refreshAgain) {

@@ -7,6 +7,7 @@ import type {
   EthereumToken,
 } from "../../../contract/records/ethereum.js";
 import type { RpcManager } from "../../ethereum-rpc/manager.js";
+import type { Stopwatch } from "../../stopwatch.js";
 import type { FileKey } from "../../wallets/encrypted-file.js";
 import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";
@@ -60,16 +61,15 @@ export interface EthereumSession {
   readonly broadcasting: Set<string>;
   /** The running pass over pending transactions, which all callers share. */
   settling: Promise<void> | null;
-  /** For how long the endpoints have refused a transaction without a break, keyed by hash. */
-  readonly refusalRuns: Map<string, { since: number; seenAt: number; long: boolean }>;
-  /** Any endpoint may have these, since an earlier session may have ended while sending them. */
-  readonly handedAnywhere: Set<string>;
-  /** When a transaction was last looked for, keyed by hash. */
-  readonly givenUpLookedAt: Map<string, number>;
-  /** Since when no endpoint has shown a transaction, keyed by hash. */
-  readonly missingSince: Map<string, number>;
-  /** What only one host says about a transaction, and for how long it has. */
-  readonly loneClaims: Map<string, { since: number; seenAt: number }>;
+  /**
+   * The URLs of the endpoints that may have a transaction that none has shown yet, keyed by hash. Any endpoint may have
+   * one that an earlier session sent.
+   */
+  readonly handed: Map<string, Set<string>>;
+  /** When a transaction was last checked, keyed by hash. */
+  readonly checkedAt: Map<string, number>;
+  /** Times what endpoints say about transactions. */
+  readonly stopwatch: Stopwatch;
 
   /** The indexer's last complete answer for the active account. */
   lastGoodHistory: {

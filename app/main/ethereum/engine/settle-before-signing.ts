@@ -1,10 +1,8 @@
 // What must be known about earlier transactions before another is made from the same account.
 import type { PendingTx } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
-import { settleUnconfirmed } from "./follow-up.js";
-import { lookFor } from "./look.js";
+import { followUpAll, followUpEach } from "./follow-up.js";
 import { assertNoneUnconfirmed, pendingForActive } from "./nonces.js";
-import { publishPending } from "./notices.js";
 import { isGivenUp, isWrittenOff, nameOf, sameAddress } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
 
@@ -14,7 +12,7 @@ import { type EthereumSession, isOpen } from "./session.js";
  */
 export async function settleBeforeSigning(session: EthereumSession, payee: string): Promise<void> {
   const toldBefore = writtenOff(session);
-  await settleUnconfirmed(session);
+  await followUpAll(session);
   assertStillOpen(session);
   assertNoneUnconfirmed(session);
 
@@ -23,9 +21,8 @@ export async function settleBeforeSigning(session: EthereumSession, payee: strin
     (record) =>
       isGivenUp(record) || (record.status === "replaced" && sameAddress(payee, record.to)),
   );
-  const looks = await Promise.all(doubtful.map((record) => lookFor(session, record)));
+  await followUpEach(session, doubtful);
   assertStillOpen(session);
-  if (looks.includes(true)) publishPending(session);
 
   const found = [...told.keys()].find(
     (record) => !isWrittenOff(record) && sameAddress(payee, record.to),

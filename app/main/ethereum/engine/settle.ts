@@ -15,17 +15,20 @@ export interface InBlock {
 }
 
 /** What became of a transaction. */
-type Settlement =
+export type Settlement =
   /** Given up. "unsent" means that every endpoint that may have had it says that it doesn't. */
   | { to: "unsent" | "stopped"; reason?: string }
   /** Another transaction got its nonce; "stopped" if that was one that the wallet had given up. */
   | { to: "replaced"; by: "stopped" | "other" }
   /** An endpoint has it although it was written off, or the block that held it was replaced. */
   | { to: "pending" }
-  | InBlock;
+  | (InBlock & { isCertain: boolean });
 
 /** Changes the record only in memory; the caller saves it. */
 export function settle(session: EthereumSession, record: PendingTx, settlement: Settlement): void {
+  if ("isCertain" in settlement && settlement.to === record.status) {
+    return noteBlock(record, settlement);
+  }
   const after = toldBefore(record);
   const cameBack = record.cameBack;
   clearStanding(session, record, settlement);
@@ -37,43 +40,25 @@ export function settle(session: EthereumSession, record: PendingTx, settlement: 
 }
 
 /** An endpoint has shown it. The bytes stay until its block is final, in case the network drops it. */
-export function markAccepted(session: EthereumSession, record: PendingTx): void {
+export function markFound(session: EthereumSession, record: PendingTx): void {
   delete record.broadcastUnconfirmed;
-  delete record.handedTo;
   delete record.refusal;
-  session.refusalRuns.delete(record.hash);
-  session.handedAnywhere.delete(record.hash);
-  session.givenUpLookedAt.set(record.hash, session.now());
+  delete record.nonceUsedSeenAt;
+  session.handed.delete(record.hash);
 }
 
-/** Called when nothing is left to be sent. */
-export function clearUnconfirmed(session: EthereumSession, record: PendingTx): void {
-  delete record.broadcastUnconfirmed;
-  delete record.rawTransaction;
-  delete record.handedTo;
-  delete record.refusal;
-  delete record.validUntil;
-  session.refusalRuns.delete(record.hash);
-  session.handedAnywhere.delete(record.hash);
-}
-
-/**
- * Notes which block a mined transaction is in. Once that is certain and enough blocks are on top, the outcome is
- * final. Returns whether the record changed.
- */
-export function noteBlock(
+/** Once the block is certain and enough others are on top, the outcome is final. */
+function noteBlock(
   record: PendingTx,
   { blockNumber, feeWei, isCertain }: InBlock & { isCertain: boolean },
-): boolean {
-  const isMoved = record.blockNumber !== blockNumber;
+): void {
   record.blockNumber = blockNumber;
   if (feeWei !== undefined) record.feeWei = feeWei;
   const confirmations = (getEthereumState().blockNumber ?? 0) - blockNumber + 1;
-  if (!isCertain || confirmations < NETWORKS.ethereum.settledAfterConfirmations) return isMoved;
+  if (!isCertain || confirmations < NETWORKS.ethereum.settledAfterConfirmations) return;
   delete record.unsettled;
   delete record.rawTransaction;
   delete record.validUntil;
-  return true;
 }
 
 function toldBefore(record: PendingTx): PendingNotice["after"] {
@@ -84,20 +69,22 @@ function toldBefore(record: PendingTx): PendingNotice["after"] {
 }
 
 function clearStanding(session: EthereumSession, record: PendingTx, { to }: Settlement): void {
-  if (to === "pending" || to === "confirmed" || to === "failed") markAccepted(session, record);
-  else clearUnconfirmed(session, record);
+  markFound(session, record);
+  if (to !== "pending" && to !== "confirmed" && to !== "failed") {
+    delete record.rawTransaction;
+    delete record.validUntil;
+  }
   delete record.unsettled;
   delete record.blockNumber;
   delete record.feeWei;
   delete record.nonceUnused;
-  delete record.nonceUsedSeenAt;
   delete record.gaveUpAt;
   delete record.gaveUpReason;
   delete record.replacedBy;
   delete record.cameBack;
-  // An older version wrote this field.
+  // Older versions wrote these fields.
   delete (record as { nonceConsumed?: unknown }).nonceConsumed;
-  session.missingSince.delete(record.hash);
+  delete (record as { handedTo?: unknown }).handedTo;
 }
 
 type News = Pick<PendingNotice, "kind" | "reason" | "by" | "after">;
@@ -115,7 +102,6 @@ function apply(
       const { to, reason } = settlement;
       Object.assign(record, { status: to, nonceUnused: true, gaveUpAt: session.now() });
       if (to === "unsent" && reason) record.gaveUpReason = reason;
-      session.givenUpLookedAt.set(hash, session.now());
       const outcome = to === "unsent" ? "not sent" : "not confirmed";
       console.warn(`[eth] ${hash} is given up as ${outcome}${reason ? `: ${reason}` : ""}`);
       return {
@@ -127,7 +113,6 @@ function apply(
     case "replaced": {
       const { by } = settlement;
       Object.assign(record, { status: "replaced", nonceUnused: true, replacedBy: by });
-      session.givenUpLookedAt.set(hash, session.now());
       console.warn(`[eth] ${hash} can no longer be mined: another transaction has its nonce`);
       return { kind: "replaced", by, ...(after && { after }) };
     }

@@ -113,9 +113,9 @@ test("an endpoint that is behind doesn't decide what happens to a payment", asyn
     assert.equal(saved()[0]?.status, undefined);
 
     ahead.mute = undefined;
-    // It's the only endpoint that counts, so it has to keep saying the same for a while once it is asked again.
-    await wait(36 * MINUTE_MS);
-    assert.equal(saved()[0]?.status, reception === "takes" ? "stopped" : "unsent");
+    // It's the only endpoint that counts, so it has to keep saying the same for a while.
+    await wait(31 * MINUTE_MS);
+    assert.deepEqual([saved()[0]?.status, behind.given], ["unsent", 0]);
   }
 });
 

@@ -17,6 +17,7 @@ import { getEthereumState, updateState } from "../../../../app/main/ethereum/eng
 import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/settle-before-signing.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
+const NONCE_USED = { refuses: "nonce too low" };
 const NOT_NOW = { refuses: "replacement transaction underpriced" };
 const mute = (...receives: Parameters<typeof endpoint>): Endpoint => ({
   ...endpoint(...receives),
@@ -76,10 +77,10 @@ for (const [name, { endpoints, until, then, becomes }] of Object.entries(unconfi
   });
 }
 
-test("counts refusals only while the passes follow closely on one another", async (t) => {
+test("counts the time of a refusal anew after every sleep", async (t) => {
   const { session, wait } = openWallet(t, [endpoint("silent", NOT_NOW)]);
   await pay(session).report;
-  await wait(10 * MINUTE_MS, session, MINUTE_MS);
+  await wait(28 * MINUTE_MS, session, 7 * MINUTE_MS);
   assert.equal(session.payload.pendingTxs[0]?.status, undefined);
 });
 
@@ -264,19 +265,22 @@ test("tells the user once about everything that happened to a payment after it w
 });
 
 test("a payment that was given up and is mined after all replaces the one that took its nonce", async (t) => {
-  const node = endpoint("silent", NOT_NOW);
-  const { session, wait } = openWallet(t, [node]);
+  const nodes = [endpoint("silent", NOT_NOW), endpoint(NOT_NOW)];
+  const { session, wait } = openWallet(t, nodes);
   const first = pay(session);
   await first.report;
   await wait(3 * MINUTE_MS);
-  node.receives = ["takes"];
+  for (const node of nodes) node.receives = ["takes"];
   const second = pay(session, { to: OTHER_PAYEE });
   await second.report;
 
-  mineAt(node, first.hash, "0x0");
-  node.count = 1;
-  node.pool.clear();
-  await wait(4 * MINUTE_MS);
+  for (const node of nodes) {
+    mineAt(node, first.hash, "0x0");
+    node.count = 1;
+    node.pool.clear();
+    node.receives = [NONCE_USED];
+  }
+  await wait(MINUTE_MS);
   assert.deepEqual(
     session.payload.pendingTxs.map(({ status, replacedBy }) => [status, replacedBy]),
     [
@@ -295,7 +299,7 @@ test("a payment repeated with the same bytes isn't called refused where the firs
   await assert.rejects(pay(session).report, /underpriced/);
   assert.equal(saved()[0]?.notice?.kind, "unsent", "the first one is back with its news");
 
-  node.receives = [{ refuses: "nonce too low" }];
+  node.receives = [NONCE_USED];
   assert.ok((await pay(session).report).broadcastUnconfirmed);
   mineAt(node, hash);
   await wait(1.5 * MINUTE_MS);

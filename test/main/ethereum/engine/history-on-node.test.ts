@@ -79,5 +79,6 @@ test("a history checks its payments in parallel", async () => {
   const before = countAsked();
   for (const { behaviour } of ethereum.endpoints) behaviour.failing = { [method]: "hangs" };
   getHistory().catch(() => {});
-  await until(() => countAsked() - before === 3);
+  const expected = 3 * ethereum.endpoints.length;
+  await until(() => countAsked() - before >= expected);
 });

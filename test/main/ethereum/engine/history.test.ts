@@ -95,6 +95,7 @@ test("notices without the indexer that a payment was mined", async (t) => {
   const { session, answers, network, saved, clock } = await open(t, [record(1), record(2)]);
   answers["/eth/txs"] = 429;
   mineAt(network, hashOf(1), "0x0");
+  network.pool.add(hashOf(2));
   await getHistory();
   // It's the only endpoint, so it has to say the same again.
   clock.ms += 2 * MINUTE_MS;

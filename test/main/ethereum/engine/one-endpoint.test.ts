@@ -10,7 +10,7 @@ import {
 } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { settleUnconfirmed } from "../../../../app/main/ethereum/engine/follow-up.js";
+import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
 import {
   getHistory,
   prepareSend,
@@ -36,9 +36,9 @@ async function statusOf(hash: string) {
 /** Checks all pending payments, now and as if this much time had passed. */
 async function pass(aheadMs: number): Promise<void> {
   const session = requireSession();
-  await settleUnconfirmed(session);
+  await followUpAll(session);
   Object.assign(session, { now: () => Date.now() + aheadMs });
-  await settleUnconfirmed(session);
+  await followUpAll(session);
 }
 
 test("a payment that arrived isn't called failed because one endpoint says so", async () => {

@@ -6,7 +6,7 @@ import path from "node:path";
 import { after, before, beforeEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { close } from "../../../../app/main/ethereum/engine/close.js";
-import { settleUnconfirmed } from "../../../../app/main/ethereum/engine/follow-up.js";
+import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
 import { open } from "../../../../app/main/ethereum/engine/open.js";
 import { prepareSend } from "../../../../app/main/ethereum/engine/prepare-send.js";
 import { send } from "../../../../app/main/ethereum/engine/send.js";
@@ -56,8 +56,8 @@ async function pay(toAddress: string, wei = ETHER / 100n) {
 async function pass(ms: number): Promise<void> {
   aheadMs += ms;
   // A run that began earlier may still be going on, and the first call would share it.
-  await settleUnconfirmed(requireSession());
-  await settleUnconfirmed(requireSession());
+  await followUpAll(requireSession());
+  await followUpAll(requireSession());
 }
 
 async function until(isReached: () => unknown): Promise<void> {

@@ -6,7 +6,7 @@ import path from "node:path";
 import type { TestContext } from "node:test";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import { recordAndBroadcast } from "../../../../app/main/ethereum/engine/record-and-broadcast.js";
-import { settleUnconfirmed } from "../../../../app/main/ethereum/engine/follow-up.js";
+import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
 import {
   type EthereumSession,
   type HeldPlan,
@@ -18,6 +18,7 @@ import { planEthSend } from "../../../../app/main/ethereum/plan/eth-send.js";
 import { signTransactionPlan } from "../../../../app/main/ethereum/plan/sign.js";
 import { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 import { loadWallet, openWalletFile, saveWallet } from "../../../../app/main/ethereum/store.js";
+import { createStopwatch } from "../../../../app/main/stopwatch.js";
 import { createHeldPlans } from "../../../../app/main/wallets/held-plans.js";
 
 const PHRASE = "test test test test test test test test test test test junk";
@@ -86,7 +87,6 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
   /** Opens the file as it is, as if the application had just started. */
   function open(): EthereumSession {
     const { payload: saved, key: fileKey } = openWalletFile(walletFile, PASSWORD);
-    const unconfirmed = saved.pendingTxs.filter((record) => record.broadcastUnconfirmed);
     const session: EthereumSession = {
       instance: 1,
       walletFile,
@@ -109,11 +109,9 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       plans: createHeldPlans<HeldPlan>(),
       broadcasting: new Set(),
       settling: null,
-      refusalRuns: new Map(),
-      handedAnywhere: new Set(unconfirmed.map(({ hash }) => hash)),
-      givenUpLookedAt: new Map(),
-      missingSince: new Map(),
-      loneClaims: new Map(),
+      handed: new Map(),
+      checkedAt: new Map(),
+      stopwatch: createStopwatch(() => clock.ms),
       lastGoodHistory: null,
       scanBlockTimestamps: new Map(),
       refreshBusy: false,
@@ -140,7 +138,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       const end = clock.ms + ms;
       while (clock.ms < end) {
         clock.ms += everyMs;
-        await settleUnconfirmed(passed);
+        await followUpAll(passed);
       }
     },
   };
@@ -194,6 +192,8 @@ async function answer(asked: Endpoint, init: RequestInit | undefined): Promise<R
       return result(isKnown ? { hash, blockNumber: null } : null);
     case "eth_getTransactionReceipt":
       return result(asked.mined.get(hash) ?? null);
+    case "eth_getBlockByNumber":
+      return result({ transactions: [...asked.mined.keys()].slice(-1) });
     case "eth_getTransactionCount":
       return result(`0x${asked.count.toString(16)}`);
     default:

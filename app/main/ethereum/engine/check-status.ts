@@ -1,0 +1,64 @@
+// Finds out what became of a transaction, and settles its record once that is certain enough to tell the user. If the
+// network has dropped it, it is sent again, since everything with a later nonce waits for it.
+import type { PendingTx } from "../model.js";
+import { broadcastToAll, type Submission } from "./broadcast.js";
+import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
+import { judgeBlocks, judgeLoss } from "./judge-reports.js";
+import {
+  isDeadline,
+  isFinal,
+  isMined,
+  isOpen as isOpenRecord,
+  isWrittenOff,
+  refusalText,
+} from "./pending-record.js";
+import { type EthereumSession, isOpen } from "./session.js";
+import { type InBlock, markFound, settle } from "./settle.js";
+
+/** Counted from the signing. */
+const RESTORE_FOR_MS = 24 * 3_600_000;
+
+interface News {
+  /** How the endpoints have just received the signed bytes. */
+  sent?: Submission;
+  /** What the history's indexer says, which counts like one more host. */
+  indexed?: InBlock;
+}
+
+/** Changes records only in memory; the caller saves them. */
+export async function checkStatus(
+  session: EthereumSession,
+  record: PendingTx,
+  { sent, indexed }: News = {},
+): Promise<void> {
+  session.checkedAt.set(record.hash, session.now());
+  if (sent?.refusal && record.broadcastUnconfirmed) record.refusal = refusalText(sent.refusal);
+  const reports = await readReports(session, record);
+  // It may have been settled or replaced meanwhile.
+  if (!isOpen(session) || !session.payload.pendingTxs.includes(record) || isFinal(record)) return;
+  if (indexed) reports.push({ host: "indexer", status: indexed.to, inBlock: indexed });
+
+  const isFound = reports.some(hasTransaction);
+  if (isFound) markFound(session, record);
+  const loss = judgeLoss(session, record, isFound ? [] : reports, sent);
+  const block = judgeBlocks(session, record, reports);
+  // The block that held it may have been replaced by one without it.
+  const isUndone =
+    isMined(record) && reports.some(({ status }) => status && status !== record.status);
+  if (block) settle(session, record, block);
+  else if (isUndone || (isFound && isWrittenOff(record)))
+    settle(session, record, { to: "pending" });
+  else if (loss) settle(session, record, loss);
+
+  if (!sent && isOpenRecord(record) && reports.some(isMissing)) await restore(session, record);
+}
+
+/** An old payment may have been made in another way by now, and a call would fail after its deadline. */
+async function restore(session: EthereumSession, record: PendingTx): Promise<void> {
+  const { hash, rawTransaction, createdAt, validUntil, broadcastUnconfirmed } = record;
+  const now = session.now();
+  const isTooLate =
+    now - createdAt > RESTORE_FOR_MS || (isDeadline(validUntil) && now > validUntil);
+  if (!rawTransaction || broadcastUnconfirmed || isTooLate) return;
+  await broadcastToAll(session, { hash, rawTransaction });
+}

@@ -1,0 +1,83 @@
+// Asks the endpoints, each for itself, what they know about one transaction.
+import { gatherUntil } from "../../ethereum-rpc/gather-until.js";
+import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
+import { hostOf } from "../../host-of.js";
+import type { PendingTx } from "../model.js";
+import { sameHash } from "./pending-record.js";
+import { readReceipt } from "./read-receipt.js";
+import type { EthereumSession } from "./session.js";
+import type { InBlock } from "./settle.js";
+
+/** What one endpoint says, or the history's indexer. A failed request isn't an answer. */
+export interface Report {
+  host: string;
+  url?: string;
+  /** "pending" means in the endpoint's pool, and "missing" that it knows no such transaction. */
+  status?: "missing" | "pending" | InBlock["to"];
+  inBlock?: InBlock;
+  /** How many transactions of the account are mined. */
+  count?: number;
+}
+
+/**
+ * Leaves out endpoints that are behind. Returns early once two hosts have the transaction in the same state, or as soon
+ * as one has it if the user is waiting for that.
+ */
+export async function readReports(session: EthereumSession, record: PendingTx): Promise<Report[]> {
+  const { manager, broadcasting } = session;
+  const isWaitedFor = broadcasting.has(record.hash);
+  const reports = await gatherUntil(
+    manager.awakeEndpoints.map((url) => askEndpoint(session, record, url)),
+    (report, soFar) =>
+      hasTransaction(report) &&
+      (isWaitedFor || hostsThat(soFar, ({ status }) => status === report.status).size > 1),
+  );
+  // Its newest block may have come in meanwhile.
+  return reports.filter(({ url }) => !manager.isBehind(url!));
+}
+
+export function hasTransaction({ status }: Report): boolean {
+  return status !== undefined && status !== "missing";
+}
+
+export function isMissing({ status }: Report): boolean {
+  return status === "missing";
+}
+
+export function hostsThat(
+  reports: readonly Report[],
+  say: (report: Report) => boolean,
+): ReadonlySet<string> {
+  return new Set(reports.filter(say).map(({ host }) => host));
+}
+
+async function askEndpoint(
+  { manager }: EthereumSession,
+  record: PendingTx,
+  url: string,
+): Promise<Report> {
+  const ask = (method: string, ...params: unknown[]) =>
+    manager.requestTo(url, method, params, { timeoutMs: ASK_TIMEOUT_MS }).catch(() => undefined);
+  const { hash, from } = record;
+  const [transaction, receipt, counted] = await Promise.all([
+    ask("eth_getTransactionByHash", hash),
+    // Some nodes show a mined transaction without its block.
+    ask("eth_getTransactionReceipt", hash),
+    from ? ask("eth_getTransactionCount", from, "latest") : undefined,
+  ]);
+  const report = {
+    host: hostOf(url),
+    url,
+    ...(counted !== undefined && { count: Number(hexToBigInt(counted)) }),
+  };
+  const inBlock = readReceipt(receipt, record);
+  if (inBlock) return { ...report, status: inBlock.to, inBlock };
+  if (transaction === undefined || receipt === undefined) return report;
+  const { hash: shown } = Object(transaction) as { hash?: unknown };
+  if (sameHash(hash, shown)) return { ...report, status: "pending" };
+  // Without a count, it may have been mined a moment ago. Records in old files can lack the address to count for.
+  if (transaction !== null || (from && counted === undefined)) return report;
+  const isBelieved = await manager.findsTransactions(url).catch(() => false);
+  return isBelieved ? { ...report, status: "missing" } : report;
+}
