@@ -132,8 +132,6 @@ export interface TxPlan {
 
 export interface ParsedTx {
   txid: string;
-  /** The bytes that were parsed, unchanged. */
-  bytes: Uint8Array;
   inputs: Outpoint[];
   outputs: { amount: bigint; script: Uint8Array }[];
 }
@@ -143,8 +141,6 @@ export interface SignedTx {
   txid: string;
   vsize: number;
   feeSat: bigint;
-  /** The transactions that its coins come from, and the coins that those spend. */
-  fundings: { txid: string; inputs: Outpoint[] }[];
 }
 
 export type AnswerCode =

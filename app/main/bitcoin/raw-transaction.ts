@@ -17,10 +17,9 @@ const HASH_BYTES = 32;
 export interface RawTransaction {
   /** Computed from the bytes. */
   txid: string;
-  bytes: Buffer;
   /** `proof` is the last thing that the spender reveals. For a coin of one key, it ends with that key. */
   inputs: (Outpoint & { proof: Buffer })[];
-  /** The scripts are parts of `bytes`. */
+  /** The scripts share the memory of the whole transaction. */
   outputs: { amount: bigint; script: Buffer }[];
 }
 
@@ -52,7 +51,6 @@ export function readRawTransaction(hex: unknown): RawTransaction {
   const txid = toDisplay(hash256([bytes.subarray(0, 4), bytes.subarray(start, end), lockTime]));
   return {
     txid,
-    bytes,
     inputs: inputs.map(({ txid, vout, proof }) => ({ txid, vout, proof })),
     outputs,
   };

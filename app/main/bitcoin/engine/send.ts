@@ -2,7 +2,6 @@
 // that a lost reply, a quit or a crash can't make the wallet pay twice. A payment that may have gone out is
 // never reported as failed.
 import type { SendResult } from "../../../contract/records/bitcoin.js";
-import { isAnswered } from "../../request-errors.js";
 import { satsToBtc, toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
 import type { BroadcastAnswer, PendingRecord, SignedTx, TxPlan } from "../model.js";
@@ -11,7 +10,6 @@ import { createRecord } from "../pending/create-record.js";
 import { recordsErrorText } from "../pending/records-error.js";
 import { RESEND_WINDOW_MS, stoppedBecause } from "../pending/standing.js";
 import { outpointKey } from "../tx/coin.js";
-import { TxPlanError } from "../tx/error.js";
 import { buildAndSign } from "../tx/sign.js";
 import { broadcastOnce, markAccepted } from "./broadcast.js";
 import { forgetRecord, keepAsRefused } from "./first-answer.js";
@@ -20,22 +18,10 @@ import { readVerdict, settleLostBroadcast } from "./lost-reply.js";
 import { assertNoObstacle, COINS_CHANGED, NOT_CONNECTED } from "./obstacles.js";
 import { assertRecordsUsable, savePendingSends, whyNotSaved } from "./records.js";
 import { refreshInDoubt, scheduleRefresh } from "./refresh.js";
-import {
-  type BitcoinSession,
-  CoinCheckError,
-  type HeldPlan,
-  isOpen,
-  requireSession,
-} from "./session.js";
+import { type BitcoinSession, type HeldPlan, isOpen, requireSession } from "./session.js";
 import { publishPendingSends } from "./view.js";
 
 const CLOSED_MEANWHILE = "The wallet was closed before the payment was sent, so nothing was sent";
-const MISREPORTED_COIN: ReadonlySet<string> = new Set([
-  "input-value-mismatch",
-  "bad-prev-tx",
-  "duplicate-input",
-]);
-
 interface SendArguments {
   planId: string;
   acknowledgedFeeSat?: unknown;
@@ -114,47 +100,16 @@ async function sign(session: BitcoinSession, plan: TxPlan): Promise<SignedTx> {
       plan,
       networkName: session.network,
       getPrivateKey: (coin) => privateKeyOf(session, coin),
-      async getPrevTxHex(txid) {
-        try {
-          return await session.manager.request("blockchain.transaction.get", [txid]);
-        } catch (error) {
-          throw new CoinCheckError(error);
-        }
-      },
     });
   } catch (error) {
-    if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE, { cause: error });
-    throw explainSigningFailure(session, error);
+    throw isOpen(session) ? error : new Error(CLOSED_MEANWHILE, { cause: error });
   }
-}
-
-function explainSigningFailure(session: BitcoinSession, error: unknown): unknown {
-  const ifItKeepsHappening = "If this keeps happening, choose a different server in Settings.";
-  if (error instanceof CoinCheckError) {
-    const { message } = error.cause as Error;
-    console.warn("[btc] could not fetch a coin's funding transaction:", message);
-    // If the server has no such transaction, it has changed its mind about the wallet's coins.
-    if (isAnswered(error.cause)) refreshInDoubt(session);
-    return new Error(
-      `The wallet could not check its coins with the server, so nothing was signed or sent. Try again in a moment. ${ifItKeepsHappening}`,
-      { cause: error },
-    );
-  }
-  if (error instanceof TxPlanError && MISREPORTED_COIN.has(error.code)) {
-    // All plans rely on the same list of coins.
-    session.plans.clear();
-    refreshInDoubt(session);
-    return new Error(
-      `${error.message}, so nothing was signed or sent. The wallet is checking its coins again. ${ifItKeepsHappening}`,
-      { cause: error },
-    );
-  }
-  return error;
 }
 
 function addRecord(session: BitcoinSession, plan: TxPlan, built: SignedTx) {
   const toAddress = plan.outputs[0]?.address ?? "";
-  const record = createRecord({ built, plan, toAddress, now: session.now() });
+  const { txCache } = session;
+  const record = createRecord({ built, plan, toAddress, now: session.now(), txCache });
   // Repeating a payment that was given up or refused can give the very same transaction.
   const replaced = session.pending.find(({ txid }) => txid === record.txid);
   const before = session.pending;
@@ -189,6 +144,8 @@ async function broadcast(
       break;
     case "rejected": {
       const written = await keepAsRefused(session, record, replaced);
+      // The wallet hasn't heard yet that one of its coins is gone.
+      if (outcome.answer.code === "inputs-missing") refreshInDoubt(session);
       if (written === "written") throw new Error(refusalText(outcome.answer));
       if (written !== "settled") return stopInMemory(session, record, written.why, outcome.answer);
       verdict = readVerdict(session, record);

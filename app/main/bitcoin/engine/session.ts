@@ -134,14 +134,6 @@ export class RecordsError extends Error {
   }
 }
 
-export class CoinCheckError extends Error {
-  override readonly name = "CoinCheckError";
-
-  constructor(cause: unknown) {
-    super("Could not fetch a funding transaction", { cause });
-  }
-}
-
 const INITIAL_STATE: BitcoinState = {
   status: "stopped",
   walletFile: null,

@@ -1,5 +1,5 @@
 // Creates the record of a payment, which is saved after signing and before the bytes leave.
-import type { PendingRecord, SignedTx, TxPlan } from "../model.js";
+import type { PendingRecord, SignedTx, TxCache, TxPlan } from "../model.js";
 import { isConfirmedCoin } from "../tx/coin.js";
 import { parseRawTx } from "../tx/parse.js";
 import { sanitizeParents } from "./parents.js";
@@ -9,15 +9,16 @@ interface NewRecord {
   plan: TxPlan;
   toAddress: string;
   now: number;
+  txCache: TxCache;
 }
 
-export function createRecord({ built, plan, toAddress, now }: NewRecord): PendingRecord {
+export function createRecord({ built, plan, toAddress, now, txCache }: NewRecord): PendingRecord {
   const { inputs, outputs } = parseRawTx(built.hex);
   return {
     txid: built.txid,
     hex: built.hex,
     inputs,
-    parents: parentsOf(plan, built.fundings),
+    parents: parentsOf(plan, txCache),
     // The payee comes first in every payment that the wallet makes.
     payScript: Buffer.from(outputs[0]?.script ?? []).toString("hex"),
     createdAt: now,
@@ -42,9 +43,8 @@ export function createRecord({ built, plan, toAddress, now }: NewRecord): Pendin
   };
 }
 
-function parentsOf({ inputs }: TxPlan, fundings: SignedTx["fundings"]): PendingRecord["parents"] {
-  return sanitizeParents(
-    fundings.map(({ txid, inputs: spends }) => ({ txid, spends })),
-    inputs.filter((coin) => !isConfirmedCoin(coin)),
-  );
+function parentsOf({ inputs }: TxPlan, txCache: TxCache): PendingRecord["parents"] {
+  const unconfirmed = inputs.filter((coin) => !isConfirmedCoin(coin));
+  const parents = unconfirmed.map(({ txid }) => ({ txid, spends: txCache.get(txid)?.inputs }));
+  return sanitizeParents(parents, unconfirmed);
 }

@@ -11,9 +11,6 @@ export type TxPlanErrorCode =
   | "bad-fee-rate"
   | "too-large"
   | "bad-tx"
-  | "bad-prev-tx"
-  | "input-value-mismatch"
-  | "duplicate-input"
   | "fee-mismatch";
 
 /** The coin that an error is about, and the amounts behind it. */
@@ -21,7 +18,6 @@ interface TxPlanErrorDetails extends Partial<Outpoint> {
   availableSat?: bigint;
   neededSat?: bigint;
   feeSat?: bigint;
-  reportedSat?: bigint;
   actualSat?: bigint;
   plannedFeeSat?: bigint;
   actualFeeSat?: bigint;

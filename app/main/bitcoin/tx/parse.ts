@@ -8,10 +8,9 @@ import { TxPlanError } from "./error.js";
  * are sure to be those of the transaction with that id.
  */
 export function parseRawTx(hex: unknown): ParsedTx {
-  const { txid, bytes, inputs, outputs } = read(hex);
+  const { txid, inputs, outputs } = read(hex);
   return {
     txid,
-    bytes: Uint8Array.from(bytes),
     inputs: inputs.map(({ txid, vout }) => ({ txid, vout })),
     outputs: outputs.map(({ amount, script }) => ({ amount, script: Uint8Array.from(script) })),
   };

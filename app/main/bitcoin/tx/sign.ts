@@ -1,14 +1,11 @@
-// Signs a payment exactly as it was planned, after checking every coin against its transaction.
+// Signs a payment exactly as it was planned.
 import { setImmediate } from "node:timers/promises";
 import { Transaction } from "@scure/btc-signer";
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { addressToScript } from "../keys.js";
 import type { CoinEntry, SignedTx, TxPlan } from "../model.js";
-import { outpointKey } from "./coin.js";
 import { TxPlanError } from "./error.js";
 import { parseRawTx } from "./parse.js";
-import { type GetPrevTxHex, proveCoins, type ProvenCoin } from "./prove-coins.js";
-import { inputTypeForPurpose } from "./sizes.js";
 
 /** Lets a payment be replaced by one with a higher fee (BIP125). */
 const RBF_SEQUENCE = 0xfffffffd;
@@ -20,32 +17,37 @@ interface SignRequest {
   networkName: BitcoinNetwork;
   /** Returns the key of a coin's address, which is wiped after use. */
   getPrivateKey: (coin: CoinEntry) => Uint8Array | Promise<Uint8Array>;
-  getPrevTxHex: GetPrevTxHex;
   rbf?: boolean;
 }
 
 export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
-  const { plan, networkName, getPrivateKey, getPrevTxHex, rbf = true } = request;
-  const coins = plan.inputs.map((coin) => ({ ...coin, txid: coin.txid.toLowerCase() }));
-  if (new Set(coins.map(outpointKey)).size !== coins.length) {
-    throw new TxPlanError("duplicate-input", "The server listed one of this wallet's coins twice");
-  }
-  const proven = await proveCoins(coins, getPrevTxHex);
-
-  // Low-R signatures are a byte shorter and keep the transaction within its planned size: next to SegWit inputs,
-  // legacy inputs are a byte longer than on their own.
-  const tx = new Transaction({ lowR: true });
+  const { plan, networkName, getPrivateKey, rbf = true } = request;
+  const tx = new Transaction({
+    // Low-R signatures are a byte shorter and keep the transaction within its planned size: next to SegWit inputs,
+    // legacy inputs are a byte longer than on their own.
+    lowR: true,
+    // A legacy signature doesn't cover the coin's value. But the wallet has read it from the very transaction that
+    // the input names, so a server can't have the difference paid to miners.
+    allowLegacyWitnessUtxo: true,
+  });
   const sequence = rbf ? RBF_SEQUENCE : FINAL_SEQUENCE;
   // Each step goes through all inputs, so hundreds of coins take seconds, and the application must stay
   // responsive.
-  for (const input of proven) {
+  for (const { txid, vout, script, valueSat, redeemScript } of plan.inputs) {
     await setImmediate();
-    tx.addInput({ ...inputFields(input), sequence });
+    const witnessUtxo = { script, amount: valueSat };
+    tx.addInput({
+      txid,
+      index: vout,
+      sequence,
+      witnessUtxo,
+      ...(redeemScript && { redeemScript }),
+    });
   }
   for (const { address, valueSat } of plan.outputs) {
     tx.addOutput({ script: addressToScript(address, networkName), amount: valueSat });
   }
-  for (const [index, coin] of coins.entries()) {
+  for (const [index, coin] of plan.inputs.entries()) {
     await setImmediate();
     const privateKey = await getPrivateKey(coin);
     try {
@@ -58,7 +60,7 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
 
   const { hex } = tx;
   const { txid, outputs } = parseRawTx(hex);
-  const paidIn = proven.reduce((sum, { amountSat }) => sum + amountSat, 0n);
+  const paidIn = plan.inputs.reduce((sum, { valueSat }) => sum + valueSat, 0n);
   const feeSat = outputs.reduce((rest, { amount }) => rest - amount, paidIn);
   if (feeSat !== plan.feeSat) {
     throw new TxPlanError(
@@ -67,27 +69,5 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
       { plannedFeeSat: plan.feeSat, actualFeeSat: feeSat },
     );
   }
-  return { hex, txid, vsize: tx.vsize, feeSat, fundings: fundingsOf(proven) };
-}
-
-/** A legacy signature doesn't cover the coin's value, so such an input carries the whole funding transaction. */
-function inputFields({ coin, funding, amountSat, script }: ProvenCoin) {
-  const outpoint = { txid: coin.txid, index: coin.vout };
-  const witnessUtxo = { script, amount: amountSat };
-  switch (inputTypeForPurpose(coin.purpose)) {
-    case "pkh":
-      return { ...outpoint, nonWitnessUtxo: funding.bytes };
-    case "wpkh":
-      return { ...outpoint, witnessUtxo };
-    case "sh-wpkh":
-      if (!coin.redeemScript) {
-        throw new TxPlanError("bad-input", "Nested segwit input is missing its redeem script");
-      }
-      return { ...outpoint, witnessUtxo, redeemScript: coin.redeemScript };
-  }
-}
-
-function fundingsOf(proven: readonly ProvenCoin[]): SignedTx["fundings"] {
-  const fundings = new Set(proven.map(({ funding }) => funding));
-  return [...fundings].map(({ txid, inputs }) => ({ txid, inputs }));
+  return { hex, txid, vsize: tx.vsize, feeSat };
 }

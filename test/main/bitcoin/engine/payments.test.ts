@@ -342,28 +342,20 @@ test("two payments sent at once never spend the same coins", async (t) => {
 });
 
 test("a wallet that is locked while it signs sends nothing", async (t) => {
-  const { network, walletFile, asked } = await prepareFundedWallet(t);
-  network.behaviour.silentMethods = [GET];
-  const before = asked(GET);
-  const paying = pay(PAYEE, 20_000);
-  const refused = assert.rejects(paying, {
+  const { walletFile, asked } = await prepareFundedWallet(t);
+  const { planId } = await prepareSend({
+    toAddress: PAYEE,
+    amountSat: "20000",
+    feeRateSatPerVb: 2,
+  });
+  const refused = assert.rejects(send({ planId }), {
     message: "The wallet was closed before the payment was sent, so nothing was sent",
   });
-  await until(() => asked(GET) > before);
+  // Signing takes several turns of the event loop.
+  await new Promise(setImmediate);
   close();
   await refused;
   assert.ok(!existsSync(`${walletFile}.pending`));
-  assert.equal(asked(BROADCAST), 0);
-});
-
-test("doesn't sign for a coin whose transaction the server misstates", async (t) => {
-  const { network, asked } = await prepareFundedWallet(t);
-  const other = network.fund(OTHER_PAYEE, 1_000_000n);
-  network.behaviour.lies = { [GET]: () => network.transaction(other)!.bytes.toString("hex") };
-  await assert.rejects(
-    pay(PAYEE, 20_000),
-    /^Error: The server returned a previous transaction that does not match .* so nothing was signed/,
-  );
   assert.equal(asked(BROADCAST), 0);
 });
 

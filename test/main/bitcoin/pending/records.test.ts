@@ -11,7 +11,7 @@ import { keyOf, makeCoins, networkName, ownAddress } from "../tx/support.js";
 import { coin, id, listedCoin, makeRecord, MINUTE_MS, NOW } from "./support.js";
 
 test("a signed payment's record survives being saved and loaded", async () => {
-  const { coins, fundings } = makeCoins([{}, { height: 0 }]);
+  const coins = makeCoins([{}, { height: 0 }]);
   const payee = ownAddress(49, 90);
   const plan = planTransaction({
     utxos: coins,
@@ -21,13 +21,11 @@ test("a signed payment's record survives being saved and loaded", async () => {
     changeAddress: ownAddress(84, 0, 1).address,
     networkName,
   });
-  const built = await buildAndSign({
-    plan,
-    networkName,
-    getPrivateKey: keyOf,
-    getPrevTxHex: async (txid) => fundings.get(txid),
-  });
-  const record = createRecord({ built, plan, toAddress: payee.address, now: NOW });
+  const built = await buildAndSign({ plan, networkName, getPrivateKey: keyOf });
+  const txCache = new Map(
+    coins.map(({ txid }, i) => [txid, { inputs: [coin("b", i)], outputs: [] }]),
+  );
+  const record = createRecord({ built, plan, toAddress: payee.address, now: NOW, txCache });
   assert.deepEqual(
     { ...record, hex: "" },
     {
@@ -36,7 +34,7 @@ test("a signed payment's record survives being saved and loaded", async () => {
       hex: "",
       inputs: coins.map(({ txid, vout }) => ({ txid, vout })),
       // Only the unconfirmed coin can still disappear.
-      parents: [{ txid: coins[1]?.txid, spends: [{ txid: "ab".repeat(32), vout: 1 }] }],
+      parents: [{ txid: coins[1]?.txid, spends: [coin("b", 1)] }],
       payScript: Buffer.from(payee.script).toString("hex"),
       createdAt: NOW,
       toAddress: payee.address,

@@ -22,7 +22,7 @@ function plan(utxos: CoinEntry[], request: Request = {}) {
 }
 
 const worth = (valueSat: bigint, height = 100): CoinChoice => ({ valueSat, height });
-const coinsWorth = (...choices: CoinChoice[]) => makeCoins(choices).coins;
+const coinsWorth = (...choices: CoinChoice[]) => makeCoins(choices);
 
 test("payments of 60,000 satoshis at 1 sat/vB", () => {
   const cases: {

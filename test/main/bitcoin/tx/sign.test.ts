@@ -6,7 +6,7 @@ import { planTransaction } from "../../../../app/main/bitcoin/tx/plan.js";
 import { buildAndSign } from "../../../../app/main/bitcoin/tx/sign.js";
 import { judgeInput } from "../../../../peers/electrum/signatures.js";
 import { decodeTransaction, txidOf, virtualSize } from "../../../../peers/electrum/transaction.js";
-import { fund, keyOf, makeCoins, networkName, ownAddress } from "./support.js";
+import { keyOf, makeCoins, networkName, ownAddress } from "./support.js";
 
 const payee = ownAddress(44, 90).address;
 const changeAddress = ownAddress(84, 0, 1).address;
@@ -24,37 +24,17 @@ function planOf(coins: CoinEntry[]): TxPlan {
   });
 }
 
-/** Signs a plan, and records the transactions that it requests and the keys that it uses. */
-function startSigning(plan: TxPlan, fundings: ReadonlyMap<string, unknown>, rbf?: boolean) {
-  const batches: string[][] = [];
-  let open: string[] | null = null;
-  const keys: Uint8Array[] = [];
-  const signing = buildAndSign({
-    plan,
-    networkName,
-    rbf,
-    getPrevTxHex: async (txid) => {
-      if (!open) batches.push((open = []));
-      open.push(txid);
-      await new Promise(setImmediate);
-      open = null;
-      return fundings.get(txid);
-    },
-    getPrivateKey: (coin) => {
-      const key = keyOf(coin);
-      keys.push(key);
-      return key;
-    },
-  });
-  return { signing, batches, keys };
-}
-
 test("signs a payment from all three types of address as every node expects it", async () => {
   const choices = ([84, 49, 44, 44, 44, 44] as const).map((purpose) => ({ purpose }));
-  const { coins, fundings } = makeCoins(choices);
+  const coins = makeCoins(choices);
   const plan = planOf(coins);
-  const { signing, keys } = startSigning(plan, fundings);
-  const signed = await signing;
+  const keys: Uint8Array[] = [];
+  const getPrivateKey = (coin: CoinEntry) => {
+    const key = keyOf(coin);
+    keys.push(key);
+    return key;
+  };
+  const signed = await buildAndSign({ plan, networkName, getPrivateKey });
 
   const transaction = decodeTransaction(Buffer.from(signed.hex, "hex"));
   for (const [i, { txid, vout, valueSat, script }] of coins.entries()) {
@@ -69,10 +49,6 @@ test("signs a payment from all three types of address as every node expects it",
   assert.deepEqual([signed.txid, signed.feeSat], [txidOf(transaction), plan.feeSat]);
   assert.equal(signed.vsize, virtualSize(transaction));
   assert.ok(signed.vsize <= plan.vsize, "the fee would be below the rate");
-  assert.deepEqual(
-    signed.fundings.map(({ txid }) => txid),
-    coins.map(({ txid }) => txid),
-  );
   assert.equal(keys.length, coins.length);
   assert.ok(
     keys.every((key) => key.every((byte) => byte === 0)),
@@ -80,88 +56,17 @@ test("signs a payment from all three types of address as every node expects it",
   );
 });
 
-test("requests each funding transaction once, ten at a time", async () => {
-  const many = makeCoins(Array.from({ length: 25 }, () => ({})));
-  const { signing, batches } = startSigning(planOf(many.coins), many.fundings);
-  await signing;
-  assert.deepEqual(
-    batches.map(({ length }) => length),
-    [10, 10, 5],
-  );
-  const together = makeCoins([{}, {}, {}], { together: true });
-  const shared = startSigning(planOf(together.coins), together.fundings);
-  assert.equal((await shared.signing).fundings.length, 1);
-  assert.equal(shared.batches.flat().length, 1);
-});
-
-test("a server that lies about a coin gets no signature", async () => {
-  const wrongTx =
-    "The server returned a previous transaction that does not match the coin being spent";
-  for (const purpose of [84, 49, 44] as const) {
-    const { coins, fundings } = makeCoins([{}, { purpose }]);
-    const [, coin] = coins as [CoinEntry, CoinEntry];
-    const { txid, vout, valueSat } = coin;
-    const script = Buffer.from(coin.script);
-    const other = fund([{ valueSat, script }], 9);
-    const paysOther = fund([{ valueSat, script: Buffer.from(ownAddress(purpose, 9).script) }]);
-
-    const lies: {
-      coin?: Partial<CoinEntry>;
-      answers?: [string, unknown][];
-      error: Record<string, unknown>;
-    }[] = [
-      {
-        coin: { valueSat: 30_000n },
-        error: {
-          code: "input-value-mismatch",
-          message: "The server reported a wrong amount for one of this wallet's coins",
-          txid,
-          vout,
-          reportedSat: 30_000n,
-          actualSat: valueSat,
-        },
-      },
-      { answers: [[txid, other.hex]], error: { code: "bad-prev-tx", message: wrongTx, txid } },
-      { answers: [[txid, null]], error: { code: "bad-prev-tx", txid } },
-      { coin: { vout: 1 }, error: { code: "bad-prev-tx", txid, vout: 1 } },
-      {
-        coin: { txid: paysOther.txid },
-        answers: [[paysOther.txid, paysOther.hex]],
-        error: { code: "bad-prev-tx", txid: paysOther.txid, vout },
-      },
-    ];
-    for (const { coin: change, answers = [], error } of lies) {
-      const listed = [coins[0]!, { ...coin, ...change }];
-      const { signing, keys } = startSigning(planOf(listed), new Map([...fundings, ...answers]));
-      await assert.rejects(signing, { name: "TxPlanError", ...error });
-      assert.equal(keys.length, 0);
-    }
-  }
-});
-
 test("can sign a payment so that none with a higher fee replaces it", async () => {
-  const { coins, fundings } = makeCoins([{}]);
-  const { hex } = await startSigning(planOf(coins), fundings, false).signing;
+  const plan = planOf(makeCoins([{}]));
+  const { hex } = await buildAndSign({ plan, networkName, getPrivateKey: keyOf, rbf: false });
   assert.equal(decodeTransaction(Buffer.from(hex, "hex")).inputs[0]?.sequence, 0xfffffffe);
 });
 
-test("notices a coin that is listed twice before any request", async () => {
-  const { coins, fundings } = makeCoins([{}]);
-  const [coin] = coins as [CoinEntry];
-  const twice = [coin, { ...coin, txid: coin.txid.toUpperCase() }];
-  const { signing, batches } = startSigning(planOf(twice), fundings);
-  await assert.rejects(signing, {
-    code: "duplicate-input",
-    message: "The server listed one of this wallet's coins twice",
-  });
-  assert.deepEqual(batches, []);
-});
-
 test("doesn't return a transaction whose fee isn't the one that was shown", async () => {
-  const { coins, fundings } = makeCoins([{}]);
-  const plan = planOf(coins);
-  const { signing } = startSigning({ ...plan, feeSat: plan.feeSat - 1n }, fundings);
-  await assert.rejects(signing, { code: "fee-mismatch", actualFeeSat: plan.feeSat });
+  const { feeSat, ...plan } = planOf(makeCoins([{}]));
+  const wrong = { ...plan, feeSat: feeSat - 1n };
+  const signing = buildAndSign({ plan: wrong, networkName, getPrivateKey: keyOf });
+  await assert.rejects(signing, { code: "fee-mismatch", actualFeeSat: feeSat });
 });
 
 test("the library signs the examples of BIP143 as published", () => {
