@@ -336,6 +336,29 @@ test("leaves an endpoint that timed out alone for some minutes, unless no other 
   assert.deepEqual(manager.awakeEndpoints, urls);
 });
 
+test("an endpoint that never answered is left alone until it reports its newest block", async (t) => {
+  let silent: string | undefined;
+  const { manager, urls, endpoints } = await openManager(
+    t,
+    [{ eth_getBlockByNumber: block(0x20) }, { eth_getBlockByNumber: block(0x20) }],
+    {
+      fetchImpl: (url, init) =>
+        url === silent ? Promise.reject(new DOMException("", "TimeoutError")) : fetch(url, init),
+    },
+  );
+  silent = urls[0]!;
+  await assert.rejects(manager.requestTo(silent, "eth_getBalance"));
+  assert.deepEqual(manager.awakeEndpoints, [urls[1]]);
+  silent = undefined;
+  endpoints[1]!.behaviour.fails = { status: 502 };
+  assert.equal(await manager.findUpToDate(), true);
+  assert.deepEqual(manager.awakeEndpoints, urls);
+
+  silent = urls[0]!;
+  assert.equal(await manager.findUpToDate(), false);
+  assert.deepEqual(manager.awakeEndpoints, [urls[1]]);
+});
+
 test("asks again when an endpoint gets too many requests, and says so if that doesn't help", async (t) => {
   const { manager, endpoints } = await openManager(t, [balance({ result: "0x7" })]);
   const [endpoint] = endpoints;
