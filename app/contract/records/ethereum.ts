@@ -133,6 +133,8 @@ export type AddressVerdict =
 export interface EnsResolution {
   name: string;
   address: string;
+  /** Only one server could say whose name it is, although the wallet has several. */
+  unconfirmed?: true;
 }
 
 export type GasTier = "slow" | "normal" | "fast";

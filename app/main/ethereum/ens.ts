@@ -13,22 +13,21 @@ export const ENS_SEL_RESOLVER = "0x0178b8bf";
 /** addr(bytes32) of a resolver */
 export const ENS_SEL_ADDR = "0x3b3b57de";
 
-/** Where there are several endpoints, a single one isn't trusted to say who gets paid. */
+/** Throws if the endpoints lead to different addresses. */
 export async function resolveEns(endpoints: Endpoints, typed: string): Promise<EnsResolution> {
   const name = typed.trim();
   const node = hashName(name);
   const { agreed, answers } = await askHosts(endpoints, (request) => lookUp(request, node));
-  const answer = agreed ?? (hasOneHost(endpoints) ? answers[0] : undefined);
-  if (answer === undefined) {
+  if (agreed === undefined && answers.length > 1) {
     throw new Error(
-      answers.length > 1
-        ? `Ethereum endpoints disagree about whose address "${name}" is. Enter the address itself instead.`
-        : `No second Ethereum endpoint could confirm the address of "${name}". Try again in a minute, or enter the address itself.`,
+      `Ethereum endpoints disagree about whose address "${name}" is. Enter the address itself instead.`,
     );
   }
+  const answer = agreed ?? answers[0]!;
   if (answer === "unregistered") throw new Error(`"${name}" is not registered`);
   if (answer === "no address") throw new Error(`"${name}" has no address record`);
-  return { name, address: checksumAddress(answer) };
+  const isUnconfirmed = agreed === undefined && !hasOneHost(endpoints);
+  return { name, address: checksumAddress(answer), ...(isUnconfirmed && { unconfirmed: true }) };
 }
 
 /** One endpoint's answer: an address, or why there is none. */

@@ -402,6 +402,20 @@ test("resolves an ENS name while it is typed, and again for the payment", async 
   assert.deepEqual(await texts(page, ["sendAddress", "sendEnsHint"]), ["", ""]);
 });
 
+test("the confirmation says if only one server knew the ENS name, and shows the whole address", async () => {
+  const page = await openSend({
+    validateAddress: { ok: false, reason: "A name", ens: true },
+    resolveEns: { ok: true, name: "payee.eth", address: FRIEND, unconfirmed: true },
+  });
+  await preview(page);
+  assert.match(
+    String(await text(page, "confirmEnsLine")),
+    /^Only one server confirmed that payee\.eth is this address\./,
+  );
+  assert.equal(await text(page, "confirmAddress"), FRIEND);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+});
+
 test("a change of account clears the form and drops the plan under way", async () => {
   const page = await openSend();
   await chooseToken(page);

@@ -1,5 +1,6 @@
 // Shows the whole planned payment for the user to check.
 import { render } from "preact";
+import type { EnsResolution } from "../../../contract/records/ethereum.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { approxWorth, withRate } from "../../lib/amounts/dollars.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
@@ -15,7 +16,7 @@ import { formatGwei } from "./fees.js";
 import type { PlannedPayment } from "./payment.js";
 
 export function paintConfirmation(plan: PlannedPayment): void {
-  const { asset, decimals, ensName, note } = plan;
+  const { asset, decimals, ens, note } = plan;
   const { ticker, priceUsd } = describeAsset(asset);
   const [amount, maxFee] = [BigInt(plan.amountAtomic), BigInt(plan.maxCostWei)];
   // A typed amount is shown to its last digit. One that the engine calculated has too many digits
@@ -33,7 +34,8 @@ export function paintConfirmation(plan: PlannedPayment): void {
     withRate(approxWorth(amount, decimals, priceUsd), ticker, priceUsd),
   );
   setText($("confirmAddress"), plan.toAddress);
-  showLine("confirmEnsLine", ensName && `Resolved from ENS name ${ensName} just now.`);
+  showLine("confirmEnsLine", ens ? describeEns(ens) : "");
+  $("confirmEnsLine").classList.toggle("notice", ens?.unconfirmed === true);
   const feeDetails = ["max", feeUsd].filter(Boolean).join(" · ");
   render(<FeeFigure text={`${fee} (${feeDetails})`} />, $("confirmFee"));
   const gas = BigInt(plan.gasLimit).toLocaleString("en-US");
@@ -59,6 +61,12 @@ export function paintConfirmation(plan: PlannedPayment): void {
   );
   paintRepeatSendWarning(secondPaymentWarning(waiting));
   setText($("sendSummaryFee"), fee);
+}
+
+function describeEns({ name, unconfirmed }: EnsResolution): string {
+  return unconfirmed
+    ? `Only one server confirmed that ${name} is this address. Compare all of it with the address that the recipient gave you.`
+    : `Resolved from ENS name ${name} just now.`;
 }
 
 /** Payments of the same asset to the same address that aren't in a block yet. */

@@ -1,5 +1,6 @@
 // The payment that the Send form describes, and the engine's plan for it. The confirmation shows that plan.
 import type {
+  EnsResolution,
   EthSendPreview,
   EthSendResult,
   TokenBalance,
@@ -29,8 +30,8 @@ export interface TypedPayment {
 
 export interface PlannedPayment extends EthSendPreview {
   toAddress: string;
-  /** The name that was resolved to the address, or "". */
-  ensName: string;
+  /** Null if the user entered an address. */
+  ens: EnsResolution | null;
   /** The token from the wallet's list. Null for ether. */
   asset: TokenBalance | null;
   /** A private note for the user. */
@@ -56,7 +57,7 @@ export function readTypedPayment(): TypedPayment {
 /** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
 export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
   const { recipient, token, amount, isSweep, tier, customFee, note } = payment;
-  const { toAddress, ensName } = await findRecipient(recipient);
+  const { toAddress, ens } = await findRecipient(recipient);
   if (amount.usdMode) await loadAssetPrice(token);
   const plan = await eth.prepareSend({
     toAddress,
@@ -66,7 +67,7 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
       : { amountAtomic: String(toPayable(amount, describeAsset(token))) }),
     ...(tier === "custom" ? toCustomFees(customFee) : { tier }),
   });
-  return { ...plan, toAddress: plan.to, ensName, asset: token, note };
+  return { ...plan, toAddress: plan.to, ens, asset: token, note };
 }
 
 /** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
@@ -75,17 +76,19 @@ export function sendPlan({ planId, feeReasons }: EthSendPreview): Promise<EthSen
 }
 
 /** Looks up names again for each payment: the owner may have pointed them elsewhere since the last time. */
-async function findRecipient(text: string): Promise<{ toAddress: string; ensName: string }> {
+async function findRecipient(
+  text: string,
+): Promise<{ toAddress: string; ens: EnsResolution | null }> {
   const refuse = (message: string) => new FormProblem(message, "sendAddress");
   if (!text) throw refuse("Enter an Ethereum address or ENS name.");
   const check = await eth
     .validateAddress(text)
     .catch(() => ({ ok: false as const, reason: "Could not validate the address.", ens: false }));
-  if (check.ok) return { toAddress: check.address, ensName: "" };
+  if (check.ok) return { toAddress: check.address, ens: null };
   if (!check.ens) throw refuse(check.reason || "Invalid Ethereum address");
   try {
-    const { name, address } = await eth.resolveEns(text);
-    return { toAddress: address, ensName: name };
+    const ens = await eth.resolveEns(text);
+    return { toAddress: ens.address, ens };
   } catch (error) {
     throw refuse(describeEnsFailure(error));
   }

@@ -92,7 +92,7 @@ test("a transaction count that one endpoint makes up leaves no gap", async () =>
   }
 });
 
-test("pays a name only where two endpoints lead to the same address", async () => {
+test("pays a name unless two endpoints lead to different addresses, and tells if only one answered", async () => {
   await openFunded();
   const word = (address: string) => `0x${address.slice(2).padStart(64, "0")}`;
   const [payee, thief] = [newPayee(), newPayee()];
@@ -105,11 +105,13 @@ test("pays a name only where two endpoints lead to the same address", async () =
     };
   liar.behaviour.lies = { eth_call: leadTo(payee) };
   honest.behaviour.lies = { eth_call: leadTo(payee) };
-  assert.equal((await resolveEns("foo.eth")).address.toLowerCase(), payee);
+  const found = await resolveEns("foo.eth");
+  assert.deepEqual([found.address.toLowerCase(), found.unconfirmed], [payee, undefined]);
   liar.behaviour.lies = { eth_call: leadTo(thief) };
   await assert.rejects(resolveEns("foo.eth"), /disagree/);
   honest.behaviour.failing = { eth_call: { status: 502 } };
-  await assert.rejects(resolveEns("foo.eth"), /second Ethereum endpoint/);
+  const alone = await resolveEns("foo.eth");
+  assert.deepEqual([alone.address.toLowerCase(), alone.unconfirmed], [thief, true]);
 });
 
 test("a payment whose block is replaced is pending again, and still reaches its payee", async () => {
