@@ -117,8 +117,10 @@ export class RpcClient {
   async #post(body: string, timeoutMs: number, method: string): Promise<unknown> {
     const headers = { "Content-Type": "application/json" };
     const limits = { timeoutMs, maxBytes: MAX_ANSWER_BYTES, fetchImpl: this.#fetchPage };
+    // A hotel's network redirects every request to its login page, which needn't learn the user's accounts.
+    const request = { method: "POST", headers, body, redirect: "manual" } as const;
     try {
-      const response = await fetchWhole(this.#url, limits, { method: "POST", headers, body });
+      const response = await fetchWhole(this.#url, limits, request);
       return await response.json();
     } catch (error) {
       if (error instanceof TransportError) throw error;
