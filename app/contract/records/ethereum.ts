@@ -169,6 +169,11 @@ export interface EthSendRequest {
 /** A payment as it will be signed, held for two minutes. */
 export interface EthSendPreview {
   planId: string;
+  /**
+   * Set if only one server reports another payment that waits for a block, and that this wallet didn't make. The plan
+   * above pays after it, the one with this id replaces it.
+   */
+  replacingPlanId?: string;
   type: "eth" | "token";
   to: string;
   amountAtomic: string;

@@ -480,6 +480,27 @@ test("asks about an unusual fee, and sends only after an explicit yes", async ()
   assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1", feeAcknowledged: true }]);
 });
 
+test("lets the user choose whether to pay after a payment that waits elsewhere, or to replace it", async () => {
+  const page = await openSend({
+    prepareSend: { ok: true, ...plan, replacingPlanId: "plan-2" },
+    send: { error: "Refused" },
+  });
+  const answer = async (choice: string) => {
+    await preview(page);
+    await page.click("#btnConfirmSend");
+    await page.waitForSelector("#waitingPaymentDialog[open]");
+    await page.click(`#waitingPaymentDialog [value="${choice}"]`);
+    await page.waitForSelector("#waitingPaymentDialog:not([open])");
+  };
+  await answer("cancel");
+  assert.deepEqual(await calls(page, "send"), []);
+  for (const choice of ["after", "replace"]) {
+    await answer(choice);
+    await waitForLog(page, /^Refused$/);
+  }
+  assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1" }, { planId: "plan-2" }]);
+});
+
 test("the warning about an unconfirmed payment stays until the history shows its outcome", async () => {
   const unconfirmed = { ...result, broadcastUnconfirmed: true, resendUntil: Date.now() + 60_000 };
   const page = await openSend({ send: { ok: true, ...unconfirmed } });

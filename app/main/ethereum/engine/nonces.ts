@@ -49,7 +49,7 @@ export function heldNonces(session: EthereumSession): number[] {
 }
 
 /**
- * The nonce for a new transaction; `usual` is the one after all that are in use. A transaction that was
+ * The nonce for a new transaction; `usual` is the first that no transaction holds. A transaction that was
  * given up may still be with some node, so the next one gets its nonce: then only one of the two can be
  * mined.
  */

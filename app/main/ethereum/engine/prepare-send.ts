@@ -20,7 +20,7 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
     );
   };
 
-  const start = await beginTransaction(session, {
+  const { replacingNonce, ...start } = await beginTransaction(session, {
     to,
     chooseFee: () => chooseFee(session, request),
     assertUnchanged,
@@ -34,8 +34,16 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
   assertUnchanged();
 
   const reasons = feeReasons(plan);
-  const planId = session.plans.hold({ plan, account, from, feeReasons: reasons });
-  return { planId, ...describe(plan), feeReasons: reasons.map(serializeReason) };
+  const hold = (held: PaymentPlan) =>
+    session.plans.hold({ plan: held, account, from, feeReasons: reasons });
+  return {
+    planId: hold(plan),
+    ...(replacingNonce !== undefined && {
+      replacingPlanId: hold({ ...plan, nonce: replacingNonce }),
+    }),
+    ...describe(plan),
+    feeReasons: reasons.map(serializeReason),
+  };
 }
 
 function checkPayee(address: string): string {
@@ -63,7 +71,9 @@ async function chooseFee(
   return (await feeTiersRaw(session))[name];
 }
 
-function describe(plan: PaymentPlan): Omit<EthSendPreview, "planId" | "feeReasons"> {
+function describe(
+  plan: PaymentPlan,
+): Omit<EthSendPreview, "planId" | "replacingPlanId" | "feeReasons"> {
   const { type, gasLimit, maxFeePerGas, maxPriorityFeePerGas, maxCostWei, nonce, sweep } = plan;
   const moved =
     plan.type === "token"

@@ -81,15 +81,21 @@ export async function signAndSendCall(
 
 async function planCall(
   session: EthereumSession,
-  { to, data, valueWei = 0n, gasLimit }: ContractCallRequest,
+  { to, data, valueWei = 0n, gasLimit, label }: ContractCallRequest,
   assertGoesOn: () => void,
 ): Promise<CallPlan> {
   const { manager, address } = session;
-  const { fields, reserved } = await beginTransaction(session, {
+  const { fields, reserved, replacingNonce } = await beginTransaction(session, {
     to: checksumAddress(to),
     chooseFee: async () => (await feeTiersRaw(session)).normal,
     assertUnchanged: assertGoesOn,
   });
+  if (replacingNonce !== undefined) {
+    throw new TxPlanError(
+      "other-wallet-payment",
+      `${nameOf(label)}: another payment from this account seems to be waiting, perhaps sent from another wallet with the same phrase. Wait until it has gone through, or replace it with a payment on the Send page, then try again. This transaction was stopped before signing.`,
+    );
+  }
   const balance = hexToBigInt(await manager.request("eth_getBalance", [address, "latest"]));
   assertGoesOn();
   const ethBalanceWei = minusReserved(balance, reserved.ethWei);

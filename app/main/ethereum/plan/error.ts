@@ -20,6 +20,7 @@ export type TxPlanErrorCode =
   | "fee-above-shown"
   | "broadcast-unconfirmed"
   | "nonce-taken"
+  | "other-wallet-payment"
   | "earlier-transaction-found"
   | "earlier-transaction-checking"
   | "earlier-transaction-unsettled";

@@ -1,9 +1,14 @@
 import { TxPlanError } from "./error.js";
 
-/** The one after all that are in use, since an endpoint may not know yet what was just sent. */
+/**
+ * The first that the wallet's own transactions leave free, since an endpoint may not know yet what was just sent. If
+ * there is a gap, those after it wait until it is filled.
+ */
 export function nextNonce(chainNonce: number, localNonces: readonly number[] = []): number {
   if (!Number.isInteger(chainNonce) || chainNonce < 0) {
     throw new TxPlanError("bad-nonce", "Invalid chain nonce");
   }
-  return Math.max(chainNonce, ...localNonces.filter(Number.isInteger).map((nonce) => nonce + 1));
+  let nonce = chainNonce;
+  while (localNonces.includes(nonce)) nonce++;
+  return nonce;
 }

@@ -28,7 +28,7 @@ export function createSendPage(form: SendForm): void {
     readForm: readTypedPayment,
     plan: planPayment,
     paintConfirmation,
-    confirmFee: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
+    confirmPlan: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     async send(plan) {
       const result = await sendPlan(plan);
       return { ...result, txId: result.txid };

@@ -32,7 +32,7 @@ export const depositPayer: DepositPayer<SendPlanPreview> = {
       feeDecimals: BTC_DECIMALS,
       feeTicker: "BTC",
     }),
-    confirmFee: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
+    confirmPlan: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     send: async (plan) => (await sendPlan(plan)).txid,
   }),
   async getConfirmations(txId) {

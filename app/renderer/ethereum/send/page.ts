@@ -1,11 +1,11 @@
 // The Ethereum-specific parts of sending a payment.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { createPlannedSend, type PlannedSendPage } from "../../lib/send/planned-send.js";
-import { getEthPriceUsd } from "../prices.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { onViewShown } from "../views.js";
+import { confirmPlan } from "./confirm-plan.js";
 import { paintConfirmation } from "./confirmation.js";
 import {
   planPayment,
@@ -15,7 +15,6 @@ import {
   type TypedPayment,
 } from "./payment.js";
 import { describeSendResult } from "./result-text.js";
-import { confirmUnusualFee } from "./unusual-fee.js";
 
 type Sent = EthSendResult & { txId: string };
 type SendForm = Pick<
@@ -34,7 +33,7 @@ export function createSendPage(form: SendForm) {
     readForm: readTypedPayment,
     plan: planPayment,
     paintConfirmation,
-    confirmFee: (plan) => confirmUnusualFee(plan, getEthPriceUsd()),
+    confirmPlan,
     async send(plan) {
       const result = await sendPlan(plan);
       return { ...result, txId: result.hash };

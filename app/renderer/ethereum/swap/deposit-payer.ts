@@ -8,9 +8,8 @@ import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
 import { ETH_DECIMALS } from "../amounts.js";
 import { isBalanceKnown } from "../balances/balances.js";
 import { txExplorerUrl } from "../history/rows.js";
-import { getEthPriceUsd } from "../prices.js";
+import { confirmPlan } from "../send/confirm-plan.js";
 import { sendPlan } from "../send/payment.js";
-import { confirmUnusualFee } from "../send/unusual-fee.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
 
@@ -40,7 +39,7 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
       feeTicker: "ETH",
     }),
     isMaxFee: true,
-    confirmFee: (plan) => confirmUnusualFee(plan, getEthPriceUsd()),
+    confirmPlan,
     send: async (plan) => (await sendPlan(plan)).hash,
   }),
   async getConfirmations(txId) {

@@ -54,8 +54,8 @@ export interface PlannedSendPage<Form, Plan, Result> extends Pick<
   /** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
   plan: (form: Form) => Promise<Plan>;
   paintConfirmation: (plan: Plan) => void;
-  /** Asks whether the user accepts the plan's fee. Returns true at once if the fee is normal. */
-  confirmFee: (plan: Plan) => Promise<boolean>;
+  /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
+  confirmPlan: (plan: Plan) => Promise<boolean>;
   /** If this throws, nothing was sent. */
   send: (plan: Plan) => Promise<Result>;
   describeResult: (result: Result) => SendResultWords;
@@ -169,7 +169,7 @@ export function createPlannedSend<
   }
 
   const authorize = async (plan: Plan) =>
-    (await page.confirmFee(plan)) && confirmWithPassword(session.currentWallet);
+    (await page.confirmPlan(plan)) && confirmWithPassword(session.currentWallet);
 
   /** Called whenever the user changes the form. */
   function edited(): void {

@@ -23,8 +23,8 @@ export interface PlanningWallet<Plan> {
   describePlan: (plan: Plan) => DepositPlan;
   /** The network may charge less than the plan's fee. */
   isMaxFee?: boolean;
-  /** Whether the user agrees to the plan's fee. Resolves to true at once for an ordinary fee. */
-  confirmFee: (plan: Plan) => Promise<boolean>;
+  /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
+  confirmPlan: (plan: Plan) => Promise<boolean>;
   /** Returns the transaction's id. Rejects only if nothing was sent. */
   send: (plan: Plan) => Promise<string>;
 }
@@ -46,7 +46,7 @@ export function createPlannedPayer<Plan>(
     const isConfirmed =
       isCurrent() &&
       (await confirmDepositPayment(details)) &&
-      (await wallet.confirmFee(plan)) &&
+      (await wallet.confirmPlan(plan)) &&
       (await confirmWithPassword(session.currentWallet));
     return isConfirmed && isCurrent() ? plan : null;
   }

@@ -1,13 +1,5 @@
 // One endpoint that lies, and blocks that are replaced, on a real node.
-import {
-  endpointPair,
-  ethereum,
-  ETHER,
-  newPayee,
-  openFunded,
-  openWallet,
-  until,
-} from "./support.js";
+import { endpointPair, ethereum, ETHER, newPayee, openFunded, until } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
@@ -73,23 +65,6 @@ test("calls a payment failed once a second endpoint says so, too", async () => {
   ethereum.services.behaviour.answers["/eth/txs"] = 500;
   assert.equal(await statusOf(hash), "failed");
   delete ethereum.services.behaviour.answers["/eth/txs"];
-});
-
-test("a transaction count that one endpoint makes up leaves no gap", async () => {
-  const { file } = await openFunded();
-  liar.behaviour.lies = {
-    eth_getTransactionCount: (count) => `0x${(Number(count) + 100).toString(16)}`,
-  };
-  const lists = [
-    [liar.url, honest.url],
-    [honest.url, liar.url],
-    // Another address of the same host is no second opinion.
-    [`${liar.url}/one`, `${liar.url}/two`, honest.url],
-  ];
-  for (const list of lists) {
-    openWallet(file, { endpointsFor: () => list });
-    assert.equal((await prepareSend({ toAddress: newPayee(), amountAtomic: "1" })).nonce, 0);
-  }
 });
 
 test("pays a name unless two endpoints lead to different addresses, and tells if only one answered", async () => {

@@ -54,7 +54,9 @@ test("adds a margin to an estimate, but not beyond what nodes accept", () => {
 
 test("a nonce follows those of the chain and those of the wallet", () => {
   assert.equal(nextNonce(5, []), 5);
-  assert.equal(nextNonce(5, [2, 6, NaN]), 7);
+  assert.equal(nextNonce(5, [2, 6, 5, NaN]), 7);
+  // The transaction with nonce 6 waits for this one.
+  assert.equal(nextNonce(5, [6]), 5);
   assert.equal(nextNonce(9, [2, 6]), 9);
   assert.throws(() => nextNonce(NaN), { code: "bad-nonce" });
 });

@@ -1,0 +1,101 @@
+// What the endpoints count for an account that another wallet uses, too.
+import {
+  endpointPair,
+  ETHER,
+  ethereum,
+  newPayee,
+  openFunded,
+  openWallet,
+  until,
+} from "./support.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { prepareSend, runSigner, send } from "../../../../app/main/ethereum/engine/index.js";
+import { requireSession } from "../../../../app/main/ethereum/engine/session.js";
+
+const [first, second] = endpointPair;
+const AMOUNT = ETHER / 100n;
+
+/** Replaces the wallet's pauses. Returns their lengths. */
+function replacePauses(pause = async () => {}): number[] {
+  const pauses: number[] = [];
+  const sleep = (ms: number) => {
+    pauses.push(ms);
+    return pause();
+  };
+  Object.assign(requireSession(), { sleep });
+  return pauses;
+}
+
+/** Returns the plan with its nonce, and the nonce with which it would replace another payment. */
+async function prepare(toAddress: string) {
+  const preview = await prepareSend({ toAddress, amountAtomic: String(AMOUNT) });
+  const { nonce, replacingPlanId } = preview;
+  const replacing = replacingPlanId && requireSession().plans.find(replacingPlanId).plan.nonce;
+  return { ...preview, nonces: [nonce, replacing] };
+}
+
+test("a payment that waits in another wallet is replaced only if the user says so", async () => {
+  const { address } = await openFunded();
+  await until(({ status }) => status === "running");
+  const pauses = replacePauses();
+  const [earlier, payee] = [newPayee(), newPayee()];
+  await ethereum.send(address, earlier, AMOUNT);
+  assert.deepEqual((await prepare(payee)).nonces, [1, undefined]);
+  assert.equal(pauses.length, 0);
+
+  // Many endpoints don't count pending payments.
+  first.behaviour.lies = { eth_getTransactionCount: () => "0x0" };
+  assert.deepEqual((await prepare(payee)).nonces, [1, 0]);
+  const waitedMs = pauses.reduce((sum, ms) => sum + ms);
+  assert.equal(waitedMs, 15_000);
+  first.behaviour.fails = { status: 502 };
+  assert.deepEqual((await prepare(payee)).nonces, [1, 0], "silence is no second opinion");
+  delete first.behaviour.fails;
+
+  const signer = runSigner("a bridge deposit");
+  const call = { to: payee, data: "0x", gasLimit: 21_000n };
+  await assert.rejects(signer.signAndSendCall(call), { code: "other-wallet-payment" });
+  signer.end();
+
+  // The next block ends the doubt.
+  replacePauses(async () => {
+    await ethereum.mine();
+    first.behaviour.lies = { eth_getTransactionCount: () => "0x1" };
+  });
+  const { planId, nonces } = await prepare(payee);
+  assert.deepEqual(nonces, [1, undefined]);
+  await send({ planId, feeAcknowledged: true });
+  assert.deepEqual((await prepare(payee)).nonces, [2, undefined], "the wallet's own explains it");
+  await ethereum.mine();
+  const paid = [await ethereum.balanceOf(earlier), await ethereum.balanceOf(payee)];
+  assert.deepEqual(paid, [AMOUNT, AMOUNT]);
+});
+
+test("a payment that waits for one that doesn't exist goes out with the next one", async () => {
+  const { file } = await openFunded();
+  first.behaviour.lies = {
+    eth_getTransactionCount: (count) => `0x${(Number(count) + 1).toString(16)}`,
+  };
+  const lists = [
+    [second.url, first.url],
+    // Another address of the same host is no second opinion.
+    [`${first.url}/one`, `${first.url}/two`, second.url],
+  ];
+  for (const list of lists) {
+    openWallet(file, { endpointsFor: () => list });
+    replacePauses();
+    assert.deepEqual((await prepare(newPayee())).nonces, [1, 0]);
+  }
+
+  const payees = [newPayee(), newPayee()] as const;
+  await send({ planId: (await prepare(payees[0])).planId, feeAcknowledged: true });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payees[0]), 0n);
+  const next = await prepare(payees[1]);
+  assert.deepEqual(next.nonces, [2, 0]);
+  await send({ planId: next.replacingPlanId!, feeAcknowledged: true });
+  await ethereum.mine();
+  const paid = await Promise.all(payees.map((payee) => ethereum.balanceOf(payee)));
+  assert.deepEqual(paid, [AMOUNT, AMOUNT]);
+});
