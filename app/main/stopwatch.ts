@@ -1,6 +1,9 @@
 // Times how long something has been so without a break, for claims that have to last before they are believed.
 
-/** After a longer gap, as when the computer slept or its clock was set, the time starts over. Some checks are 5 minutes apart. */
+/**
+ * After a longer gap, as when the computer slept or its clock was set, the time starts over. The rarest regular checks
+ * are 5 minutes apart.
+ */
 const MAX_GAP_MS = 6 * 60_000;
 
 export function createStopwatch(now: () => number = Date.now) {

@@ -111,6 +111,7 @@ export interface PendingTx {
   gaveUpReason?: string;
   replacedBy?: "stopped" | "other";
   cameBack?: true;
+  /** Set while its nonce has been used, and it isn't known by which transaction. */
   nonceUsedSeenAt?: number;
   notice?: PendingNotice;
   /** How many notices of each kind there have been. */

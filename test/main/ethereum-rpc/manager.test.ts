@@ -374,3 +374,25 @@ test("asks again when an endpoint gets too many requests, and says so if that do
     message: "The Ethereum endpoints are busy. Try again in a minute (last error: over rate limit)",
   });
 });
+
+test("believes that an endpoint finds transactions until a block has one that it doesn't find", async (t) => {
+  const { manager, urls, endpoints, asked } = await openManager(t, [{}]);
+  let transactions = [] as string[];
+  let found: object | null = null;
+  endpoints[0]!.behaviour.lies = {
+    eth_getBlockByNumber: () => ({ transactions }),
+    eth_getTransactionByHash: () => found,
+  };
+  const isBelieved = () => manager.findsTransactions(urls[0]!);
+  assert.equal(await isBelieved(), true);
+  transactions = ["0x01"];
+  assert.equal(await isBelieved(), false);
+  transactions = [];
+  assert.equal(await isBelieved(), false);
+  transactions = ["0x02"];
+  found = {};
+  assert.equal(await isBelieved(), true);
+  const requests = asked[0]!.length;
+  assert.equal(await isBelieved(), true);
+  assert.equal(asked[0]!.length, requests, "one proof is enough");
+});

@@ -40,15 +40,15 @@ export async function checkStatus(
 
   const isFound = reports.some(hasTransaction);
   if (isFound) markFound(session, record);
+  // Claims are timed, so all must be judged every time.
   const loss = judgeLoss(session, record, isFound ? [] : reports, sent);
   const block = judgeBlocks(session, record, reports);
   // The block that held it may have been replaced by one without it.
   const isUndone =
     isMined(record) && reports.some(({ status }) => status && status !== record.status);
-  if (block) settle(session, record, block);
-  else if (isUndone || (isFound && isWrittenOff(record)))
-    settle(session, record, { to: "pending" });
-  else if (loss) settle(session, record, loss);
+  const isBack = isUndone || (isFound && isWrittenOff(record));
+  const settlement = block ?? (isBack ? ({ to: "pending" } as const) : loss);
+  if (settlement) settle(session, record, settlement);
 
   if (!sent && isOpenRecord(record) && reports.some(isMissing)) await restore(session, record);
 }

@@ -52,7 +52,6 @@ export function judgeLoss(
   reports: readonly Report[],
   sent?: Submission,
 ): Settlement | undefined {
-  // Both claims are timed, so they must be judged every time.
   const isReplaced = judgeNonce(session, record, reports, sent);
   const loss = judgeMissing(session, record, reports, sent);
   if (isMined(record) || record.status === "replaced") return undefined;

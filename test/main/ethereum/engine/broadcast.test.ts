@@ -1,7 +1,17 @@
-import { endpoint, type Endpoint, MINUTE_MS, openWallet, pay } from "./scripted-network.js";
+import {
+  endpoint,
+  type Endpoint,
+  mineAt,
+  MINUTE_MS,
+  openWallet,
+  pay,
+  PAYEE,
+} from "./scripted-network.js";
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
+import { publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
+import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/settle-before-signing.js";
 import { setSession } from "../../../../app/main/ethereum/engine/session.js";
 
 const RAISED = "insufficient funds for gas * price + value";
@@ -97,6 +107,46 @@ for (const [name, { endpoints, becomes, refusal, given }] of Object.entries(firs
     );
   });
 }
+
+const NONCE_USED = { refuses: "nonce too low" };
+test("a payment whose nonce another transaction has used is refused, though an endpoint is silent", async (t) => {
+  const silent = { ...endpoint("silent"), mute: "always" as const };
+  const sound = { ...endpoint(NONCE_USED), count: 1 };
+  const { session, saved } = openWallet(t, [silent, sound]);
+  await assert.rejects(pay(session).report, { code: "nonce-taken" });
+  assert.deepEqual(publicNotices(session), [], "the error says it all");
+  assert.deepEqual(
+    saved().map(({ status }) => status),
+    ["replaced"],
+  );
+  // The user can pay again at once.
+  await settleBeforeSigning(session, PAYEE);
+  sound.receives = ["takes"];
+  assert.deepEqual(await pay(session, { nonce: 1 }).report, {});
+});
+
+test("a payment that used its nonce itself isn't called refused while the node that is asked is a moment late", async (t) => {
+  const silent = { ...endpoint("silent"), mute: "always" as const };
+  const sound = { ...endpoint(NONCE_USED), count: 1 };
+  const { session, clock, saved } = openWallet(t, [silent, sound]);
+  const signedAt = clock.ms;
+  const { hash, report } = pay(session);
+  const sleep = async (ms: number) => {
+    clock.ms += ms;
+    if (clock.ms - signedAt >= 3_000) mineAt(sound, hash);
+  };
+  Object.assign(session, { sleep });
+  assert.deepEqual(await report, {});
+  assert.equal(saved()[0]?.status, "confirmed");
+});
+
+test("a payment that is given up while the user waits isn't called sent", async (t) => {
+  const { session, clock, saved } = openWallet(t, [endpoint("silent", { refuses: UNDERPRICED })]);
+  // As if the computer had slept.
+  Object.assign(session, { sleep: async () => (clock.ms += 3 * MINUTE_MS) });
+  assert.equal((await pay(session).report).broadcastUnconfirmed, true);
+  assert.equal(saved()[0]?.status, "unsent");
+});
 
 test("an endpoint that is behind doesn't decide what happens to a payment", async (t) => {
   const receptions = ["takes", "claims", { refuses: RAISED }] as const;

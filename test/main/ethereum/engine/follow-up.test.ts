@@ -234,6 +234,74 @@ test("a payment from elsewhere replaces the one whose nonce it took", async (t) 
   assert.deepEqual(givenUpFate(hash), { status: "replaced", by: "other" });
 });
 
+test("a payment is refused once a sound endpoint is back and has another one with its nonce", async (t) => {
+  const sound = mute("silent", NONCE_USED);
+  const { session, wait } = openWallet(t, [mute("silent"), sound]);
+  await pay(session).report;
+  await wait(MINUTE_MS);
+  const [record] = session.payload.pendingTxs;
+  assert.equal(record?.broadcastUnconfirmed, true);
+  Object.assign(sound, { mute: undefined, count: 1 });
+  await wait(30_000);
+  assert.equal(record?.status, "replaced");
+  await settleBeforeSigning(session, PAYEE);
+});
+
+test("an endpoint that finds no transactions at all can't say that a payment is missing", async (t) => {
+  const blind = endpoint("takes", NOT_NOW);
+  const { session, wait } = openWallet(t, [blind]);
+  await pay(session).report;
+  const [record] = session.payload.pendingTxs;
+  mineAt(blind, `0x${"ab".repeat(32)}`);
+  blind.isBlind = true;
+  await wait(60 * MINUTE_MS);
+  assert.equal(record?.status, undefined);
+  blind.isBlind = false;
+  blind.pool.clear();
+  await wait(6 * MINUTE_MS);
+  assert.equal(record?.status, "stopped");
+});
+
+/** What a second endpoint does with a payment that has arrived, and how the payment then reads. */
+const secondEndpoints: Record<string, [(second: Endpoint, hash: string) => void, string?]> = {
+  "is stuck before its block": [() => {}, "confirmed"],
+  "is silent": [(second) => (second.mute = "always"), "confirmed"],
+  "finds no transactions": [(second) => (second.isBlind = true), "confirmed"],
+  "calls it failed": [(second, hash) => mineAt(second, hash, "0x0")],
+  "denies it": [(second) => second.pool.clear()],
+};
+for (const [name, [misbehave, status]] of Object.entries(secondEndpoints)) {
+  test(`a payment that arrived is ${status ?? "pending"} beside an endpoint that ${name}`, async (t) => {
+    const [second, sound] = [endpoint("takes", NONCE_USED), endpoint("takes", NONCE_USED)];
+    const { session, wait } = openWallet(t, [second, sound]);
+    const { hash, report } = pay(session);
+    await report;
+    for (const node of [second, sound]) mineAt(node, `0x${"ab".repeat(32)}`);
+    mineAt(sound, hash);
+    sound.count = 1;
+    misbehave(second, hash);
+    if (name.startsWith("is stuck")) {
+      const [stuckUrl, soundUrl] = session.manager.endpoints as [string, string];
+      session.manager.noteBlock(stuckUrl, 50, 0);
+      session.manager.noteBlock(soundUrl, 100, session.now());
+    }
+    for (let minutes = 0; minutes < 60; minutes++) {
+      await wait(MINUTE_MS);
+      assert.equal(session.payload.pendingTxs[0]?.status, status);
+    }
+  });
+}
+
+test("a payment that one endpoint keeps to itself reaches the network through another", async (t) => {
+  const [selfish, sound] = [endpoint("takes"), endpoint("takes")];
+  const { session, wait } = openWallet(t, [selfish, sound]);
+  const { hash, report } = pay(session);
+  assert.deepEqual(await report, {});
+  assert.equal(sound.given, 0);
+  await wait(15_000);
+  assert.ok(sound.pool.has(hash));
+});
+
 test("tells the user once about everything that happened to a payment after it was given up", async (t) => {
   const node = endpoint("silent", NOT_NOW);
   const { session, wait, saved } = openWallet(t, [node]);
@@ -288,6 +356,26 @@ test("a payment that was given up and is mined after all replaces the one that t
       ["replaced", "stopped"],
     ],
   );
+});
+
+test("a payment isn't called replaced because one endpoint has the one before it in a block", async (t) => {
+  const [node, other] = [endpoint("silent", NOT_NOW), endpoint(NOT_NOW)];
+  const { session, wait } = openWallet(t, [node, other]);
+  const first = pay(session);
+  await first.report;
+  await wait(3 * MINUTE_MS);
+  node.receives = ["takes", NONCE_USED];
+  await pay(session, { to: OTHER_PAYEE }).report;
+
+  other.mute = "always";
+  mineAt(node, first.hash);
+  node.count = 1;
+  node.pool.clear();
+  const statuses = () => session.payload.pendingTxs.map(({ status }) => status);
+  await wait(25 * MINUTE_MS);
+  assert.deepEqual(statuses(), [undefined, undefined]);
+  await wait(10 * MINUTE_MS);
+  assert.deepEqual(statuses(), ["confirmed", "replaced"]);
 });
 
 test("a payment repeated with the same bytes isn't called refused where the first one was mined", async (t) => {

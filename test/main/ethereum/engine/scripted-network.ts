@@ -43,6 +43,8 @@ export interface Endpoint {
   receives: Reception[];
   /** Answers no requests at all, or none for transactions. */
   mute?: "always" | "eth_getTransactionByHash";
+  /** Returns null for every transaction. */
+  isBlind?: boolean;
   pool: Set<string>;
   /** Receipts by hash. */
   mined: Map<string, object>;
@@ -186,12 +188,12 @@ async function answer(asked: Endpoint, init: RequestInit | undefined): Promise<R
   if (method === "eth_sendRawTransaction") return receive(asked, params[0]);
   if (asked.mute === "always" || asked.mute === method) throw silence();
   const [hash] = params;
-  const isKnown = asked.pool.has(hash) || asked.mined.has(hash);
+  const isKnown = !asked.isBlind && (asked.pool.has(hash) || asked.mined.has(hash));
   switch (method) {
     case "eth_getTransactionByHash":
       return result(isKnown ? { hash, blockNumber: null } : null);
     case "eth_getTransactionReceipt":
-      return result(asked.mined.get(hash) ?? null);
+      return result(isKnown ? (asked.mined.get(hash) ?? null) : null);
     case "eth_getBlockByNumber":
       return result({ transactions: [...asked.mined.keys()].slice(-1) });
     case "eth_getTransactionCount":
