@@ -1,9 +1,23 @@
+import { getConfig } from "../config/config.js";
+import { RpcClient, type RpcRequest } from "../ethereum-rpc/client.js";
 import { asRecord } from "./read-values.js";
 
-/** In wei, from a node's latest block and the tip that it suggests. 0 if the block has no base fee. */
-export function readFeePerGasWei(block: unknown, tip: unknown): number {
+/** Quotes wait for the public node's answer. */
+const TIMEOUT_MS = 8_000;
+
+/** The latest block's base fee and the suggested tip, in wei. 0 if the base fee can't be read. */
+export async function readFeePerGasWei(endpoint: { request: RpcRequest }): Promise<number> {
+  const [block, tip] = await Promise.all([
+    endpoint.request("eth_getBlockByNumber", ["latest", false]).catch(() => null),
+    endpoint.request("eth_maxPriorityFeePerGas").catch(() => null),
+  ]);
   const baseFee = readHex(asRecord(block).baseFeePerGas);
   return baseFee > 0 ? baseFee + readHex(tip) : 0;
+}
+
+/** The same from the bridge's public node alone, for figures that are shown before any wallet is chosen. */
+export async function readPublicFeePerGasWei(): Promise<number> {
+  return readFeePerGasWei(new RpcClient(getConfig().ethRpcUrl.trim(), { timeoutMs: TIMEOUT_MS }));
 }
 
 function readHex(value: unknown): number {

@@ -36,7 +36,7 @@ export function createBridgeParts(options: BridgeOptions) {
     stablecoins: createStablecoinQuotes({
       estimates,
       getRates: createRates(ask, now),
-      depositGasEstimateEth: createDepositGas(options),
+      depositGasEstimateEth: createDepositGas(now),
     }),
   };
 }

@@ -1,7 +1,6 @@
-import { createReadNode } from "../deposits/read-node.js";
 import { findDepositRevert } from "../deposits/receipt-wait.js";
 import { findDeposit, noteFailedDeposit } from "./deposit-records.js";
-import { loadOwnEndpoints } from "./own-endpoints.js";
+import { loadEndpoints } from "./own-endpoints.js";
 
 /**
  * Returns why nothing was deposited, or "" while that isn't certain. A deposit may fail long after its run has
@@ -10,9 +9,7 @@ import { loadOwnEndpoints } from "./own-endpoints.js";
 export async function findDepositFailure(uuid: string): Promise<string> {
   const { failure, depositTxHash } = findDeposit(uuid);
   if (failure || !depositTxHash) return failure;
-  const endpoints = await loadOwnEndpoints();
-  const node = createReadNode({ ownEndpoints: () => endpoints });
-  const revert = await findDepositRevert(node, endpoints, depositTxHash);
+  const revert = await findDepositRevert(await loadEndpoints(), depositTxHash);
   if (!revert) return "";
   noteFailedDeposit(uuid, revert.message);
   return revert.message;

@@ -10,6 +10,8 @@ import type {
   BridgeDepositStep,
   BridgeRefusal,
 } from "../../../contract/records/bridge-deposit.js";
+import { getConfig } from "../../config/config.js";
+import { probeEndpoint } from "../../ethereum-rpc/probes.js";
 import { sendToPage } from "../../window/send-to-page.js";
 import { fmtAmount } from "../bridge/amounts.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";
@@ -17,13 +19,12 @@ import { toUnits } from "../deposits/amounts.js";
 import type { DepositError } from "../deposits/deposit-error.js";
 import { executeDeposit } from "../deposits/execute-deposit.js";
 import { prepareDeposit } from "../deposits/prepare-deposit.js";
-import { createReadNode, type ReadNode } from "../deposits/read-node.js";
-import { cancelled, createReceiptWait } from "../deposits/receipt-wait.js";
+import { cancelled } from "../deposits/receipt-wait.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
 import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
 import { appendBridgeDeposit, noteDepositHash, noteFailedDeposit } from "./deposit-records.js";
-import { loadOwnEndpoints } from "./own-endpoints.js";
+import { loadEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
 
 /** As many as the swap form shows. */
@@ -91,10 +92,8 @@ async function makeDeposit({
   onStep,
 }: Deposit): Promise<BridgeDepositAnswer> {
   const { token, amount, zanoAddress, destinationAsset } = request;
-  const endpoints = await loadOwnEndpoints();
-  const ownEndpoints = () => endpoints;
-  const node = createReadNode({ ownEndpoints });
-  if (await isOnOtherChain(node)) {
+  const manager = await loadEndpoints();
+  if (await isPublicNodeForeign()) {
     return refuse("The bridge's Ethereum node is not on mainnet. Please contact support.");
   }
   onStep({ step: "prepare", label: "Preparing your deposit" });
@@ -111,9 +110,8 @@ async function makeDeposit({
   });
   const { uuid, depositTxHash } = await executeDeposit({
     prepared,
-    node,
+    manager,
     signer,
-    waitForReceipt: createReceiptWait(node, ownEndpoints),
     persistUuid: async (uuid) =>
       appendBridgeDeposit({
         uuid,
@@ -138,13 +136,10 @@ async function makeDeposit({
   return { ok: true, data: { uuid, depositTxHash, account: signer.account, runId: run.id } };
 }
 
-/**
- * Data from another chain says nothing about the deposit. A node that doesn't answer is no reason to hold back
- * a good one.
- */
-async function isOnOtherChain(node: ReadNode): Promise<boolean> {
-  const chainId = await node.ethRpc("eth_chainId", []).catch(() => null);
-  return chainId !== null && Number(chainId) !== CHAIN_ID;
+/** Whether the bridge's node is on another chain. One that doesn't answer is no reason to hold back a good deposit. */
+async function isPublicNodeForeign(): Promise<boolean> {
+  const probed = await probeEndpoint(getConfig().ethRpcUrl.trim()).catch(() => null);
+  return probed !== null && probed.chainId !== CHAIN_ID;
 }
 
 async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null> {

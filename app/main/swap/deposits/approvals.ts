@@ -1,14 +1,14 @@
-import { readNumber, toHex, token as tokenContract } from "./contracts.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import { callForNumber, token as tokenContract } from "./contracts.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
-import type { ReadNode } from "./read-node.js";
 
 /** How much of the token the router may take from the account. */
 export async function readAllowance(
-  ethCall: ReadNode["ethCall"],
+  request: RpcRequest,
   { token, account, routerContract }: PreparedDeposit,
 ): Promise<bigint> {
-  const data = tokenContract.allowance.encodeInput({ owner: account, spender: routerContract });
-  const allowance = readNumber(await ethCall({ to: token.address, data: toHex(data) }));
+  const input = tokenContract.allowance.encodeInput({ owner: account, spender: routerContract });
+  const allowance = await callForNumber(request, token.address, input);
   if (allowance !== null) return allowance;
   throw new Error(`The ${token.symbol} allowance can't be read from the Ethereum network.`);
 }

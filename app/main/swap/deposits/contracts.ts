@@ -1,6 +1,7 @@
 // The functions that a deposit calls: those of the token, of the exchange that swaps it for DAI, and of the
 // bridge.
 import { createContract } from "micro-eth-signer/abi.js";
+import { isRateLimit, type RpcRequest, TransportError } from "../../ethereum-rpc/client.js";
 
 export const token = createContract([
   {
@@ -81,9 +82,26 @@ export function toHex(bytes: Uint8Array): string {
 }
 
 /**
- * The single number or boolean that a contract returned. Null for anything else, such as the empty answer of an
- * address without a contract.
+ * Returns the single number or boolean that a contract returns. Null for anything else, such as the empty answer of
+ * an address without a contract.
  */
-export function readNumber(answer: unknown): bigint | null {
+export async function callForNumber(
+  request: RpcRequest,
+  to: string,
+  input: Uint8Array,
+): Promise<bigint | null> {
+  const call = { to, data: toHex(input) };
+  const answer = await request("eth_call", [call, "latest"]).catch((error: Error) => {
+    throw toNodeError(error);
+  });
   return typeof answer === "string" && /^0x[0-9a-f]{64}$/i.test(answer) ? BigInt(answer) : null;
+}
+
+/** The bridge has just answered, so an error that blames the user's internet connection would mislead. */
+function toNodeError(error: Error): Error {
+  const { cause } = error;
+  if (!(cause instanceof TransportError) || isRateLimit(cause)) return error;
+  if (cause.timedOut) return new Error("Ethereum node timed out.");
+  if (cause.httpStatus) return new Error(`Ethereum RPC error (HTTP ${cause.httpStatus})`);
+  return new Error(`Ethereum node unreachable: ${cause.message}`);
 }

@@ -5,15 +5,18 @@ import type {
   BridgeDepositStep,
   UnconfirmedBroadcast,
 } from "../../../contract/records/bridge-deposit.js";
+import { RpcError } from "../../ethereum-rpc/client.js";
+import type { Endpoints } from "../../ethereum-rpc/quorum.js";
+import { readFeePerGasWei } from "../fee-per-gas.js";
 import { approvalPlan, readAllowance } from "./approvals.js";
+import { readChainTime } from "./chain-time.js";
 import { DepositError, type DepositErrorCode } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
 import { assertGasFunds } from "./gas-funds.js";
 import { preflight } from "./preflight.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
-import { isRevert, type ReadNode } from "./read-node.js";
-import { cancelled, type WaitForReceipt } from "./receipt-wait.js";
-import type { BridgeSigner, SentTransaction } from "./signer.js";
+import { cancelled, waitForReceipt } from "./receipt-wait.js";
+import type { BridgeSigner, BridgeTransaction, SentTransaction } from "./signer.js";
 
 const WEI_PER_ETH = 1e18;
 /** How long a node may take to see an approval that is already mined. */
@@ -31,9 +34,8 @@ const VERDICTS: readonly DepositErrorCode[] = [
 
 export interface DepositRun {
   prepared: PreparedDeposit;
-  node: Pick<ReadNode, "ask" | "ethCall" | "estimateGas" | "feePerGasWei" | "chainTime">;
+  manager: Endpoints;
   signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal" | "givenUp">;
-  waitForReceipt: WaitForReceipt;
   /** Saves the uuid to disk. Nothing is signed unless this succeeds. */
   persistUuid: (uuid: string) => Promise<void>;
   /** Saves the deposit's hash to disk, so that a failure can still be found after the run has ended. */
@@ -43,8 +45,10 @@ export interface DepositRun {
   onStep?: (step: BridgeDepositStep) => void;
   /** Whether the user has cancelled. */
   shouldAbort?: () => boolean;
-  /** The delay before a lagging node is asked again. */
-  recheckMs?: number;
+  /** The delay before the endpoints are asked again about something that they may not have seen yet. */
+  pollMs?: number;
+  /** How long to wait for each transaction to be mined. */
+  receiptTimeoutMs?: number;
 }
 
 export interface DepositSent {
@@ -57,7 +61,7 @@ export interface DepositSent {
  * the signer was given the deposit.
  */
 export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
-  const { prepared, node, shouldAbort = () => false } = run;
+  const { prepared, manager, shouldAbort = () => false } = run;
   const { uuid } = prepared;
   const onStep = tellSafely(run.onStep);
   const assertGoesOn = () => {
@@ -66,7 +70,7 @@ export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
 
   assertGoesOn();
   onStep({ step: "preflight", label: "Checking the bridge contracts" });
-  await preflight(node.ethCall, prepared);
+  await preflight(manager.request, prepared);
   await run.persistUuid(uuid);
   await approve(run, onStep, assertGoesOn);
 
@@ -88,11 +92,11 @@ type TellStep = (step: BridgeDepositStep) => void;
 
 /** The deposit can't be estimated before its allowance is on the chain, so this waits for each approval. */
 async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => void): Promise<void> {
-  const { prepared, node, signer, shouldAbort } = run;
+  const { prepared, manager } = run;
   const { symbol } = prepared.token;
-  const plan = approvalPlan(await readAllowance(node.ethCall, prepared), prepared);
+  const plan = approvalPlan(await readAllowance(manager.request, prepared), prepared);
   const total = plan.length;
-  await assertGasFunds(node, prepared.account, total);
+  await assertGasFunds(manager, prepared.account, total);
   for (const [index, amount] of plan.entries()) {
     assertGoesOn();
     const isReset = amount === 0n;
@@ -100,14 +104,14 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
     const label = isReset ? reset : `Approve ${symbol} in your wallet`;
     onStep({ step: "approve", index, total, label });
     const transaction = prepared.approveTx(amount);
-    const gas = await node.estimateGas(transaction).catch(() => GAS_FALLBACK_APPROVE);
+    const gas = await estimateGas(run, transaction).catch(() => GAS_FALLBACK_APPROVE);
     onStep({ step: "approveCost", index, gas, ...(await costOf(run, gas)) });
     assertGoesOn();
     const sent = await handOver(run, "approval", { ...transaction, gas: hex(gas) });
     const { hash } = sent;
     const waiting = "Waiting for the approval to confirm";
     onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
-    await run.waitForReceipt(hash, { what: "approval", shouldAbort, givenUp: signer.givenUp });
+    await waitForReceipt({ ...run, hash, what: "approval" });
   }
   if (total > 0) await run.assertStillPaid?.();
 }
@@ -124,31 +128,39 @@ interface Estimate {
  * Estimates the deposit's gas. A public node is many machines behind one address, and one that hasn't seen the
  * approval yet reports that the deposit fails. That only counts once the allowance is visible.
  */
-async function estimateDeposit(
-  { prepared, node, recheckMs = 4_000 }: DepositRun,
-  assertGoesOn: () => void,
-): Promise<Estimate> {
-  const clockLagMs = (await node.chainTime()) - Date.now();
+async function estimateDeposit(run: DepositRun, assertGoesOn: () => void): Promise<Estimate> {
+  const { prepared, manager, pollMs = 4_000 } = run;
+  const clockLagMs = (await readChainTime(manager)) - Date.now();
   const giveUpAt = performance.now() + NODE_LAG_LIMIT_MS;
   let isAllowed = false;
   for (;;) {
     const encodedAt = Date.now() + clockLagMs;
     try {
-      const gas = await node.estimateGas(prepared.depositTxFor(encodedAt));
+      const gas = await estimateGas(run, prepared.depositTxFor(encodedAt));
       return { gas, encodedAt, clockLagMs };
     } catch (error) {
-      if (!isRevert(error)) return { gas: GAS_FALLBACK_DEPOSIT, encodedAt, clockLagMs };
+      const isRevert = error instanceof RpcError && error.isRevert;
+      if (!isRevert) return { gas: GAS_FALLBACK_DEPOSIT, encodedAt, clockLagMs };
       if (isAllowed || performance.now() > giveUpAt) {
         const message = `The deposit would fail on-chain: ${error.message || "estimate reverted"}`;
         throw new DepositError("ESTIMATE_REVERTED", message);
       }
     }
-    const allowance = await readAllowance(node.ethCall, prepared).catch(() => 0n);
+    const allowance = await readAllowance(manager.request, prepared).catch(() => 0n);
     isAllowed = allowance >= prepared.amountUnits;
     // The next request may reach another machine than the one that showed the allowance.
-    await delay(recheckMs);
+    await delay(pollMs);
     assertGoesOn();
   }
+}
+
+/** Includes a margin for what changes until the transaction is mined. */
+async function estimateGas(
+  { manager }: DepositRun,
+  transaction: BridgeTransaction,
+): Promise<number> {
+  const estimate = await manager.request("eth_estimateGas", [transaction]);
+  return Number((BigInt(estimate as string) * 125n) / 100n);
 }
 
 async function sendDeposit(
@@ -192,12 +204,12 @@ async function handOver(
 }
 
 /** Also returns when nothing is known about the deposit: the bridge reports what becomes of it. */
-async function followDeposit({ prepared, signer, waitForReceipt }: DepositRun, hash: string) {
+async function followDeposit(run: DepositRun, hash: string): Promise<void> {
   try {
-    await waitForReceipt(hash, { what: "deposit", givenUp: signer.givenUp });
+    await waitForReceipt({ ...run, hash, what: "deposit" });
   } catch (error) {
     if (!(error instanceof DepositError) || !VERDICTS.includes(error.code)) return;
-    throw Object.assign(error, { uuid: prepared.uuid, depositTxHash: hash });
+    throw Object.assign(error, { uuid: run.prepared.uuid, depositTxHash: hash });
   }
 }
 
@@ -218,9 +230,8 @@ function unconfirmed(sent: SentTransaction): UnconfirmedBroadcast {
 }
 
 /** Leaves the figure out while the fee is unknown: 0 would read as free. */
-async function costOf({ node }: DepositRun, gas: number): Promise<{ costEth?: number }> {
-  const feePerGas = await node.feePerGasWei().catch(() => 0);
-  const costEth = (feePerGas * gas) / WEI_PER_ETH;
+async function costOf({ manager }: DepositRun, gas: number): Promise<{ costEth?: number }> {
+  const costEth = ((await readFeePerGasWei(manager)) * gas) / WEI_PER_ETH;
   return costEth > 0 ? { costEth } : {};
 }
 

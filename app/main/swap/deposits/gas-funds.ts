@@ -1,8 +1,9 @@
 // Checks whether the signing account can pay for all transactions of its deposit. The wallet checks them one at
 // a time, and would refuse the deposit after the approval is already paid for.
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import { readFeePerGasWei } from "../fee-per-gas.js";
 import { DepositError } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
-import type { ReadNode } from "./read-node.js";
 
 const WEI_PER_ETH = 1e18;
 /** The smallest figure to show: anything less would read as zero. */
@@ -10,13 +11,13 @@ const MIN_SHOWN_ETH = 0.0001;
 
 /** Passes when the balance or the fee can't be read. */
 export async function assertGasFunds(
-  node: Pick<ReadNode, "ask" | "feePerGasWei">,
+  manager: { request: RpcRequest },
   account: string,
   approvals: number,
 ): Promise<void> {
   const [balance, feePerGas] = await Promise.all([
-    node.ask("eth_getBalance", [account, "latest"]).catch(() => null),
-    node.feePerGasWei().catch(() => 0),
+    manager.request("eth_getBalance", [account, "latest"]).catch(() => null),
+    readFeePerGasWei(manager),
   ]);
   if (typeof balance !== "string" || !/^0x[0-9a-f]+$/i.test(balance)) return;
   const gas = approvals * GAS_FALLBACK_APPROVE + GAS_FALLBACK_DEPOSIT;

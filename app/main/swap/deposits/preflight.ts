@@ -1,6 +1,6 @@
-import { readNumber, router, toHex, vault } from "./contracts.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import { callForNumber, router, vault } from "./contracts.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
-import type { ReadNode } from "./read-node.js";
 
 type Contracts = Pick<
   PreparedDeposit,
@@ -12,11 +12,10 @@ type Contracts = Pick<
  * vouches for the router, and the router for the exchange, so the bridge's server can't substitute others.
  */
 export async function preflight(
-  ethCall: ReadNode["ethCall"],
+  request: RpcRequest,
   { routerContract, bridgeContract, swapTarget, envelopeLength }: Contracts,
 ): Promise<void> {
-  const read = async (to: string, data: Uint8Array) =>
-    readNumber(await ethCall({ to, data: toHex(data) }));
+  const read = (to: string, input: Uint8Array) => callForNumber(request, to, input);
   const [allowsTarget, authorizesRouter] = await Promise.all([
     read(routerContract, router.allowedSwapTargets.encodeInput(swapTarget)),
     read(bridgeContract, vault.authorizedDepositors.encodeInput(routerContract)),

@@ -1,121 +1,87 @@
 // Waits until a transaction of a deposit is mined. A user who is told that it failed may deposit a second time,
-// so a single node's word isn't enough to call a deposit failed.
+// so a single host's word isn't enough to call a deposit failed.
 import { setTimeout as delay } from "node:timers/promises";
-import { isRecord } from "../read-values.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import { askHosts, type Endpoints } from "../../ethereum-rpc/quorum.js";
+import { asRecord } from "../read-values.js";
 import { DepositError } from "./deposit-error.js";
-import {
-  gatherAnswers,
-  type HostAnswer,
-  type NodeAnswer,
-  type OwnEndpoints,
-  type ReadNode,
-} from "./read-node.js";
-import type { GivenUpFate } from "./signer.js";
+import type { BridgeSigner, GivenUpFate } from "./signer.js";
 
-const RECEIPT = "eth_getTransactionReceipt";
-const DOUBT_TIMEOUT_MS = 10_000;
-/** How often the wallet's own endpoints are asked about a failure. They may be a block behind. */
+const SUCCEEDED = "succeeded";
+/** How often a second host is looked for that also reports a failure. The others may be a block behind. */
 const MAX_DOUBTS = 5;
 
-export interface ReceiptWaitOptions {
-  timeoutMs?: number;
-  intervalMs?: number;
+export interface ReceiptWait {
+  manager: Endpoints;
+  hash: string;
+  what: "approval" | "deposit";
+  signer: Pick<BridgeSigner, "givenUp">;
+  /** Whether the user has cancelled, which only ends the wait for an approval. */
   shouldAbort?: () => boolean;
-  givenUp?: (hash: string) => GivenUpFate | null;
-  what?: "approval" | "deposit" | "transaction";
+  pollMs?: number;
+  receiptTimeoutMs?: number;
 }
 
 /** Resolves once the transaction was mined and succeeded. Every error is a `DepositError`. */
-export type WaitForReceipt = (hash: string, options?: ReceiptWaitOptions) => Promise<void>;
-
-type Receipt = Record<string, unknown>;
-type Node = Pick<ReadNode, "getUrl" | "ethRpc">;
-
-export function createReceiptWait(node: Node, ownEndpoints: () => OwnEndpoints): WaitForReceipt {
-  return async function waitForReceipt(hash, options = {}) {
-    const { timeoutMs = 15 * 60_000, intervalMs = 4_000, what = "transaction" } = options;
-    const deadline = performance.now() + timeoutMs;
-    let doubts = 0;
-    while (doubts < MAX_DOUBTS) {
-      if (options.shouldAbort?.()) throw cancelled();
-      const own = ownEndpoints();
-      const { receipt, fromReadNode } = await readReceipt(node, own, hash);
-      if (isMined(receipt)) {
-        if (!hasFailed(receipt)) return;
-        const isCertain =
-          what !== "deposit" || (await isFailureAgreed(fromReadNode, own, hash, receipt));
-        if (isCertain) throw reverted(what);
-        doubts += 1;
-      } else {
-        const fate = options.givenUp?.(hash);
-        if (fate) throw bridgeStepGivenUp(what, fate);
-        if (performance.now() > deadline) throw timedOut();
-      }
-      await delay(intervalMs);
+export async function waitForReceipt({
+  manager,
+  hash,
+  what,
+  signer,
+  shouldAbort,
+  pollMs = 4_000,
+  receiptTimeoutMs = 15 * 60_000,
+}: ReceiptWait): Promise<void> {
+  const deadline = performance.now() + receiptTimeoutMs;
+  let doubts = 0;
+  while (doubts < MAX_DOUBTS) {
+    if (what === "approval" && shouldAbort?.()) throw cancelled();
+    const outcome = await readOutcome(manager.request, hash).catch(() => null);
+    if (outcome === SUCCEEDED) return;
+    if (outcome) {
+      if (what !== "deposit" || (await isFailureAgreed(manager, hash))) throw reverted(what);
+      doubts += 1;
+    } else {
+      const fate = signer.givenUp?.(hash);
+      if (fate) throw bridgeStepGivenUp(what, fate);
+      if (performance.now() > deadline) throw timedOut();
     }
-    throw doubtful();
-  };
+    await delay(pollMs);
+  }
+  throw doubtful();
 }
 
 /** Checks a deposit that is no longer waited for. Null unless it has certainly failed. */
 export async function findDepositRevert(
-  node: Node,
-  own: OwnEndpoints,
+  manager: Endpoints,
   hash: string,
 ): Promise<DepositError | null> {
-  const { receipt, fromReadNode } = await readReceipt(node, own, hash);
-  if (!isMined(receipt) || !hasFailed(receipt)) return null;
-  return (await isFailureAgreed(fromReadNode, own, hash, receipt)) ? reverted("deposit") : null;
+  return (await isFailureAgreed(manager, hash)) ? reverted("deposit") : null;
 }
 
 export function cancelled(): DepositError {
   return new DepositError("CANCELLED", "The deposit was cancelled.");
 }
 
-/** The wallet's own endpoints are only asked if the read node can't answer. */
-async function readReceipt(node: Node, own: OwnEndpoints, hash: string) {
-  const fromReadNode: NodeAnswer = { url: node.getUrl(), answer: node.ethRpc(RECEIPT, [hash]) };
-  const receipt = await fromReadNode.answer
-    .catch(() => own.request(RECEIPT, [hash]))
-    .catch(() => null);
-  return { receipt, fromReadNode };
+/** Every host that has the transaction must report that it failed in the same block, and there must be two. */
+async function isFailureAgreed(manager: Endpoints, hash: string): Promise<boolean> {
+  const ask = (request: RpcRequest) => readOutcome(request, hash);
+  const outcomes = await askHosts(manager, ask, { waitsForAll: true }).then(
+    ({ answers }) => answers,
+    () => [],
+  );
+  const [first, ...others] = outcomes;
+  return first !== SUCCEEDED && others.length > 0 && others.every((other) => other === first);
 }
 
 /**
- * Every node that has the transaction must report that it failed, in the same block, and two hosts must have
- * it. Hosts are counted because the bridge's node can also be one of the wallet's own endpoints.
+ * Returns `SUCCEEDED`, or the hash of the block in which the transaction failed. Throws while no block has it.
+ * Receipts from before Ethereum had the status field don't count as failed.
  */
-async function isFailureAgreed(
-  fromReadNode: NodeAnswer,
-  own: OwnEndpoints,
-  hash: string,
-  receipt: Receipt,
-): Promise<boolean> {
-  const answers = await gatherAnswers(fromReadNode, own, RECEIPT, [hash], DOUBT_TIMEOUT_MS);
-  const mined = answers.filter(({ answer }) => isMined(answer));
-  const isSameFailure = ({ answer }: HostAnswer) =>
-    isMined(answer) && hasFailed(answer) && isSameBlock(answer, receipt);
-  return mined.every(isSameFailure) && new Set(mined.map(({ host }) => host)).size > 1;
-}
-
-function isMined(receipt: unknown): receipt is Receipt {
-  return isRecord(receipt) && !Number.isNaN(readQuantity(receipt.blockNumber));
-}
-
-/** Receipts from before Ethereum had the status field don't count as failed. */
-function hasFailed({ status }: Receipt): boolean {
-  return readQuantity(status) === 0;
-}
-
-function isSameBlock(one: Receipt, other: Receipt): boolean {
-  const hashes = [one.blockHash, other.blockHash].filter((hash) => typeof hash === "string");
-  const [first, second = first] = hashes.map((hash) => hash.toLowerCase());
-  return readQuantity(one.blockNumber) === readQuantity(other.blockNumber) && first === second;
-}
-
-/** NaN, which equals nothing, if the value can't be read. */
-function readQuantity(value: unknown): number {
-  return typeof value === "number" || (typeof value === "string" && value) ? Number(value) : NaN;
+async function readOutcome(request: RpcRequest, hash: string): Promise<string> {
+  const receipt = asRecord(await request("eth_getTransactionReceipt", [hash]));
+  if (!receipt.blockNumber) throw new Error("The transaction isn't in a block yet");
+  return receipt.status === "0x0" ? String(receipt.blockHash).toLowerCase() : SUCCEEDED;
 }
 
 function reverted(what: string): DepositError {

@@ -5,6 +5,7 @@ import { setConfig } from "../../../../app/main/config/config.js";
 import { createDepositGas } from "../../../../app/main/swap/bridge/stablecoins/deposit-gas.js";
 import type { BridgeReply } from "../../../../peers/stablecoin-bridge/index.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
+import { startScriptedEndpoint } from "../../../support/ethereum-endpoint.js";
 import { openStandIn } from "./support.js";
 
 const standIn = await openStandIn();
@@ -49,28 +50,32 @@ test("requests the data for deposits again after a failure, and then keeps it", 
   assert.equal(standIn.countRequests("/application-data"), 3);
 });
 
-test("estimates the cost of a deposit only when both its gas and the fee are known", async () => {
+test("estimates the cost of a deposit only when both its gas and the fee are known", async (t) => {
   const gwei = (count: number) => `0x${(count * 1e9).toString(16)}`;
-  const answers = (baseFeePerGas?: string) => [
-    { id: "2", result: gwei(2) },
-    { id: 1, result: { baseFeePerGas } },
+  const { url, behaviour } = await startScriptedEndpoint(t, {
+    eth_getBlockByNumber: { result: { baseFeePerGas: gwei(18) } },
+    eth_maxPriorityFeePerGas: { result: gwei(2) },
+  });
+  setConfig({ ethRpcUrl: url });
+  const cases: [units: string, configured: number, eth: number][] = [
+    ["150000", 0, 0.003],
+    ["", 300_000, 0.006],
+    ["-1", 300_000, 0],
+    ["", 0, 0],
   ];
-  const cases: [units: string, configured: number, reply: unknown, eth: number][] = [
-    ["150000", 0, answers(gwei(18)), 0.003],
-    ["", 300_000, answers(gwei(18)), 0.006],
-    ["-1", 300_000, answers(gwei(18)), 0],
-    ["", 0, answers(gwei(18)), 0],
-    ["150000", 0, answers(), 0],
-    ["150000", 0, { error: "rate limit" }, 0],
-    ["150000", 0, "<html>", 0],
-  ];
-  for (const [units, qusdBridgeGasUnits, reply, eth] of cases) {
+  for (const [units, qusdBridgeGasUnits, eth] of cases) {
     process.env.QUSD_BRIDGE_GAS_UNITS = units;
     setConfig({ qusdBridgeGasUnits });
-    const fetchImpl = async () =>
-      typeof reply === "string" ? new Response(reply) : Response.json(reply);
-    const estimate = createDepositGas({ fetchImpl });
-    assert.equal(Number((await estimate()).toFixed(9)), eth);
+    assert.equal(Number((await createDepositGas()()).toFixed(9)), eth);
   }
   delete process.env.QUSD_BRIDGE_GAS_UNITS;
+
+  setConfig({ qusdBridgeGasUnits: 150_000 });
+  const estimate = createDepositGas();
+  behaviour.fails = { status: 503 };
+  assert.equal(await estimate(), 0);
+  delete behaviour.fails;
+  assert.ok((await estimate()) > 0, "the failure was kept");
+  behaviour.fails = { status: 503 };
+  assert.ok((await estimate()) > 0);
 });

@@ -50,19 +50,33 @@ test("an outside wallet approves and deposits, on Ethereum only", async () => {
   assert.equal(stays.requests + requests, 0);
 });
 
-test(
-  "an endpoint that is stuck isn't believed when the bridge's node is away",
-  { timeout: 20_000 },
-  async (t) => {
-    const [stuck] = ethereum.endpoints;
-    setConfig({ ethRpcUrl: "http://127.0.0.1:9" });
-    t.after(() => setConfig({ ethRpcUrl: stuck!.url }));
-    stuck!.behaviour.stuckAt = Number(await ethereum.rpc("eth_blockNumber"));
-    await ethereum.mine(10);
+test("a public node with problems doesn't stop a deposit", { timeout: 60_000 }, async (t) => {
+  const { url, behaviour } = ethereum.endpoints[0]!;
+  t.after(() => setConfig({ ethRpcUrl: url }));
+  const isMade = async (problem: string) => {
     const { answer } = await deposit({});
-    assert.ok(answer.ok, JSON.stringify(answer));
-  },
-);
+    assert.ok(answer.ok, `${problem}: ${JSON.stringify(answer)}`);
+  };
+  behaviour.fails = { status: 429 };
+  await isMade("rate-limited");
+  behaviour.fails = "stalls";
+  await isMade("silent");
+  delete behaviour.fails;
+  behaviour.stuckAt = Number(await ethereum.rpc("eth_blockNumber"));
+  await isMade("stuck");
+  setConfig({ ethRpcUrl: "http://127.0.0.1:9" });
+  await isMade("away, while one of the wallet's own endpoints is stuck");
+  setConfig({ ethRpcUrl: "" });
+  await isMade("not set");
+});
+
+test("refuses a deposit while the bridge's node is on another chain", async () => {
+  ethereum.endpoints[0]!.behaviour.chainId = 11_155_111;
+  const { answer, requests } = await deposit({});
+  assert.ok(!answer.ok);
+  assert.match(answer.error, /^The bridge's Ethereum node is not on mainnet/);
+  assert.equal(requests, 0);
+});
 
 test("only a deposit whose reply was lost may still be paid", async () => {
   const nothingSent: Phone["answers"][] = [[REFUSED], [LOST], ["approved", REFUSED]];

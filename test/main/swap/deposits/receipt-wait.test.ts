@@ -1,74 +1,76 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 import {
-  createReceiptWait,
-  type ReceiptWaitOptions,
+  type ReceiptWait,
+  waitForReceipt,
 } from "../../../../app/main/swap/deposits/receipt-wait.js";
 
-const HASH = `0x${"ab".repeat(32)}`;
 const failed = { status: "0x0", blockNumber: "0x10", blockHash: "0xAA" };
 const mined = { ...failed, status: "0x1" };
 
-/** How the wait ends when the read node returns `receipt`, and the wallet's own endpoints return `own`. */
+/** How the wait ends when the bridge's node and the wallet's own endpoints have these receipts. */
 async function outcome(
-  receipt: unknown,
-  own: unknown[],
-  options: ReceiptWaitOptions,
-  nodeUrl = "http://node",
-) {
-  const ownEndpoints = {
-    endpoints: own.map((_, index) => `http://own-${index}/v2`),
-    request: () => Promise.reject(new Error("unused")),
-    requestTo: async (url: string) => {
-      const answer = own[ownEndpoints.endpoints.indexOf(url)];
-      if (answer instanceof Error) throw answer;
-      return typeof answer === "function" ? (answer as () => unknown)() : answer;
+  receipts: Record<string, unknown>,
+  options: Pick<ReceiptWait, "what"> & Partial<ReceiptWait>,
+): Promise<string> {
+  const manager = new RpcManager({
+    endpoints: Object.keys(receipts),
+    fetchImpl: async (url) => {
+      const receipt = receipts[url as string];
+      if (receipt === "away") throw new TypeError("fetch failed");
+      const result = typeof receipt === "function" ? (receipt as () => unknown)() : receipt;
+      return Response.json({ result });
     },
-  };
-  const node = { getUrl: () => nodeUrl, ethRpc: async () => receipt };
-  const wait = createReceiptWait(node, () => ownEndpoints);
-  const limits = { timeoutMs: 0, intervalMs: 1 };
-  return wait(HASH, { ...limits, ...options }).then(
+  });
+  const wait = { manager, hash: "0x01", signer: {}, pollMs: 1, receiptTimeoutMs: 0, ...options };
+  return waitForReceipt(wait).then(
     () => "mined",
     (error: { code: string }) => error.code,
   );
 }
 
-test("a deposit counts as failed only when the wallet's own endpoints say so, too", async () => {
-  const away = new Error("away");
-  const cases: [unknown[], string][] = [
-    [[failed, away, null], "TX_REVERTED"],
-    [[{ ...failed, blockHash: "0xaa", status: 0 }], "TX_REVERTED"],
+test("a deposit counts as failed only when every host that has it says so, and two have it", async () => {
+  const cases: [own: unknown[], expected: string][] = [
+    [[failed, "away", null], "TX_REVERTED"],
+    [[{ ...failed, blockHash: "0xaa" }], "TX_REVERTED"],
     [[], "TX_UNCONFIRMED"],
-    [[null, away], "TX_UNCONFIRMED"],
+    [[null, "away"], "TX_UNCONFIRMED"],
     [[failed, mined], "TX_UNCONFIRMED"],
-    [[{ ...failed, blockNumber: "0x11" }], "TX_UNCONFIRMED"],
     [[{ ...failed, blockHash: "0xbb" }], "TX_UNCONFIRMED"],
     [[{ ...failed, status: "?" }], "TX_UNCONFIRMED"],
   ];
-  for (const [own, expected] of cases)
-    assert.equal(await outcome(failed, own, { what: "deposit" }), expected, JSON.stringify(own));
-  assert.equal(await outcome(failed, [], { what: "approval" }), "TX_REVERTED");
-  const sameHost = await outcome(failed, [failed], { what: "deposit" }, "http://own-0");
-  assert.equal(sameHost, "TX_UNCONFIRMED");
+  for (const [own, expected] of cases) {
+    const receipts: Record<string, unknown> = { "http://node": failed };
+    for (const [at, receipt] of own.entries()) receipts[`http://own-${at}`] = receipt;
+    assert.equal(await outcome(receipts, { what: "deposit" }), expected, JSON.stringify(own));
+  }
+  assert.equal(await outcome({ "http://node": failed }, { what: "approval" }), "TX_REVERTED");
+  const sameHost = { "https://a.node.example": failed, "https://b.node.example/v2": failed };
+  assert.equal(await outcome(sameHost, { what: "deposit" }), "TX_UNCONFIRMED");
 });
 
 test("the wallet's own endpoints may learn of a failed deposit a moment later", async () => {
   const answers = [null, failed];
-  const late = () => answers.shift();
-  assert.equal(await outcome(failed, [late], { what: "deposit" }), "TX_REVERTED");
+  const receipts = { "http://node": failed, "http://own": () => answers.shift() };
+  assert.equal(await outcome(receipts, { what: "deposit" }), "TX_REVERTED");
 });
 
 test("the wait ends as soon as no receipt can come", async () => {
-  const cases: [unknown, ReceiptWaitOptions, string][] = [
+  const unsent = { givenUp: () => ({ status: "unsent" }) as const };
+  const cases: [unknown, Partial<ReceiptWait>, string][] = [
     [{ blockNumber: "0x10" }, {}, "mined"],
     [mined, { shouldAbort: () => true }, "CANCELLED"],
-    [mined, { givenUp: () => ({ status: "unsent" }) }, "mined"],
-    [null, { givenUp: () => ({ status: "unsent" }) }, "TX_NOT_SENT"],
-    [null, { givenUp: () => ({ status: "stopped" }) }, "TX_UNCONFIRMED"],
-    [null, { givenUp: () => ({ status: "replaced", by: "other" }) }, "TX_REPLACED"],
+    [mined, { shouldAbort: () => true, what: "deposit" }, "mined"],
+    [mined, { signer: unsent }, "mined"],
+    [null, { signer: unsent }, "TX_NOT_SENT"],
+    [null, { signer: { givenUp: () => ({ status: "stopped" }) } }, "TX_UNCONFIRMED"],
+    [null, { signer: { givenUp: () => ({ status: "replaced", by: "other" }) } }, "TX_REPLACED"],
     [{ ...mined, blockNumber: null }, {}, "TX_TIMEOUT"],
   ];
   for (const [receipt, options, expected] of cases)
-    assert.equal(await outcome(receipt, [], options), expected);
+    assert.equal(
+      await outcome({ "http://node": receipt }, { what: "approval", ...options }),
+      expected,
+    );
 });

@@ -10,12 +10,11 @@ import {
   executeDeposit,
 } from "../../../../app/main/swap/deposits/execute-deposit.js";
 import { prepareDeposit } from "../../../../app/main/swap/deposits/prepare-deposit.js";
-import { createReadNode } from "../../../../app/main/swap/deposits/read-node.js";
-import { createReceiptWait } from "../../../../app/main/swap/deposits/receipt-wait.js";
 import type { BridgeSigner } from "../../../../app/main/swap/deposits/signer.js";
 import "../../../../app/main/swap/deposits/requests.js";
 import { request } from "../../../support/request.js";
 import { addBridge } from "../../../../peers/ethereum/bridge.js";
+import type { Failure } from "../../../../peers/ethereum/behaviour.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";
 
 const ACCOUNT = `0x${"ac".repeat(20)}`;
@@ -65,8 +64,7 @@ async function deposit(
   changes: Partial<DepositRun> = {},
 ) {
   const { applicationData: appData } = bridge;
-  const own = new RpcManager({ endpoints: [ethereum.endpoints[1]!.url], expectChainId: 1 });
-  const node = createReadNode({ ownEndpoints: () => own });
+  const endpoints = ethereum.endpoints.map(({ url }) => url);
   const steps: BridgeDepositStep[] = [];
   const recorded: string[] = [];
   const prepared = prepareDeposit({
@@ -77,15 +75,14 @@ async function deposit(
     zanoAddress: ZANO_ADDRESS,
     destinationAsset,
   });
-  const wait = createReceiptWait(node, () => own);
   const ended = executeDeposit({
     prepared,
-    node,
+    manager: new RpcManager({ endpoints, expectChainId: 1 }),
     signer,
-    waitForReceipt: (hash, options) => wait(hash, { timeoutMs: 50, intervalMs: 5, ...options }),
     persistUuid: async (uuid) => void recorded.push(uuid),
     onStep: (step) => steps.push(step),
-    recheckMs: 5,
+    pollMs: 5,
+    receiptTimeoutMs: 50,
     ...changes,
   });
   const result = (await ended.catch((error: unknown) => error)) as Record<string, unknown>;
@@ -156,6 +153,23 @@ test("contracts that would refuse the deposit stop it before anything is signed"
     const { result, names, recorded } = await deposit();
     assert.match(String(result.message), reason);
     assert.equal(names, "preflight");
+    assert.deepEqual(recorded, []);
+  }
+});
+
+test("says what is wrong with the endpoints when none can read the bridge's contracts", async () => {
+  const endpoints = ethereum.endpoints.map(({ url }) => url);
+  const cases: [Failure, RegExp][] = [
+    ["hangs", /^Ethereum node timed out\.$/],
+    ["resets", /^Ethereum node unreachable: ./],
+    [{ status: 502 }, /^Ethereum RPC error \(HTTP 502\)$/],
+    [{ status: 429 }, /^The Ethereum endpoints are busy/],
+  ];
+  for (const [failure, reason] of cases) {
+    for (const { behaviour } of ethereum.endpoints) behaviour.failing = { eth_call: failure };
+    const manager = new RpcManager({ endpoints, timeoutMs: 500 });
+    const { result, recorded } = await deposit({}, { manager });
+    assert.match(String(result.message), reason);
     assert.deepEqual(recorded, []);
   }
 });
@@ -242,7 +256,7 @@ test("after the approvals, only a revert by a node that knows them ends the run"
       return result;
     },
   };
-  assert.ok((await deposit({}, { recheckMs: 100 })).result.depositTxHash);
+  assert.ok((await deposit({}, { pollMs: 100 })).result.depositTxHash);
   delete behaviour.lies;
 
   const before = await bridge.deposits();
