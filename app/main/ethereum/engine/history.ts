@@ -93,7 +93,7 @@ function warn({ reason = "unknown", rateLimited, fromCache }: AssembledHistory):
   console.warn(`[ethereum] history unavailable: ${reason}${limit}${cache}`);
 }
 
-/** The indexer can be wrong like any endpoint, so its rows count only as one more voice. */
+/** The indexer can be wrong like any endpoint, so its rows count only like one more host. */
 async function settleByRows(
   session: EthereumSession,
   { rows, indexerHashes }: AssembledHistory,
