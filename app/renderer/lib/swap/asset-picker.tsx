@@ -87,14 +87,17 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     const query = search.trim().toLowerCase();
     const isShown = (asset: SwapAsset) =>
       !excludeKeys?.has(assetKey(asset)) && matchesSearch(asset, query) && chip.matches(asset);
-    // A coin comes before the tokens on its network.
-    const general = (nativeOnly ? [] : items().filter(isShown)).toSorted(
-      (a, b) => Number(isNamed(b, query)) - Number(isNamed(a, query)),
-    );
+    const listMatches = (assets: readonly SwapAsset[]) =>
+      assets.filter(isShown).toSorted((a, b) => rankMatch(a, query) - rankMatch(b, query));
+    const general = nativeOnly ? [] : listMatches(items());
     const sections: AssetSection[] = [
-      ...pinned.map((section) => ({ ...section, items: section.items.filter(isShown) })),
+      ...pinned.map((section) => ({ ...section, items: listMatches(section.items) })),
       { label: "All assets", items: general.slice(0, rowLimit) },
-    ].filter((section) => section.items.length);
+    ]
+      .filter((section) => section.items.length)
+      .toSorted(
+        (a, b) => Number(isExact(b.items[0]!, query)) - Number(isExact(a.items[0]!, query)),
+      );
     const drawMore = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => {
       const isNearEnd = scrollHeight - scrollTop - clientHeight < SCROLL_RESERVE_PX;
       if (!isNearEnd || rowLimit >= general.length) return;
@@ -228,6 +231,15 @@ function matchesSearch(asset: SwapAsset, query: string): boolean {
   const { network, networkLabel } = asset;
   return isNamed(asset, query) || isIn([network, networkLabel, networkName(network)], query);
 }
+
+/** What was typed in full comes first. A coin comes before the tokens on its network. */
+function rankMatch(asset: SwapAsset, query: string): number {
+  if (isExact(asset, query)) return 0;
+  return isNamed(asset, query) ? 1 : 2;
+}
+
+const isExact = ({ ticker, name }: SwapAsset, query: string) =>
+  [ticker, name].some((text) => text.toLowerCase() === query);
 
 const isNamed = ({ ticker, coin, name }: SwapAsset, query: string) =>
   isIn([ticker, coin, name], query);

@@ -78,13 +78,15 @@ test("hides an asset that can't be swapped for the other one, or says why it is 
   assert.deepEqual(current, ["ZANO"]);
 });
 
-test("finds an asset by its name or network, and Enter picks the first one", async () => {
+test("finds an asset by its name or network, an exact match first, and Enter picks the first one", async () => {
   await openPicker();
   const cases = [
     ["tron", "All", "All assets: TRX Tron, USDT TRC20"],
     [" TRC20 ", "All", "All assets: USDT TRC20"],
     ["", "Tron", "All assets: USDT TRC20, TRX Tron"],
     ["dollar", "Stablecoins", "Zano Network: qUSD Zano"],
+    ["btc", "All", "All assets: BTC Bitcoin; Zano Network: BTCX Zano"],
+    ["Ethereum", "Ethereum", "All assets: ETH Ethereum, USDT ERC20, USDC ERC20, DAI ERC20"],
     ["<b>", "All", "No assets match."],
   ] as const;
   for (const [text, chip, expected] of cases) {
@@ -103,6 +105,10 @@ test("finds an asset by its name or network, and Enter picks the first one", asy
   await page.evaluate(() => picker.open({ excludeKeys: new Set(["ZANO:ZANO"]) }));
   await page.keyboard.press("Enter");
   assert.deepEqual((await readOpening()).chosen.at(-1), ["qUSD", false]);
+  await page.evaluate(() => picker.open());
+  await page.keyboard.type("eth");
+  await page.keyboard.press("Enter");
+  assert.deepEqual((await readOpening()).chosen.at(-1), ["ETH", false]);
 });
 
 test("a coin without its own picture gets a downloaded one, or its first letter", async () => {
