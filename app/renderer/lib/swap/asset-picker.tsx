@@ -87,17 +87,16 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     const query = search.trim().toLowerCase();
     const isShown = (asset: SwapAsset) =>
       !excludeKeys?.has(assetKey(asset)) && matchesSearch(asset, query) && chip.matches(asset);
+    const rank = (asset: SwapAsset) => rankMatch(asset, query);
     const listMatches = (assets: readonly SwapAsset[]) =>
-      assets.filter(isShown).toSorted((a, b) => rankMatch(a, query) - rankMatch(b, query));
+      assets.filter(isShown).toSorted((a, b) => rank(a) - rank(b));
     const general = nativeOnly ? [] : listMatches(items());
     const sections: AssetSection[] = [
       ...pinned.map((section) => ({ ...section, items: listMatches(section.items) })),
       { label: "All assets", items: general.slice(0, rowLimit) },
     ]
       .filter((section) => section.items.length)
-      .toSorted(
-        (a, b) => Number(isExact(b.items[0]!, query)) - Number(isExact(a.items[0]!, query)),
-      );
+      .toSorted((a, b) => rank(a.items[0]!) - rank(b.items[0]!));
     const drawMore = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => {
       const isNearEnd = scrollHeight - scrollTop - clientHeight < SCROLL_RESERVE_PX;
       if (!isNearEnd || rowLimit >= general.length) return;
@@ -234,12 +233,9 @@ function matchesSearch(asset: SwapAsset, query: string): boolean {
 
 /** What was typed in full comes first. A coin comes before the tokens on its network. */
 function rankMatch(asset: SwapAsset, query: string): number {
-  if (isExact(asset, query)) return 0;
+  if ([asset.ticker, asset.name].some((text) => text.toLowerCase() === query)) return 0;
   return isNamed(asset, query) ? 1 : 2;
 }
-
-const isExact = ({ ticker, name }: SwapAsset, query: string) =>
-  [ticker, name].some((text) => text.toLowerCase() === query);
 
 const isNamed = ({ ticker, coin, name }: SwapAsset, query: string) =>
   isIn([ticker, coin, name], query);
