@@ -1,6 +1,9 @@
 // Sorts and interprets the rows of a quote list.
 import type { SwapQuote, SwapQuoteRow, SwapSide } from "../../../contract/records/swap.js";
 
+/** A row that contains an offer. */
+export type GoodQuote = Extract<SwapQuoteRow, { ok: true }>;
+
 /** Best first. Rows that can't be chosen come last, in their original order. */
 export function sortQuotes(rows: readonly SwapQuoteRow[], side: SwapSide): SwapQuoteRow[] {
   const rank = (row: SwapQuoteRow) => {

@@ -5,13 +5,13 @@ import { formatUsd } from "../../amounts/dollars.js";
 import { describeDoubt } from "../../amounts/known-price.js";
 import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
-import { quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
+import { type GoodQuote, quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { SwapPage } from "../page.js";
 import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
 import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
-import { priceOf, type FormReading, type FormState, type GoodQuote } from "./form-reading.js";
+import { priceOf, type FormReading, type FormState } from "./form-reading.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import type { PairSide } from "./pair-rules.js";
 import {

@@ -5,7 +5,7 @@ import type { QuotesRequest } from "../../../../contract/records/swap-requests.j
 import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
-import { quotedFigure } from "../../swap/quote-rows.js";
+import { type GoodQuote, quotedFigure } from "../../swap/quote-rows.js";
 import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfDollars, coinsOfText } from "./amount-text.js";
 import type { InnerFigures, InnerProgress } from "./inner-swaps.js";
@@ -42,7 +42,6 @@ export interface FormState {
 }
 
 export type QuoteQuestion = Omit<QuotesRequest, "requestId"> & { side: SwapSide };
-export type GoodQuote = Extract<SwapQuoteRow, { ok: true }>;
 
 export interface OfferQuestion {
   pair: AssetPair;

@@ -1,7 +1,7 @@
 // Applies the providers' limits to an amount to send.
 import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { exceedsBy } from "../../swap/amounts.js";
-import type { GoodQuote } from "./form-reading.js";
+import type { GoodQuote } from "../../swap/quote-rows.js";
 import { ceilingOf, isAboveCeiling, isBelowMin } from "./start-check.js";
 
 /** Quotes that accept the amount stay in front. The others follow, those with the nearest limit first. */

@@ -4,10 +4,10 @@ import { formatUsd } from "../../amounts/dollars.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { providerMeta } from "../../swap/provider-names.js";
+import type { GoodQuote } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapHolding } from "../page.js";
 import { floorForField } from "./amount-text.js";
-import type { GoodQuote } from "./form-reading.js";
 
 export interface StartCheck {
   note: string;

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { GoodQuote } from "../../../../../app/renderer/lib/swap-view/form/form-reading.js";
+import type { GoodQuote } from "../../../../../app/renderer/lib/swap/quote-rows.js";
 import {
   checkQuote,
   type QuoteCheck,
