@@ -105,20 +105,11 @@ export interface SwapFailure {
 }
 
 /** The final check of a payout before its deposit is paid. */
-export interface PayVerdict {
-  ok: boolean;
-  /** The limits for the amount to send. */
-  min?: number;
-  max?: number;
-  message?: string;
-  /** The same order may be accepted in a moment. */
-  retryable?: boolean;
-  /** The provider couldn't price the payout, so asking again may help. */
-  unpriced?: boolean;
-  /** The expected payout, and the flat fee that is taken from it. */
-  estimatedOutput?: number;
-  bridgeFee?: number;
-}
+export type PayVerdict =
+  /** With the payout at the current price, if the provider has told it. */
+  | { ok: true; estimatedOutput?: number }
+  /** `retryable` if the same swap may be accepted later. */
+  | { ok: false; message: string; retryable?: boolean };
 
 /** What qUSD can be paid out as. */
 export interface PayoutAsset {

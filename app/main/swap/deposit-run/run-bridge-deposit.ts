@@ -2,7 +2,6 @@
 // depend on the page: it continues if that locks or is replaced by another.
 import { randomUUID } from "node:crypto";
 import { isNothingDeposited } from "../../../contract/nothing-deposited.js";
-import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
@@ -13,9 +12,7 @@ import type {
 import { getConfig } from "../../config/config.js";
 import { probeEndpoint } from "../../ethereum-rpc/probes.js";
 import { sendToPage } from "../../window/send-to-page.js";
-import { fmtAmount } from "../bridge/amounts.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";
-import { toUnits } from "../deposits/amounts.js";
 import type { DepositError } from "../deposits/deposit-error.js";
 import { executeDeposit } from "../deposits/execute-deposit.js";
 import { prepareDeposit } from "../deposits/prepare-deposit.js";
@@ -26,9 +23,6 @@ import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-requ
 import { appendBridgeDeposit, noteDepositHash, noteFailedDeposit } from "./deposit-records.js";
 import { loadEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
-
-/** As many as the swap form shows. */
-const PAYOUT_DECIMALS = 8;
 
 type TellStep = (step: BridgeDepositStep) => void;
 
@@ -148,26 +142,18 @@ async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null>
   return refuse(`The bridge rejected this wallet's Zano address: ${verdict.reason || "invalid"}`);
 }
 
-/**
- * The price may have changed since the user agreed. Above its maximum, the bridge neither pays out nor returns
- * a deposit, so nothing is deposited without a clear yes.
- */
+/** The price may have changed since the user agreed. */
 async function refusePayout(request: BridgeDepositRequest): Promise<BridgeRefusal | null> {
   const { token, amount, payoutAmount, destinationAsset } = request;
-  const isZano = destinationAsset?.toUpperCase() === "ZANO";
-  const [coinTo, ticker] = isZano ? ["ZANO", "ZANO"] : ["QUSD", "qUSD"];
-  const pair = { coinFrom: token, networkFrom: "ETH", coinTo, networkTo: "ZANO" };
-  const verdict = await stablecoinBridge.payPreflight({ ...pair, amount: Number(amount) });
-  if (!verdict.ok || !verdict.estimatedOutput) {
-    const unpriced = `Couldn't price the ${ticker} payout right now. Try again in a moment.`;
-    return refuse(verdict.message || unpriced);
-  }
-  const pays = fmtAmount(verdict.estimatedOutput, PAYOUT_DECIMALS);
-  const [payout, promised] = [pays, payoutAmount].map((text) => toUnits(text, PAYOUT_DECIMALS));
-  if (!isBelowShownPayout(payout!, promised!)) return null;
-  return refuse(
-    `The price has changed: the bridge now pays out ${pays} ${ticker}, not ${payoutAmount} ${ticker}. Nothing was deposited. Start the swap again if you agree to the new quote.`,
-  );
+  const verdict = await stablecoinBridge.payPreflight({
+    coinFrom: token,
+    networkFrom: "ETH",
+    coinTo: destinationAsset?.toUpperCase() === "ZANO" ? "ZANO" : "QUSD",
+    networkTo: "ZANO",
+    amount: Number(amount),
+    payoutAmount,
+  });
+  return verdict.ok ? null : refuse(`Nothing was deposited. ${verdict.message}`);
 }
 
 /** Once the wallet has been given the deposit, its outcome must be reported, even if the run was cancelled. */

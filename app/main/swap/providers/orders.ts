@@ -44,9 +44,9 @@ export async function checkPayout(request: PayPreflightRequest): Promise<PayVerd
   if (!request.provider || !pair || !(amount > 0)) {
     throw new Error("Missing required fields for the payout check");
   }
-  // Only the bridge's fee can have risen since the order was made.
+  // An exchange reports a changed price in the order's status.
   if (request.provider !== NATIVE_PROVIDER_ID) return { ok: true };
-  return requireBridge().payPreflight({ ...pair, amount });
+  return requireBridge().payPreflight({ ...pair, amount, payoutAmount: request.payoutAmount });
 }
 
 export async function fetchOrderStatus(request: ProviderStatusRequest): Promise<object> {

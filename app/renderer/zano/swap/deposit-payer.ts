@@ -1,12 +1,11 @@
 // Pays a swap's deposit from the open wallet, with the same safeguards as the Send view: it warns about an
 // earlier payment that may have gone out, and a lost answer doesn't count as a failure.
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
-import type { PayVerdict } from "../../../contract/records/swap.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
-import { fallsShort, plainDecimal } from "../../lib/swap/amounts.js";
+import { plainDecimal } from "../../lib/swap/amounts.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
 import type { DepositInstructions } from "../../lib/swap/order/deposit.js";
 import type { SwapOrder } from "../../lib/swap/order/order.js";
@@ -15,10 +14,7 @@ import { depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
 import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { preflightProviderPay } from "../../lib/swap/providers.js";
 import { roundForField } from "../../lib/swap-view/form/amount-text.js";
-import {
-  describeConfirmedPayout,
-  describePayout,
-} from "../../lib/swap-view/order/describe-payout.js";
+import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payout.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { refreshWallet } from "../backend/auto-refresh.js";
 import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
@@ -84,7 +80,8 @@ async function prepare(
   // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning comes
   // first.
   if (!warning) checkFunds(plan);
-  if (nameOrder(order).provider === NATIVE_PROVIDER_ID) await checkPayout(deposit, order);
+  const isBridge = nameOrder(order).provider === NATIVE_PROVIDER_ID;
+  const priced = isBridge ? await priceAgain(deposit, order) : order;
   // The page wasn't blocked while the bridge was answering, so another payment may have started.
   if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
 
@@ -99,7 +96,7 @@ async function prepare(
   const details = {
     ...summary,
     address: plan.toRaw,
-    payout: describeConfirmedPayout(order),
+    payout: describeConfirmedPayout(priced),
     icon: getAssetLogoUrl(plan.assetId),
     warning,
   };
@@ -126,28 +123,27 @@ function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan
   };
 }
 
-/** Since the order was made, the price may have moved, or the bridge's flat fee outgrown the amount. */
-async function checkPayout(deposit: DepositInstructions, order: SwapOrder): Promise<void> {
-  const { asked } = order;
+/** Returns the order with its payout at the current price. Throws if that is clearly less than the card shows. */
+async function priceAgain(deposit: DepositInstructions, order: SwapOrder): Promise<SwapOrder> {
   const { coinFrom, networkFrom, coinTo, networkTo, amount } = deposit;
-  const pair = { coinFrom, networkFrom, coinTo, networkTo };
-  let verdict: PayVerdict;
-  try {
-    verdict = await preflightProviderPay({ provider: NATIVE_PROVIDER_ID, ...pair, amount });
-  } catch (error) {
-    const reason = (error as Error).message;
+  const { envelope } = order;
+  const verdict = await preflightProviderPay({
+    provider: NATIVE_PROVIDER_ID,
+    coinFrom,
+    networkFrom,
+    coinTo,
+    networkTo,
+    amount,
+    payoutAmount: roundForField(plainDecimal(envelope.amountTo)),
+  }).catch(({ message }: Error) => {
     throw new SendRefusal(
-      `Not sent. Couldn't verify the bridge fee (${reason}). Try again in a moment.`,
+      `Not sent. Couldn't verify the bridge fee (${message}). Try again in a moment.`,
     );
-  }
+  });
   if (verdict.ok) {
-    const pays = plainDecimal(verdict.estimatedOutput);
-    if (!pays || !asked || !fallsShort(pays, asked.payoutAmount, asked.rateType)) return;
-    throw new SendRefusal(
-      `Not sent. The price has changed: the bridge now pays out ${roundForField(pays)} ${coinTo}, not ${describePayout(order)}. Start a new swap.`,
-    );
+    const { estimatedOutput = envelope.amountTo } = verdict;
+    return { ...order, envelope: { ...envelope, amountTo: estimatedOutput } };
   }
-  const { message = "This payout no longer clears the bridge fee.", retryable } = verdict;
-  const advice = retryable ? "" : " Start over to change the amount.";
-  throw new SendRefusal(`Not sent. ${message}${advice}`);
+  const advice = verdict.retryable ? "" : " Start over to change the amount.";
+  throw new SendRefusal(`Not sent. ${verdict.message}${advice}`);
 }

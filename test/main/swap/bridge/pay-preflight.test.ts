@@ -5,56 +5,83 @@ import type { PayVerdict } from "../../../../app/contract/records/swap.js";
 import { request } from "../../../support/request.js";
 import { wish } from "./support.js";
 
-async function check(pair: string, amount: number): Promise<PayVerdict> {
-  const order = { ...wish(pair, amount), provider: "dazodadorozur", amount: String(amount) };
-  const answer = await request("swap2:payPreflight", order);
+/** `shown` is the payout that the user agreed to. */
+async function check(pair: string, amount: number, shown = "0.0001"): Promise<PayVerdict> {
+  const provider = "dazodadorozur";
+  const swap = { ...wish(pair, amount), provider, amount: String(amount), payoutAmount: shown };
+  const answer = await request("swap2:payPreflight", swap);
   assert.ok(answer.ok);
-  const { estimatedOutput, ...verdict } = answer.data;
-  return estimatedOutput === undefined
-    ? verdict
-    : { ...verdict, estimatedOutput: Number(estimatedOutput.toFixed(4)) };
+  const verdict = answer.data;
+  return verdict.ok && verdict.estimatedOutput
+    ? { ok: true, estimatedOutput: Number(verdict.estimatedOutput.toFixed(4)) }
+    : verdict;
 }
+
+const later = (message: string) => ({ ok: false, retryable: true, message });
 
 const floor = (min: number) =>
   `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
 
-test("pays without a check where nothing can have changed", async () => {
-  for (const pair of ["QUSD/ZANO USDC/ETH", "QUSD/ZANO DAI/ETH", "XMR/XMR QUSD/ZANO"]) {
-    assert.deepEqual(await check(pair, 40), { ok: true });
+test("prices every payout again, and accepts up to 1 % less than the user was shown", async () => {
+  const cases = [
+    ["QUSD/ZANO CBBTC/ETH", 601.2, "0.01", "cbBTC"],
+    ["QUSD/ZANO DAI/ETH", 1002, "1000", "DAI"],
+    ["QUSD/ZANO USDT/TRX", 1002, "988.64", "USDT"],
+    ["QUSD/ZANO XMR/XMR", 1600, "9.9999", "XMR"],
+    ["USDT/ETH ZANO/ZANO", 100, "9.8802", "ZANO"],
+    ["USDC/ETH QUSD/ZANO", 100, "99.8", "qUSD"],
+  ] as const;
+  for (const [pair, amount, pays, ticker] of cases) {
+    const estimatedOutput = Number(pays);
+    const shown = (factor: number) => (estimatedOutput * factor).toFixed(8);
+    assert.deepEqual(await check(pair, amount, shown(1.01)), { ok: true, estimatedOutput }, pair);
+    const message = `The price has changed: the bridge now pays out ${pays} ${ticker}, not ${shown(1.011)} ${ticker}. Start the swap again if you agree to the new price.`;
+    assert.deepEqual(await check(pair, amount, shown(1.011)), later(message), pair);
   }
-  assert.deepEqual(standIn.requests, []);
+});
+
+test("a payout of tokens is stopped when the bridge refuses it, or gives no price", async () => {
+  const bitcoin = () => check("QUSD/ZANO CBBTC/ETH", 600);
+  standIn.failures["/fee-estimate"] = "resets";
+  const unpriced = "Couldn't price the cbBTC payout right now. Try again in a moment.";
+  assert.deepEqual(await bitcoin(), later(unpriced));
+  const message = "The amount doesn't cover the gas.";
+  standIn.failures["/fee-estimate"] = { status: 400, message };
+  assert.deepEqual(await bitcoin(), { ok: false, message });
+  delete standIn.failures["/fee-estimate"];
+  delete standIn.market.tokens.cbBTC;
+  const paused = "DazodadOrozur has paused cbBTC payouts. Try again later.";
+  assert.deepEqual(await bitcoin(), later(paused));
 });
 
 test("a grown fee stops a Tron payout, but a moment without a reply doesn't", async () => {
   const tron = (amount: number) => check("QUSD/ZANO USDT/TRX", amount);
-  const good = { ok: true, min: 23, bridgeFee: 11.36 };
-  assert.deepEqual(await tron(40), { ...good, estimatedOutput: 28.5602 });
+  assert.deepEqual(await tron(40), { ok: true, estimatedOutput: 28.5602 });
   standIn.market.tronFee = 21;
-  assert.deepEqual(await tron(40), { ok: false, min: 42, message: floor(42) });
+  assert.deepEqual(await tron(40), { ok: false, message: floor(42) });
 
   const estimate = standIn.answers["/fee-estimate"]!;
   standIn.market.tronFee = 11.36;
   let failures = 1;
   standIn.answers["/fee-estimate"] = (given, asked) =>
     failures-- > 0 ? { status: 502 } : estimate(given, asked);
-  assert.deepEqual(await tron(25), { ...good, estimatedOutput: 13.5901 });
+  assert.deepEqual(await tron(25), { ok: true, estimatedOutput: 13.5901 });
 
   standIn.failures["/fee-estimate"] = "resets";
-  assert.deepEqual(await tron(40), { ok: true, min: 30, unpriced: true });
-  assert.deepEqual(await tron(25), { ok: false, min: 30, message: floor(30) });
+  assert.deepEqual(await tron(40), { ok: true });
+  assert.deepEqual(await tron(25), { ok: false, message: floor(30) });
 
   standIn.requests.length = 0;
   standIn.failures["/fee-estimate"] = { status: 400, message: "Not today." };
-  assert.deepEqual(await tron(40), { ok: false, min: 23, message: `Not today. ${floor(23)}` });
+  assert.deepEqual(await tron(40), { ok: false, message: `Not today. ${floor(23)}` });
   assert.equal(standIn.requests.length, 1);
 });
 
 test("a payout of coin is stopped when it's switched off, outside its limits or when these aren't known", async () => {
   const bitcoin = (amount: number) => check("QUSD/ZANO BTC/BTC", amount);
-  const later = (message: string) => ({ ok: false, retryable: true, message });
-  assert.deepEqual(await bitcoin(600), { ok: true, min: 20, max: 5000, estimatedOutput: 0.0099 });
+  assert.deepEqual(await bitcoin(600), { ok: true, estimatedOutput: 0.0099 });
   const message = "Bitcoin payouts take at most 5000 qUSD right now.";
-  assert.deepEqual(await bitcoin(5001), { ok: false, min: 20, max: 5000, message });
+  assert.deepEqual(await bitcoin(5001), { ok: false, message });
 
   const paused = later("DazodadOrozur has paused Bitcoin payouts. Try again later.");
   standIn.market.coins.BTC!.limits = {
@@ -71,11 +98,11 @@ test("a payout of coin is stopped when it's switched off, outside its limits or 
 
 test("deposits no more for ZANO than the bridge pays out", async () => {
   const zano = (amount: number) => check("USDT/ETH ZANO/ZANO", amount);
-  assert.deepEqual(await zano(4859), { ok: true, max: 4859.719438, estimatedOutput: 480.0789 });
+  assert.deepEqual(await zano(4859), { ok: true, estimatedOutput: 480.0789 });
   standIn.market.maxZanoPayoutQusd = 1000;
   const message = "ZANO payouts take at most 971.943887 USDT right now.";
-  assert.deepEqual(await zano(4859), { ok: false, max: 971.943887, message });
+  assert.deepEqual(await zano(4859), { ok: false, message });
   standIn.failures["/fee-estimate"] = "resets";
   const unpriced = "Couldn't price the ZANO payout right now. Try again in a moment.";
-  assert.deepEqual(await zano(10), { ok: false, retryable: true, message: unpriced });
+  assert.deepEqual(await zano(10), later(unpriced));
 });

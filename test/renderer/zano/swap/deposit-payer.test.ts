@@ -10,7 +10,7 @@ import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
-import { PAYOUT, sampleOrder } from "../../lib/swap/sample-order.js";
+import { sampleOrder } from "../../lib/swap/sample-order.js";
 import type * as fixture from "../fixture/swaps.js";
 
 declare const swaps: typeof fixture;
@@ -188,35 +188,31 @@ test("a lost answer is not a refusal, and the next payment to that address warns
   assert.equal(await paid, "backed out");
 });
 
-test("checks that the bridge still pays what it promised", async () => {
+test("asks the bridge what it pays out now, and confirms that", async () => {
   const order = makeOrder("QUSD", "12.5", NATIVE_PROVIDER_ID);
-  order.asked = {
-    side: "send",
-    amount: "12.5",
-    depositAmount: "12.5",
-    payoutAmount: "0.0002",
-    rateType: "float",
-    payoutAddress: PAYOUT,
-    payoutExtraId: "",
-  };
-  order.envelope.amountTo = 0.0002;
+  order.envelope.amountTo = 0.0002 + 1 / 3e10;
   const cases: [PayVerdict, string][] = [
     [
       { ok: false, message: "Too little." },
       "Not sent. Too little. Start over to change the amount.",
     ],
     [{ ok: false, message: "No price.", retryable: true }, "Not sent. No price."],
-    [
-      { ok: true, estimatedOutput: 0.00015 + 1 / 3e9 },
-      "Not sent. The price has changed: the bridge now pays out 0.00015 BTC, not 0.0002 BTC. Start a new swap.",
-    ],
+    [{ ok: true, estimatedOutput: 0.000199 }, "backed out"],
+    [{ ok: true }, "backed out"],
   ];
   for (const [verdict, expected] of cases) {
     const page = await openSwaps({ verdict });
-    assert.equal(await pay(page, order), expected);
+    const paid = pay(page, order);
+    if (verdict.ok) {
+      const shown = verdict.estimatedOutput ? "0.000199 BTC" : "0.0002 BTC";
+      const said = await confirm(page, "cancel");
+      assert.ok(said.includes(shown), said);
+    }
+    assert.equal(await paid, expected);
     const { coinFrom, networkFrom, coinTo, networkTo } = order;
     const asked = { provider: NATIVE_PROVIDER_ID, coinFrom, networkFrom, coinTo, networkTo };
-    assert.deepEqual(await takeRequests(page, "preflight"), [{ ...asked, amount: "12.5" }]);
+    const figures = { amount: "12.5", payoutAmount: "0.0002" };
+    assert.deepEqual(await takeRequests(page, "preflight"), [{ ...asked, ...figures }]);
   }
 });
 

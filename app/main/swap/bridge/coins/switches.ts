@@ -32,10 +32,11 @@ export function createCoinSwitches(ask: AskBridge, now?: () => number) {
     const leg = `${coin.name} ${side}s`;
     if (!current.known) {
       const message = `Couldn't confirm with DazodadOrozur that ${leg} are open. Try again in a moment.`;
-      throw new ProviderError(message, 503);
+      throw new ProviderError(message, 503, { retryable: true });
     }
     if (isOn(current, coin, side)) return;
-    throw new ProviderError(`DazodadOrozur has paused ${leg}. Try again later.`, 503);
+    const message = `DazodadOrozur has paused ${leg}. Try again later.`;
+    throw new ProviderError(message, 503, { retryable: true });
   }
 
   return { coinSwitchedOn, requireCoinOpen };
