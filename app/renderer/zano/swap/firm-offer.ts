@@ -1,5 +1,6 @@
 // An offer for what the swap form contains, and how long it can be used.
 import { atomicToDisplayString, parseAmountToAtomic } from "../../lib/amounts/currency.js";
+import { EXPIRED_ON_ARRIVAL_TEXT } from "../../lib/swap/expired-on-arrival.js";
 import type { AssetPair } from "../../lib/swap-view/form/pair-rules.js";
 import { checkSwapOffer, findAsset, requestOffer, type SwapOfferTerms } from "./offer.js";
 
@@ -34,6 +35,7 @@ export async function requestFirmOffer(pair: AssetPair, amount: string): Promise
   const receivedAt = performance.now();
   const getAgeMs = () => performance.now() - receivedAt;
   const lastsMs = terms.expiryTime - Date.now();
+  if (lastsMs <= 0) throw new Error(EXPIRED_ON_ARRIVAL_TEXT);
   // The system clock can be set back, and the monotonic one stands still while the computer sleeps.
   const getMsLeft = () => Math.min(terms.expiryTime - Date.now(), lastsMs - getAgeMs());
   return {

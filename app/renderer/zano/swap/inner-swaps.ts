@@ -45,7 +45,6 @@ export function createInnerSwaps(): InnerSwaps {
     await checkWallet();
     const offer = held?.isGoodFor(pair, amount) ? held : await requestOffer(pair, amount);
     checkSession();
-    if (offer.getMsLeft() <= 0) throw new Error("Swap offer already expired. Please try again.");
 
     const { terms, sendAmount } = offer;
     const stopped = { outcome: "stopped", offer: describeOffer(terms) } as const;

@@ -19,7 +19,7 @@ export interface SwapLeg {
 /** The terms that the confirmation shows, the wallet signs and the result reports. */
 export interface SwapOfferTerms {
   readonly offerId: string;
-  /** In epoch milliseconds; 0 if the offer doesn't say, which makes it count as expired. */
+  /** In epoch milliseconds. */
   readonly expiryTime: number;
   readonly send: Readonly<SwapLeg>;
   readonly receive: Readonly<SwapLeg>;
@@ -81,6 +81,11 @@ export function checkSwapOffer(asked: AskedSwap): SwapOfferTerms {
   }
   const offerId = typeof offer.id === "number" ? String(offer.id) : readText(offer.id);
   const expiryTime = readNumber(offer.expiryTime);
+  if (expiryTime <= 0) {
+    throw new Error(
+      "The swap server's offer doesn't say until when it is valid, so the swap was not started.",
+    );
+  }
   const terms = Object.freeze({ offerId, expiryTime, send, receive });
   checkedTerms.add(terms);
   return terms;

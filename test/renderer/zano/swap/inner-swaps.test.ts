@@ -7,6 +7,7 @@ import { methods, type RequestMethod } from "../../../../app/contract/methods.js
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
+import { EXPIRED_ON_ARRIVAL_TEXT } from "../../../../app/renderer/lib/swap/expired-on-arrival.js";
 import type { SwapOrderStore } from "../../../../app/renderer/lib/swap/order-store.js";
 import type {
   InnerEnd,
@@ -173,6 +174,11 @@ test("swaps at the price that the form showed, and adds the swap to the history"
     [sent.txId, "1.5 ZANO", "15 qUSD", "success", sent.explorerUrl],
   );
   assert.equal(await page.evaluate(() => swaps.state.sendInProgress), false);
+
+  await setClock(page, 35 / 3600);
+  await press(page, "1", "10");
+  const early = await getEnd(page);
+  assert.deepEqual([early.outcome, early.said.at(-1)], ["stopped", EXPIRED_ON_ARRIVAL_TEXT]);
 });
 
 test("hands nothing over once the user, the wallet or the offer is gone", async (t) => {
@@ -233,6 +239,7 @@ test("hands nothing over once the user, the wallet or the offer is gone", async 
     await unlock(page, wallet.password);
   }
 
+  await setClock(page, -1);
   server.behaviour.delaysMs = [300];
   await press(page, "2", "20");
   await unlock(page, null);

@@ -30,7 +30,6 @@ test("turns an offer into terms with exact amounts", () => {
   assert.equal(terms.receive.amount, "9007.199254740993");
   assert.deepEqual([terms.offerId, terms.expiryTime], ["7", 1_800_000_000_000]);
   assert.throws(() => Object.assign(terms.send, { atomic: 1n }), TypeError);
-  assert.equal(check({ expiryTime: undefined }).expiryTime, 0);
   for (const amount of [12344, 12346]) {
     assert.equal(check({ toServerAmountBigInt: amount }, "1.23456").send.atomic, BigInt(amount));
   }
@@ -47,6 +46,7 @@ test("refuses an offer that doesn't match the request", () => {
     [{ toUserAmountBigInt: -1 }, /missing atomic-unit amounts/],
     [{ toUserAmountBigInt: "1.5" }, /missing atomic-unit amounts/],
     [{ toUserAmountBigInt: "0" }, /missing atomic-unit amounts/],
+    [{ expiryTime: undefined }, /doesn't say until when it is valid/],
   ];
   for (const [change, expected, sendAmount] of cases) {
     assert.throws(() => check(change, sendAmount), expected);
