@@ -10,7 +10,7 @@ import type {
 import type { PayVerdict, SwapFailure, SwapQuoteRow } from "../../../contract/records/swap.js";
 import { createLogger } from "../logger.js";
 import { mergeDynamicExternalAssets } from "./asset-catalogue.js";
-import { quotedFigure, sortQuotes } from "./quote-rows.js";
+import { quotedFigure } from "./quote-rows.js";
 import type { SwapAsset } from "./swap-assets.js";
 import { typedSwapReply, type TypedSwapReply } from "./typed-reply.js";
 
@@ -59,7 +59,6 @@ export function loadBridgePayoutAssets(): Promise<readonly SwapAsset[]> {
   return payoutAssets;
 }
 
-/** Best first. */
 export async function getQuotes(
   request: Omit<QuotesRequest, "requestId">,
   { signal, onFirstRows }: QuotesWait,
@@ -68,12 +67,12 @@ export async function getQuotes(
   const requestId = crypto.randomUUID();
   const unsubscribe = zano.onSwap2FirstQuotes((first) => {
     const isWanted = first.requestId === requestId && !signal.aborted;
-    if (isWanted) onFirstRows(sortQuotes(first.quotes, side));
+    if (isWanted) onFirstRows(first.quotes);
   });
   const answer = await zano.swap2Quotes({ ...request, side, requestId }).finally(unsubscribe);
   signal.throwIfAborted();
 
-  const rows = sortQuotes(take(answer, "Quote fetch failed").quotes, side);
+  const rows = take(answer, "Quote fetch failed").quotes;
   const told = rows.map((row) => `${row.provider}=${row.ok ? quotedFigure(row, side) : "err"}`);
   log.info(`quotes (${side}):`, told.join(" "));
   return rows;

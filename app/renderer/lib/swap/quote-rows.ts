@@ -4,15 +4,15 @@ import type { SwapQuote, SwapQuoteRow, SwapSide } from "../../../contract/record
 /** A row that contains an offer. */
 export type GoodQuote = Extract<SwapQuoteRow, { ok: true }>;
 
-/** Best first. Rows that can't be chosen come last, in their original order. */
-export function sortQuotes(rows: readonly SwapQuoteRow[], side: SwapSide): SwapQuoteRow[] {
-  const rank = (row: SwapQuoteRow) => {
-    const figure = quotedFigure(row, side);
-    if (figure === 0) return Infinity;
-    return side === "receive" ? figure : -figure;
-  };
-  // Infinity - Infinity is NaN.
-  return rows.toSorted((a, b) => rank(a) - rank(b) || 0);
+/** Best first. `costOf` returns what a quote costs on top of its figure, in the same asset. */
+export function sortQuotes(
+  rows: readonly GoodQuote[],
+  side: SwapSide,
+  costOf: (row: GoodQuote) => number,
+): GoodQuote[] {
+  const rank = (row: GoodQuote) =>
+    costOf(row) + (side === "receive" ? row.amountFrom : -row.amountTo);
+  return rows.toSorted((a, b) => rank(a) - rank(b));
 }
 
 /**

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { SwapQuoteRow, SwapSide } from "../../../../app/contract/records/swap.js";
 import {
+  type GoodQuote,
   isPairUnsupportedQuote,
   quoteFeeText,
   sortQuotes,
@@ -9,36 +10,22 @@ import {
 
 const row = (provider: string, fields: object) => ({ provider, ...fields }) as SwapQuoteRow;
 
-const orders: [SwapSide, SwapQuoteRow[], string][] = [
-  [
-    "send",
-    [
-      row("a", { ok: true, amountTo: 10 }),
-      row("b", { ok: false }),
-      row("c", { ok: true, amountTo: 12 }),
-      row("d", { ok: true, amountTo: 0 }),
-    ],
-    "cabd",
-  ],
-  [
-    "receive",
-    [
-      row("a", { ok: true, amountFrom: 5 }),
-      row("b", { ok: true, amountFrom: 4 }),
-      row("c", { ok: true, amountFrom: 0 }),
-      row("d", { ok: false }),
-    ],
-    "bacd",
-  ],
+const orders: [SwapSide, costs: Record<string, number>, string][] = [
+  ["send", {}, "cab"],
+  ["send", { c: 3 }, "abc"],
+  ["receive", {}, "bac"],
+  ["receive", { b: 2 }, "abc"],
 ];
-for (const [side, rows, expected] of orders) {
-  test(`the best quote comes first for the amount to ${side}`, () => {
-    assert.equal(
-      sortQuotes(rows, side)
-        .map(({ provider }) => provider)
-        .join(""),
-      expected,
-    );
+for (const [side, costs, expected] of orders) {
+  const told = Object.keys(costs).join() || "none";
+  test(`the best quote for the amount to ${side} comes first, after the costs of ${told}`, () => {
+    const quotes = [
+      row("a", { ok: true, amountFrom: 5, amountTo: 11 }),
+      row("b", { ok: true, amountFrom: 4, amountTo: 10 }),
+      row("c", { ok: true, amountFrom: 8, amountTo: 12 }),
+    ] as GoodQuote[];
+    const sorted = sortQuotes(quotes, side, ({ provider }) => costs[provider] ?? 0);
+    assert.equal(sorted.map(({ provider }) => provider).join(""), expected);
   });
 }
 

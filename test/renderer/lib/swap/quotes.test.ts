@@ -82,7 +82,7 @@ for (const [slow, first] of [
     const asked = ask("100");
     assert.equal(await asked.first, first);
     letGo(slow);
-    assert.equal(await asked.all, `${EXCHANGES}, ${OWN}`);
+    assert.equal(await asked.all, `${OWN}, ${EXCHANGES}`);
     assert.deepEqual([asked.shown.length, listeners.size], [1, 0]);
   });
 }
@@ -96,7 +96,7 @@ test("drops answers for a previous amount", { timeout: 20_000 }, async () => {
   letGo("bridge");
   assert.equal(await asked.first, "dazodadorozur 10.00");
   letGo(PROXY);
-  assert.equal(await asked.all, "exolix 19.90, changenow 19.80, dazodadorozur 10.00");
+  assert.equal(await asked.all, "dazodadorozur 10.00, exolix 19.90, changenow 19.80");
   await outcome;
   assert.deepEqual([old.shown, asked.shown.length], [[], 1]);
 });

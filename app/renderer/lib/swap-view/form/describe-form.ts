@@ -11,7 +11,7 @@ import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { SwapPage } from "../page.js";
 import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
 import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
-import { priceOf, type FormReading, type FormState } from "./form-reading.js";
+import type { FormReading, FormState } from "./form-reading.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import type { PairSide } from "./pair-rules.js";
 import {
@@ -27,8 +27,6 @@ export interface FormSurroundings {
   page: SwapPage;
   /** Why there is no quote. */
   problem: string;
-  /** The gas cost of a deposit that the user signs, for quotes that don't state it; 0 while it isn't known. */
-  gasEth: number;
   /** Whether an Ethereum wallet outside the application is connected. */
   isPaired: boolean;
 }
@@ -52,7 +50,7 @@ export function describeForm(
 ): SwapFormFigures {
   const { page } = surroundings;
   const { inner } = reading;
-  const check = checkForm(state, reading, surroundings);
+  const check = checkForm(state, reading);
   return {
     from: {
       ...describeSide("from", state, reading, page),
@@ -152,11 +150,7 @@ function describeRefund({ refund }: FormState, { direction, quote }: FormReading
   return { ...refund, isOpen: refund.isOpen || isRequired, isRequired };
 }
 
-function checkForm(
-  state: FormState,
-  reading: FormReading,
-  { page, gasEth }: FormSurroundings,
-): StartCheck {
+function checkForm(state: FormState, reading: FormReading): StartCheck {
   const { pair, side, refund } = state;
   const { send, inner, quote, price } = reading;
   const unreadable = describeUnreadable(state.text);
@@ -172,7 +166,7 @@ function checkForm(
     priceUsd: price.from,
     isReduced: state.isReduced,
     isRefundMissing: reading.direction !== "out" && !refund.address.trim(),
-    gasUsd: (quote?.gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0),
+    gasUsd: quote ? reading.gasUsdOf(quote) : 0,
   });
 }
 
@@ -203,7 +197,9 @@ function describeQuotes(
   const describeRows = () =>
     inner
       ? describeInnerRow(reading, pair.to.ticker, surroundings.page)
-      : reading.rows.map((row, index) => describeRow(row, index, state, reading, surroundings));
+      : reading.rows.map((row, index) =>
+          describeRow(row, index, state, reading, surroundings.page),
+        );
   return {
     hint: typed ? "" : hint,
     rows: typed ? describeRows() : [],
@@ -229,9 +225,10 @@ function describeRow(
   row: GoodQuote,
   index: number,
   state: FormState,
-  { typed, rowSide, price, quote, haveAllAnswered }: FormReading,
-  surroundings: FormSurroundings,
+  reading: FormReading,
+  page: SwapPage,
 ): QuoteRow {
+  const { typed, rowSide, price, quote, haveAllAnswered } = reading;
   const { pair } = state;
   const figure = quotedFigure(row, rowSide);
   const side = rowSide === "receive" ? "from" : "to";
@@ -239,7 +236,7 @@ function describeRow(
   const send = state.side === "receive" ? plainDecimal(row.amountFrom) : typed;
   return {
     provider: row.provider,
-    terms: describeMissedLimit(row, send, pair.from) || describeRowTerms(row, surroundings),
+    terms: describeMissedLimit(row, send, pair.from) || describeRowTerms(row, reading, page),
     amount: rowSide === "receive" ? `Send ${amount}` : amount,
     worth: formatApproxUsd(figure, price[side]),
     badge: haveAllAnswered && index === 0 ? "Best rate" : "",
@@ -253,13 +250,13 @@ function describeMissedLimit(row: GoodQuote, send: string, { ticker }: SwapAsset
   return isTooMuch ? `Max ${formatSwapAmount(Number(ceilingOf(row)))} ${ticker}` : "";
 }
 
-function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): string {
+function describeRowTerms(row: GoodQuote, { gasUsdOf }: FormReading, page: SwapPage): string {
   const fee = quoteFeeText(row) || (row.rateType === "float" ? "Floating rate" : "Fixed rate");
   if (!row.requiresExternalWallet) {
     return row.etaMinutes ? `${fee} · ~${row.etaMinutes} min` : fee;
   }
   const isOwn = page.bridgeSigner?.kind === "native";
-  const gasUsd = (row.gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0);
+  const gasUsd = gasUsdOf(row);
   const gas = gasUsd > 0 ? `${formatUsd(gasUsd, { isRough: true })} gas` : "plus Ethereum gas";
   return `${fee} · ${isOwn ? "signed from this wallet" : "requires WalletConnect"} · ${gas}`;
 }

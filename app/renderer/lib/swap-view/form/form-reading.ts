@@ -5,7 +5,7 @@ import type { QuotesRequest } from "../../../../contract/records/swap-requests.j
 import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
-import { type GoodQuote, quotedFigure } from "../../swap/quote-rows.js";
+import { type GoodQuote, quotedFigure, sortQuotes } from "../../swap/quote-rows.js";
 import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfDollars, coinsOfText } from "./amount-text.js";
 import type { InnerFigures, InnerProgress } from "./inner-swaps.js";
@@ -29,11 +29,8 @@ export interface FormState {
   isReduced: boolean;
   /** The provider that the user chose; "" leaves the choice to the form. */
   provider: string;
-  /**
-   * The form's own choice when the user started a swap, or was about to. It stays selected even if better
-   * quotes arrive.
-   */
-  kept?: { question: QuoteQuestion; provider: string };
+  /** The provider that the form itself selected; "" lets it select the best one again. */
+  kept: string;
   payout: { address: string; memo: string; error: string };
   refund: { address: string; error: string; isOpen: boolean };
   /** Why the last attempt to start has failed, or "". */
@@ -66,15 +63,17 @@ export interface FormReading {
   send: string;
   receive: string;
   /**
-   * The quotes that can be chosen, starting with the best one that accepts the amount, and the side that they
-   * were requested for.
+   * The quotes that can be chosen, starting with the one that accepts the amount and is the best after gas, and
+   * the side that they were requested for.
    */
   rows: GoodQuote[];
   rowSide: SwapSide;
   /** Until all providers have answered, it isn't known which rate is the best. */
   haveAllAnswered: boolean;
-  /** The selected quote. Missing while the provider that the user chose hasn't answered. */
+  /** The selected quote. Missing while its provider hasn't answered. */
   quote?: GoodQuote;
+  /** The gas cost of the deposit that the user signs for a quote; 0 for none, and while it isn't known. */
+  gasUsdOf: (row: GoodQuote) => number;
   /** What to send instead of an amount that is too large for every provider, or "". */
   reduced: string;
   /** Whether the stablecoin's bridge supports the pair, but was asked for a fixed rate, which it never has. */
@@ -86,7 +85,13 @@ export interface FormReading {
   isOutdated: boolean;
 }
 
-export function readForm(page: SwapPage, state: FormState, answers: FormAnswers): FormReading {
+/** `gasEth` is the gas cost of a deposit that the user signs, for quotes that don't state it; 0 while it isn't known. */
+export function readForm(
+  page: SwapPage,
+  state: FormState,
+  answers: FormAnswers,
+  gasEth: number,
+): FormReading {
   const { pair, side } = state;
   const price = { from: priceOf(page, pair.from.ticker), to: priceOf(page, pair.to.ticker) };
   const isInDollars = state.isInDollars && side === "send";
@@ -95,7 +100,9 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const { coin: coinFrom, network: networkFrom } = pair.from;
   const holding = direction === "out" ? page.wallet.getHolding({ coinFrom, networkFrom }) : null;
   const isDoubted = isPriceDoubted(page, pair.from.ticker);
-  const common = { direction, holding, price, isPriceDoubted: isDoubted, typed };
+  const gasUsdOf = ({ requiresExternalWallet, gasEstimateEth }: GoodQuote) =>
+    requiresExternalWallet ? (gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0) : 0;
+  const common = { direction, holding, price, isPriceDoubted: isDoubted, typed, gasUsdOf };
 
   if (page.inner?.covers(pair)) {
     const { answered, isLoading } = answers.offers;
@@ -111,17 +118,17 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const rowSide = answered?.question.side ?? side;
   const answer = answered?.answer ?? [];
   const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
-  const rows = sortByLimits(
-    answer.filter((row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0),
-    sendOf,
-  );
+  const offered = answer.filter((row): row is GoodQuote => quotedFigure(row, rowSide) > 0);
+  const rowPrice = rowSide === "receive" ? price.from : price.to;
+  const gasOf = (row: GoodQuote) => (rowPrice ? gasUsdOf(row) / rowPrice : 0);
+  const rows = sortByLimits(sortQuotes(offered, rowSide, gasOf), sendOf);
   // The bridge has no row at all for a pair that it doesn't support.
   const isBridgeLeftOut =
     answered?.question.rateType === "fixed" &&
     answer.some(({ provider, ok }) => provider === NATIVE_PROVIDER_ID && !ok);
-  const kept = answered?.question === state.kept?.question ? state.kept?.provider : undefined;
-  const wanted = rows.find(({ provider }) => provider === (state.provider || kept));
-  const quote = wanted ?? (isLoading && state.provider ? undefined : rows[0]);
+  const wanted = state.provider || state.kept;
+  const quote =
+    rows.find(({ provider }) => provider === wanted) ?? (isLoading && wanted ? undefined : rows[0]);
   const send = sendOf(quote);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
   const haveAllAnswered = Boolean(answered?.isWhole);

@@ -85,18 +85,18 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
   /** Whether an Ethereum wallet outside the application is connected. */
   let isPaired = false;
   const quotes = createFormQuotes(page, takeQuotes, isWatched);
-  const gas = createBridgeGas(refresh);
+  const gas = createBridgeGas(takeNews);
 
   function getOpenWallet(): string {
     return page.wallet.isUnlocked() ? page.wallet.getFile() : "";
   }
 
-  const read = () => readForm(page, state, quotes.getAnswers());
+  const read = () => readForm(page, state, quotes.getAnswers(), gas.getCostEth());
 
   function describe(): SwapFormFigures {
     const reading = read();
     const problem = quotes.describeProblem(reading, state.pair.from.ticker);
-    return describeForm(state, reading, { page, problem, gasEth: gas.getCostEth(), isPaired });
+    return describeForm(state, reading, { page, problem, isPaired });
   }
 
   const getFigures = () => (held ? { ...held, progress: state.progress } : describe());
@@ -126,30 +126,26 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
       state.isReduced = true;
     }
     const reading = read();
-    if (reading.quote?.requiresExternalWallet && !reading.quote.gasEstimateEth) void gas.refresh();
-    if (!reading.typed) state.provider = "";
+    const { quote, typed, isOutdated } = reading;
+    if (quote?.requiresExternalWallet && !quote.gasEstimateEth) void gas.refresh();
+    if (quote && !isOutdated) state.kept = quote.provider;
+    if (!typed) state.provider = "";
     quotes.ask(state, reading, isTyping);
     onChange();
   }
 
   function takeQuotes(): void {
-    if (held) return onChange();
     const { quote, send, isLoading } = read();
-    if (isLoading) {
-      keepQuote();
-    } else {
-      // A better quote that arrives late mustn't replace the one that the user is about to accept.
-      if (!isAboutToStart()) state.kept = undefined;
-      // The user's choice stays as long as its provider accepts the amount.
-      if (quote?.provider !== state.provider || !isInRange(quote, send)) state.provider = "";
-    }
-    refresh();
+    // The user's choice stays as long as its provider accepts the amount.
+    const isLost = quote?.provider !== state.provider || !isInRange(quote, send);
+    if (!held && !isLoading && isLost) state.provider = "";
+    takeNews();
   }
 
-  function keepQuote(): void {
-    const { answered } = quotes.getAnswers().quotes;
-    const { quote } = read();
-    state.kept = quote && answered && { question: answered.question, provider: quote.provider };
+  /** Anything that arrives late may make another quote the best, but mustn't replace one that is about to be accepted. */
+  function takeNews(): void {
+    if (!held && !isAboutToStart()) state.kept = "";
+    refresh();
   }
 
   /** Ignores the user's changes while a swap is being made. */
@@ -157,6 +153,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     if (held) return onChange();
     state.problem = "";
     state.progress = undefined;
+    state.kept = "";
     quotes.renewFailed();
     edit();
     refresh(isTyping);
@@ -246,7 +243,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
       state.isInDollars = false;
       if (state.side === "send") state.text = "";
     }
-    refresh();
+    takeNews();
   }
 
   /** Loads the limits of swaps within the wallet's own network. */
@@ -284,7 +281,6 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     if (payout.error || refund.error) return onChange();
 
     const wallet = getOpenWallet();
-    keepQuote();
     hold("Creating swap…");
     try {
       const ownAddress = page.wallet.getAddress() || (await page.wallet.loadAddress());
@@ -418,7 +414,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
   };
 
   page.wallet.onChange(() => {
-    refresh();
+    takeNews();
     // The user may be waiting for the price.
     if (isPriceDoubted(page, state.pair.from.ticker)) void loadPrices();
   });
@@ -459,6 +455,7 @@ const emptyFields = () => ({
   isTyping: false,
   isReduced: false,
   provider: "",
+  kept: "",
   payout: { address: "", memo: "", error: "" },
   refund: { address: "", error: "", isOpen: false },
   problem: "",

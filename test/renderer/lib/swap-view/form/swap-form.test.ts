@@ -49,7 +49,10 @@ afterEach(() => {
   exchanges.behaviour.answers = {};
   exchanges.behaviour.habits = {};
   doubted.clear();
-  delete bridgeTerms.requiresExternalWallet;
+  for (const term of ["requiresExternalWallet", "gasEstimateEth", "amountTo"] as const) {
+    delete bridgeTerms[term];
+  }
+  delete prices.ETH;
   letGo("bridge");
   letGo(EXCHANGES);
 });
@@ -206,18 +209,15 @@ test(
       return form.until(({ isHeld }) => !isHeld);
     };
 
-    quote(5969.99);
+    quote(5900);
     const worse = await press();
-    assert.match(
-      worse.quotes.problem,
-      /Exolix now pays out 5969\.99 qUSD, not 5970 qUSD\. Nothing/,
-    );
-    assert.deepEqual([amounts(worse), form.started, asked.length], [["0.1", "5969.99"], [], 2]);
+    assert.match(worse.quotes.problem, /Exolix now pays out 5900 qUSD, not 5970 qUSD\. Nothing/);
+    assert.deepEqual([amounts(worse), form.started, asked.length], [["0.1", "5900"], [], 2]);
 
     quote(5980);
     await press();
     const [choice] = form.started;
-    assert.deepEqual([choice?.quote.amountTo, choice?.payoutAmount], [5980, "5969.99"]);
+    assert.deepEqual([choice?.quote.amountTo, choice?.payoutAmount], [5980, "5900"]);
 
     exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
     assert.match((await press()).quotes.problem, /^Exolix no longer offers this swap/);
@@ -273,6 +273,31 @@ test(
     await form.until(({ quotes }) => quotes.rows.at(-1)!.terms.endsWith("≈ $15.00 gas"));
   },
 );
+
+test("prefers the offer that leaves the most after its gas", TIMEOUT, async () => {
+  const signed = {
+    requiresExternalWallet: "ethereum",
+    gasEstimateEth: 0.001,
+    amountTo: 60,
+  } as const;
+  Object.assign(bridgeTerms, signed);
+  const form = openForm();
+  form.actions.typeAmount("send", "0.001");
+  // Without a price for the gas, the offers are compared without it.
+  const unpriced = await form.until(hasQuotes);
+  assert.equal(rows(unpriced), "*dazodadorozur 60 qUSD, exolix 59.7 qUSD, changenow 59.4 qUSD");
+
+  prices.ETH = 3000;
+  form.pointer.isOnStart = true;
+  form.walletChanged();
+  const sorted = "exolix 59.7 qUSD, changenow 59.4 qUSD";
+  assert.equal(rows(form.getFigures()), `${sorted}, *dazodadorozur 60 qUSD`);
+  form.pointer.isOnStart = false;
+  form.walletChanged();
+  const priced = form.getFigures();
+  assert.equal(rows(priced), `*${sorted}, dazodadorozur 60 qUSD`);
+  assert.deepEqual([priced.quotes.rows[0]?.badge, priced.to.amount], ["Best rate", "59.7"]);
+});
 
 test(
   "on a page with swaps in its own network, other pairs show their rate and limit too",
