@@ -9,29 +9,23 @@ import {
   type NotedSend,
 } from "../../lib/send/send-attempts.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
-import { currentSession, onSessionChange, state } from "../state.js";
+import { currentSession, state } from "../state.js";
 import { SWAP_RECIPIENT } from "../swap/swap-attempt.js";
-import { readHistory } from "./recent-txs.js";
+import { isSince, readBack } from "./read-back.js";
 import type { RecentTxs, Transfer } from "./transfer.js";
 import { buildHistoryTxModel } from "./tx-model.js";
 import { getSentRecipient, recordSentRecipient } from "./tx-recipients.js";
 
-/** A block's time may be earlier than this computer's clock was when the payment was made. */
-const CLOCK_TOLERANCE_MS = 10 * 60_000;
-
 const log = createLogger("wallet");
-
-/** The transfers checked in this session, by hash, without gaps between the first and the last. */
-let seen = new Map<string, Transfer>();
-
-onSessionChange(() => (seen = new Map()));
 
 /** Takes the open wallet's newest transfers. Never throws: the next refresh tries again. */
 export async function settleLostPayments(newest: RecentTxs): Promise<void> {
-  if (!listLostPayments().length) return;
+  const lost = listLostPayments();
+  if (!lost.length) return;
   const isCurrent = currentSession();
   try {
-    const transfers = await readBack(newest.transfers ?? []);
+    const oldest = Math.min(...lost.map(({ notedAt }) => notedAt));
+    const transfers = await readBack(oldest, newest.transfers);
     // A payment under way can be listed before its answer has arrived.
     if (!isCurrent() || state.sendInProgress) return;
     const sends = listLostPayments();
@@ -52,22 +46,6 @@ export async function settleLostPayments(newest: RecentTxs): Promise<void> {
 const listLostPayments = () =>
   listNotedSends(state.currentWalletFile).filter(({ recipient }) => recipient !== SWAP_RECIPIENT);
 
-/** Adds earlier transfers, back to the oldest lost payment or to those already checked. */
-async function readBack(newest: Transfer[]): Promise<Transfer[]> {
-  const oldest = Math.min(...listLostPayments().map(({ notedAt }) => notedAt));
-  const isOldEnough = ({ tx_hash = "", height, timestamp = 0 }: Transfer) =>
-    height && (seen.get(tx_hash)?.height || timestamp * 1000 < oldest - CLOCK_TOLERANCE_MS);
-  const read = [...newest];
-  if (!newest.some(isOldEnough)) {
-    for await (const transfers of readHistory({ withMined: false })) {
-      read.push(...transfers);
-      if (transfers.some(isOldEnough)) break;
-    }
-  }
-  for (const transfer of read) if (transfer.tx_hash) seen.set(transfer.tx_hash, transfer);
-  return [...seen.values()];
-}
-
 /**
  * Returns a match only if no other transfer can be the payment, and no payment to another recipient can be the
  * transfer. Equal payments to one recipient are told apart by their order.
@@ -81,18 +59,18 @@ function findPayment(
     ({ assetId, amount, txId }) => !txId && assetId === send.assetId && amount === send.amount,
   );
   if (alike.some(({ recipient }) => recipient !== send.recipient)) return undefined;
-  const candidates = transfers
-    .filter((transfer) => alike.some((other) => couldBe(other, transfer)))
-    .sort((one, other) => other.timestamp! - one.timestamp!);
+  const candidates = transfers.filter((transfer) =>
+    alike.some((other) => couldBe(other, transfer)),
+  );
   if (candidates.length > alike.length) return undefined;
   const newestFirst = alike.toSorted((one, other) => other.notedAt - one.notedAt);
   return candidates[newestFirst.indexOf(send)]?.tx_hash;
 }
 
 function couldBe(send: NotedSend, transfer: Transfer): boolean {
-  const { tx_hash, timestamp = 0, is_failed, remote_addresses } = transfer;
+  const { tx_hash, is_failed, remote_addresses } = transfer;
   if (!tx_hash || is_failed || getSentRecipient(tx_hash)) return false;
-  if (timestamp * 1000 < send.notedAt - CLOCK_TOLERANCE_MS) return false;
+  if (!isSince(transfer, send.notedAt)) return false;
   // The program lists only the plain address behind an integrated one.
   const listed = STANDARD_ZANO_ADDRESS_RE.test(send.recipient) && remote_addresses?.[0];
   if (listed && listed !== send.recipient) return false;

@@ -5,25 +5,20 @@ import { forgetUnknownSend } from "../../lib/send/send-attempts.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../lib/swap/history-entry.js";
 import type { FoundSwap } from "../../lib/swap-view/form/inner-swaps.js";
 import { EXPLORER_TX_URL } from "../constants.js";
-import { fetchRecentTxs } from "../history/recent-txs.js";
+import { isSince, readBack } from "../history/read-back.js";
 import { getTransferSubtransfers, type Transfer } from "../history/transfer.js";
 import { currentSession, state } from "../state.js";
 import { findAsset } from "./offer.js";
 import { IONIC_SWAP_FEE_PAID_BY_A } from "./proposal.js";
 import { toSwapAttempt } from "./swap-attempt.js";
 
-interface SwapTransaction {
+interface SwapTransaction extends Pick<Transfer, "timestamp"> {
   txId: string;
-  at: number;
   sentAssetId: string;
   /** In the form "1.5 ZANO", like the texts of a history entry. */
   fromText: string;
   toText: string;
 }
-
-const SEARCHED_TRANSFERS = 30;
-/** A block's time may be earlier than this computer's clock was when the swap was handed over. */
-const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 /**
  * A transaction may belong to a swap if it moved exactly the same amounts. The match is certain if there are as
@@ -33,12 +28,11 @@ export async function findLostSwaps(
   listEntries: () => readonly SwapHistoryEntry[],
 ): Promise<FoundSwap[]> {
   const isCurrent = currentSession();
-  if (!listEntries().some(isLost)) return [];
-  const { transfers = [] } = await fetchRecentTxs({
-    offset: 0,
-    count: SEARCHED_TRANSFERS,
-    withMined: false,
-  });
+  const lostAt = listEntries()
+    .filter(isLost)
+    .map(({ ts }) => ts);
+  if (!lostAt.length) return [];
+  const transfers = await readBack(Math.min(...lostAt));
   // The wallet lists the transaction of a running swap before the swap has its answer.
   if (!isCurrent() || state.sendInProgress) return [];
 
@@ -50,8 +44,8 @@ export async function findLostSwaps(
     .filter(({ txId }) => !entries.some((entry) => entry.txId === txId));
   return lost.flatMap((entry) => {
     const alike = lost.filter((other) => isAlike(other, entry));
-    const since = Math.min(...alike.map(({ ts }) => ts)) - CLOCK_TOLERANCE_MS;
-    const candidates = free.filter((swap) => isAlike(swap, entry) && swap.at >= since);
+    const firstAt = Math.min(...alike.map(({ ts }) => ts));
+    const candidates = free.filter((swap) => isAlike(swap, entry) && isSince(swap, firstAt));
     if (candidates.length !== alike.length) return [];
     // Both lists are sorted newest first.
     const { txId, sentAssetId, fromText } = candidates[alike.indexOf(entry)]!;
@@ -71,7 +65,7 @@ const isAlike = (one: Amounts, other: Amounts) =>
 
 /** Returns null for any other transfer. */
 function readSwap(transfer: Transfer): SwapTransaction | null {
-  const { tx_hash: txId, timestamp = 0 } = transfer;
+  const { tx_hash: txId, timestamp } = transfer;
   // The wallet pays the fee, and lists it in one sum with the ZANO that it sends or receives.
   const changes = new Map([[ZANO_ASSET_ID, BigInt(IONIC_SWAP_FEE_PAID_BY_A)]]);
   for (const { assetId, amount, isIncome } of getTransferSubtransfers(transfer)) {
@@ -84,7 +78,7 @@ function readSwap(transfer: Transfer): SwapTransaction | null {
   if (!txId || transfer.is_failed || moved.length !== 2 || !sent || !received) return null;
   return {
     txId,
-    at: timestamp * 1000,
+    timestamp,
     sentAssetId: sent[0],
     fromText: describeAmount(sent[0], -sent[1]),
     toText: describeAmount(...received),
