@@ -2,7 +2,8 @@
 import { exceedsBy } from "../../swap/amounts.js";
 import { maxInputString, swapShortfallNote } from "../../swap/spendable.js";
 import { coinsOfText } from "./amount-text.js";
-import type { FormReading, FormState } from "./form-reading.js";
+import type { FormReading } from "./form-reading.js";
+import { type FormState, writeSend } from "./form-state.js";
 
 /** The most that can be sent, as far as it is known. */
 export function findMax({ holding, inner }: FormReading): string {
@@ -12,18 +13,14 @@ export function findMax({ holding, inner }: FormReading): string {
   return own && limit && exceedsBy(own, limit, 0) ? limit : own;
 }
 
-/** The most that can be sent, if the typed amount is above it and has to be replaced; otherwise "". */
-export function findExceededMax(state: FormState, reading: FormReading): string {
-  const { typed, inner } = reading;
-  if (!typed || state.side !== "send") return "";
+/** Replaces an amount that is too large by the most that can be sent, if the user needn't be asked. */
+export function limitAmount(state: FormState, reading: FormReading): FormState {
+  const { typed, inner, holding, reduced, price } = reading;
   // The fee or the price may have changed since "MAX" was pressed.
-  const max = inner || state.isMax ? findMax(reading) : "";
-  return max && exceedsBy(typed, max, 0) ? max : "";
-}
-
-/** What to send instead of an amount that is too large for every provider. */
-export function findReduction(state: FormState, { typed, holding, reduced }: FormReading): string {
+  const max = state.side === "send" && (inner || state.isMax) ? findMax(reading) : "";
+  if (typed && max && exceedsBy(typed, max, 0)) return writeSend(state, max, price.from);
   // An amount that the wallet can't pay isn't replaced: the user is told instead.
   const isCovered = !swapShortfallNote(typed, holding ?? undefined);
-  return isCovered && !state.isTyping ? reduced : "";
+  if (!reduced || !isCovered || state.isTyping) return state;
+  return { ...writeSend(state, reduced, price.from), isReduced: true };
 }

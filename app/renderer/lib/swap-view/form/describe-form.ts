@@ -11,7 +11,8 @@ import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { SwapPage } from "../page.js";
 import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
 import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
-import type { FormReading, FormState } from "./form-reading.js";
+import type { FormReading } from "./form-reading.js";
+import type { FormState } from "./form-state.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import type { PairSide } from "./pair-rules.js";
 import {

@@ -3,13 +3,8 @@
 import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { getProviders, getQuotes } from "../../swap/providers.js";
 import type { SwapPage } from "../page.js";
-import type {
-  FormAnswers,
-  FormReading,
-  FormState,
-  OfferQuestion,
-  QuoteQuestion,
-} from "./form-reading.js";
+import type { FormAnswers, FormReading, OfferQuestion, QuoteQuestion } from "./form-reading.js";
+import type { FormState } from "./form-state.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import { createLatestAnswer, type AnswerWait } from "./latest-answer.js";
 import { describeFailure, describeNoQuote } from "./quote-problem.js";

@@ -2,41 +2,17 @@
 // quotes.
 import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import type { QuotesRequest } from "../../../../contract/records/swap-requests.js";
-import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
+import type { SwapQuoteRow, SwapSide } from "../../../../contract/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
 import { type GoodQuote, quotedFigure, sortQuotes } from "../../swap/quote-rows.js";
 import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfDollars, coinsOfText } from "./amount-text.js";
-import type { InnerFigures, InnerProgress } from "./inner-swaps.js";
+import type { FormState } from "./form-state.js";
+import type { InnerFigures } from "./inner-swaps.js";
 import type { AnswerState } from "./latest-answer.js";
 import type { AssetPair, SwapDirection } from "./pair-rules.js";
 import { findReducedAmount, sortByLimits } from "./provider-limits.js";
-
-export interface FormState {
-  pair: AssetPair;
-  /** The field in which the user typed, and its text. The other field shows the result of the quote. */
-  side: SwapSide;
-  text: string;
-  /** Whether the amount to send is typed and shown in dollars. */
-  isInDollars: boolean;
-  /** Whether "MAX" filled in the amount. */
-  isMax: boolean;
-  /** Whether the user is still in the field, where nothing else may write then. */
-  isTyping: boolean;
-  rateType: SwapRateType;
-  /** Whether a larger amount was replaced by the most that any provider accepts. */
-  isReduced: boolean;
-  /** The provider that the user chose; "" leaves the choice to the form. */
-  provider: string;
-  /** The provider that the form itself selected; "" lets it select the best one again. */
-  kept: string;
-  payout: { address: string; memo: string; error: string };
-  refund: { address: string; error: string; isOpen: boolean };
-  /** Why the last attempt to start has failed, or "". */
-  problem: string;
-  progress?: InnerProgress;
-}
 
 export type QuoteQuestion = Omit<QuotesRequest, "requestId"> & { side: SwapSide };
 

@@ -462,6 +462,31 @@ test("reports a failure, and can repeat the request", TIMEOUT, async () => {
   assert.deepEqual([failed.isHeld, failed.start.isEnabled, asked.length], [false, true, 1]);
 });
 
+test(
+  "after a refused order, the same provider's newest quote can be started",
+  TIMEOUT,
+  async (t) => {
+    const { form } = await openWithQuotes(t);
+    form.pointer.isOnStart = true;
+    form.order.make = () =>
+      Promise.reject(new Error("Exolix created an order that pays out less."));
+    const quotes = [{ provider: "exolix", ok: true, amountFrom: 0.1, amountTo: 5800 }];
+    exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes } };
+    hold(EXCHANGES);
+    form.actions.start();
+    const first = await form.until(({ quotes }) => quotes.rows.length === 1);
+    assert.deepEqual([rows(first), first.start.isEnabled], ["dazodadorozur 5,000 qUSD", false]);
+    letGo(EXCHANGES);
+    const newest = await form.until(hasQuotes);
+    assert.deepEqual([amounts(newest), newest.start.isEnabled], [["0.1", "5800"], true]);
+    assert.match(newest.quotes.problem, /^Exolix created an order/);
+
+    form.order.make = async () => {};
+    form.actions.start();
+    assert.equal(form.started.at(-1)?.payoutAmount, "5800");
+  },
+);
+
 test("requests quotes again on its own once an unavailable service is back", TIMEOUT, async (t) => {
   const form = openForm();
   form.view.isWatched = true;
@@ -524,6 +549,24 @@ test("nothing in the form changes while an order is being created", TIMEOUT, asy
   assert.deepEqual(amounts(await form.until(({ isHeld }) => !isHeld)), ["0.1", "5970"]);
   assert.equal(form.started.length, 1);
 });
+
+test(
+  "a swap that is filled in while another is being made appears after it",
+  TIMEOUT,
+  async (t) => {
+    const { form } = await openWithQuotes(t);
+    let fail = (_error: Error) => {};
+    form.order.make = () => new Promise((_resolve, reject) => (fail = reject));
+    form.actions.start();
+    form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "0.2", payoutAddress: "0x1234567890" });
+    assert.deepEqual(amounts(form.getFigures()), ["0.1", "5970"]);
+    fail(new Error("Exolix is closed."));
+    const { from, to, payout, quotes } = await form.until(({ isHeld }) => !isHeld);
+    assert.deepEqual([from.amount, to.asset.ticker, quotes.problem], ["0.2", "ETH", ""]);
+    assert.equal(payout?.address, "0x1234567890");
+    assert.equal(form.started.length, 1);
+  },
+);
 
 test("a refused payment code starts no swap", TIMEOUT, async () => {
   const form = openForm();
