@@ -87,7 +87,7 @@ export interface PendingTx {
   amountAtomic: string;
   symbol: string;
   decimals: number;
-  /** Only for token payments. */
+  /** The token that the transaction moves; missing for ether. */
   contractAddress?: string;
   maxCostWei: string;
   createdAt: number;

@@ -33,6 +33,7 @@ const TOKEN: Partial<EthereumHistoryRow> = {
   amountAtomic: "1234567",
   contractAddress: USDT.address.toLowerCase(),
 };
+const DEPOSIT = { ...TOKEN, kind: "call", label: "Bridge deposit" } as const;
 
 test("a row shows a debit only for what was paid, and doesn't call a contract call a payment", () => {
   const cases: [
@@ -66,12 +67,11 @@ test("a row shows a debit only for what was paid, and doesn't call a contract ca
       "",
     ],
     [{ kind: "call", status: "unsent" }, "Contract call", "Not sent", ""],
-    [
-      { ...TOKEN, kind: "call", label: "Deposit USDT" },
-      "Deposit USDT",
-      "Confirmed",
-      "−0.00041 ETH",
-    ],
+    [DEPOSIT, "Bridge deposit", "Confirmed", "−1.234567 USDT"],
+    [{ ...DEPOSIT, status: "pending" }, "Bridge deposit", "Pending", "−1.234567 USDT"],
+    [{ ...DEPOSIT, status: "unsent" }, "Bridge deposit", "Not sent", "1.234567 USDT"],
+    // The tokens stayed in the wallet.
+    [{ ...DEPOSIT, status: "failed" }, "Bridge deposit", "Failed", "−0.00041 ETH"],
     [
       { kind: "call", amountAtomic: "0", to: USDT.address.toUpperCase() },
       "Contract call (USDT)",

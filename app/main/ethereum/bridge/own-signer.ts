@@ -6,6 +6,7 @@ import type {
 } from "../../../contract/records/bridge-deposit.js";
 import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { refuse } from "../../swap/deposit-run/check-request.js";
+import { toUnits } from "../../swap/deposits/amounts.js";
 import type { BridgeSigner } from "../../swap/deposits/signer.js";
 import { depositToken } from "../../swap/deposits/tokens.js";
 import { getEthereumState, givenUpFate, runSigner } from "../engine/index.js";
@@ -32,7 +33,7 @@ export async function resolveOwnSigner(
   // Until the signer has ended, the user can't choose another account.
   try {
     const fee = await agreeOnFee(state, signer.address, request);
-    if (!("ok" in fee)) return createSigner(signer, fee);
+    if (!("ok" in fee)) return createSigner(signer, fee, request.amount);
     signer.end();
     return fee;
   } catch (error) {
@@ -68,19 +69,21 @@ async function agreeOnFee(
   return shownFees.delete(feeQuoteId) ? fee : notReviewed;
 }
 
-function createSigner(signer: RunSigner, fee: BridgeFee): BridgeSigner {
-  const { address: tokenAddress, symbol } = depositToken(fee.token)!;
+function createSigner(signer: RunSigner, fee: BridgeFee, amount: string): BridgeSigner {
+  const token = depositToken(fee.token)!;
+  const spends = { ...token, amountAtomic: toUnits(amount, token.decimals) };
   return {
     account: signer.address.toLowerCase(),
     sendTransaction({ to, data, value, gas }, deposit) {
-      const isApproval = to.toLowerCase() === tokenAddress.toLowerCase();
+      const isApproval = to.toLowerCase() === token.address.toLowerCase();
       return signer.signAndSendCall({
         to,
         data,
         valueWei: BigInt(value),
         gasLimit: BigInt(gas),
-        label: isApproval ? `Approve ${symbol}` : "Bridge deposit",
-        shownMaxCostWei: isApproval ? fee.approveWei : fee.depositWei,
+        ...(isApproval
+          ? { label: `Approve ${token.symbol}`, shownMaxCostWei: fee.approveWei }
+          : { label: "Bridge deposit", shownMaxCostWei: fee.depositWei, spends }),
         feeAcknowledged: fee.reasons.length > 0,
         ...deposit,
       });

@@ -26,11 +26,9 @@ export function pendingReservations(session: EthereumSession): Reservations {
       continue;
     }
     reserved.ethWei += feeWei;
-    if (record.kind !== "token") reserved.ethWei += amount;
-    else if (record.contractAddress) {
-      const token = record.contractAddress.toLowerCase();
-      reserved.tokens.set(token, (reserved.tokens.get(token) ?? 0n) + amount);
-    }
+    const token = record.contractAddress?.toLowerCase();
+    if (token) reserved.tokens.set(token, (reserved.tokens.get(token) ?? 0n) + amount);
+    else if (record.kind !== "token") reserved.ethWei += amount;
   }
   return reserved;
 }

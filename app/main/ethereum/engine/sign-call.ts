@@ -1,6 +1,6 @@
 // Signs one contract call and broadcasts it. There is no preview: the user agreed to a fee before the run that
 // the call belongs to, and the call is held to that fee.
-import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import type { EthereumToken, EthSendResult } from "../../../contract/records/ethereum.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { weiToEth } from "../amounts.js";
@@ -28,6 +28,8 @@ export interface ContractCallRequest {
   gasLimit: bigint;
   /** What the call is for, like "Approve USDT". */
   label?: string;
+  /** The tokens that the contract takes. Such a call sends no ether. */
+  spends?: Pick<EthereumToken, "address" | "symbol" | "decimals"> & { amountAtomic: bigint };
   /** The maximum cost that the user saw before agreeing. */
   shownMaxCostWei?: bigint;
   /** The user agreed to an unusual fee. */
@@ -54,7 +56,8 @@ export async function signAndSendCall(
   const plan = await planCall(session, call, assertGoesOn);
   assertFeeAgreed(plan, call);
 
-  const { label = "", validUntil } = call;
+  const { label = "", spends, validUntil } = call;
+  const asset = spends ?? { symbol: "ETH", decimals: 18, amountAtomic: plan.valueWei };
   let takeLabelBack: (() => void) | undefined;
   try {
     return await signAndSend(session, plan, {
@@ -62,9 +65,10 @@ export async function signAndSendCall(
         kind: "call",
         to: plan.to,
         label,
-        amountAtomic: String(plan.valueWei),
-        symbol: "ETH",
-        decimals: 18,
+        amountAtomic: String(asset.amountAtomic),
+        symbol: asset.symbol,
+        decimals: asset.decimals,
+        ...(spends && { contractAddress: spends.address }),
         ...(isDeadline(validUntil) && { validUntil }),
       },
       nonceTaken: `${nameOf(label)}: another transaction was signed from this account while this one was being prepared. It was stopped before signing.`,

@@ -70,7 +70,7 @@ export async function assembleHistory(assembly: Assembly): Promise<AssembledHist
 }
 
 /**
- * The wallet's token payments that have no transfer. Their transactions may have succeeded without paying
+ * The wallet's own transactions with tokens that have no transfer. They may have succeeded without paying
  * anything, so the history shows the wallet's own records, which know the receipts, instead of the indexer's rows.
  */
 function findUnmoved(
@@ -78,6 +78,6 @@ function findUnmoved(
   transfers: readonly EthereumHistoryRow[],
 ): ReadonlySet<string> {
   const moved = new Set(transfers.map(({ hash }) => hash));
-  const payments = pendingRows.filter(({ kind }) => kind === "token");
-  return new Set(payments.map(({ hash }) => hash).filter((hash) => !moved.has(hash)));
+  const withTokens = pendingRows.filter(({ contractAddress }) => contractAddress);
+  return new Set(withTokens.map(({ hash }) => hash).filter((hash) => !moved.has(hash)));
 }

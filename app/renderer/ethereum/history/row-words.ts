@@ -63,17 +63,18 @@ function findCallLabel(
 }
 
 function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "title" | "amount"> {
-  // A call that moved tokens shows their amount. A failed call returned its ether, but not the fee.
-  const hasValue = !row.contractAddress && row.status !== "failed";
-  const valueWei = hasValue ? BigInt(row.amountAtomic) : 0n;
+  const hasFailed = row.status === "failed";
+  if (row.contractAddress && !hasFailed) return { title, amount: describePayment(row).amount };
+  // A failed call returned everything but the fee.
+  const valueWei = hasFailed ? 0n : BigInt(row.amountAtomic);
   const paidWei = isGivenUpRow(row) ? 0n : valueWei + BigInt(row.feeWei ?? 0);
   return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
 }
 
 function describePayment(row: EthereumHistoryRow): Pick<RowWords, "title" | "amount"> {
-  const { kind, direction, symbol, contractAddress = "" } = row;
+  const { direction, symbol, contractAddress = "" } = row;
   const token = { symbol, address: contractAddress };
-  const isToken = kind === "token";
+  const isToken = contractAddress !== "";
   const name = isToken ? tokenName(token) : symbol;
   const figure = groupThousands(formatUnitsAtomic(row.amountAtomic, row.decimals));
   // Anyone can send tokens that call themselves "USDC": a thousand of them must not look like money.

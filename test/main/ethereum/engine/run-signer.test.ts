@@ -59,6 +59,36 @@ test("a run signs its calls from one account, and the history knows what they we
   await assert.rejects(signer.signAndSendCall(callTo(payee)), /Nothing more was signed/);
 });
 
+test("the tokens that a call takes are in the history, whichever source its row is from", async () => {
+  await openFunded({ usdt: 100n });
+  const signer = runSigner();
+  const spends = { ...USDT, amountAtomic: 5n };
+  const { hash } = await signer.signAndSendCall({ ...callTo(newPayee()), spends });
+  const tooMuch = { toAddress: newPayee(), amountAtomic: "96", tokenAddress: USDT.address };
+  await assert.rejects(prepareSend(tooMuch), /is reserved by a pending transaction/);
+
+  const { answers } = ethereum.services.behaviour;
+  const read = async () => {
+    const { rows } = await getHistory();
+    return rows
+      .filter((row) => row.hash === hash)
+      .map(({ kind, label, status, amountAtomic, symbol, decimals, contractAddress, feeWei }) => {
+        assert.equal(contractAddress, USDT.address.toLowerCase());
+        assert.equal(Boolean(feeWei), status === "confirmed");
+        return [kind, label, status, amountAtomic, symbol, decimals].join(" ");
+      });
+  };
+  const shown = (status: string) => [`call Bridge deposit ${status} 5 USDT 6`];
+  answers["/eth/txs"] = answers["/eth/token-txs"] = 503;
+  assert.deepEqual(await read(), shown("pending"));
+  await ethereum.mine();
+  assert.deepEqual(await read(), shown("confirmed"), "from the chain");
+  delete answers["/eth/txs"];
+  assert.deepEqual(await read(), shown("confirmed"), "from the chain and the indexer");
+  delete answers["/eth/token-txs"];
+  assert.deepEqual(await read(), shown("confirmed"), "from the indexer");
+});
+
 test("a run signs nothing in a later session, nor once it has ended", async () => {
   const { file } = await openFunded({ usdt: 100n });
   const signer = runSigner("a bridge deposit");

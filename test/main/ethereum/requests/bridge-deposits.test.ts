@@ -79,8 +79,11 @@ test("the open wallet approves and deposits, within the fee that was shown", asy
   );
   assert.ok(steps.every(({ runId }) => runId === "run"));
   const { rows } = await request("eth:history");
-  const labels = rows.filter(({ kind }) => kind === "call").map(({ label }) => label);
-  assert.deepEqual(labels, ["Bridge deposit", "Approve USDT"]);
+  const calls = rows.filter(({ kind }) => kind === "call");
+  assert.deepEqual(
+    calls.map(({ label, amountAtomic, symbol }) => `${label}: ${amountAtomic} ${symbol}`),
+    ["Bridge deposit: 1500000 USDT", "Approve USDT: 0 ETH"],
+  );
   assert.equal(rows[0]?.hash, depositTxHash);
 
   // Each quoted fee is valid for one deposit, and the account can be switched again.
