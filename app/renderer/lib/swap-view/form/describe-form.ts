@@ -68,6 +68,7 @@ export function describeForm(
     start: {
       label: describeStart(reading, surroundings),
       isEnabled: check.canStart && !reading.isOutdated,
+      isWaiting: state.problem !== "" && reading.isLoading,
     },
     progress: state.progress,
     isHeld: false,

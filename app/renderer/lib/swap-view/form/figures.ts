@@ -30,7 +30,12 @@ export interface SwapFormFigures {
   terms: { label: string; value: string }[];
   /** Explains in a sentence how such a swap works. */
   disclaimer: string;
-  start: { label: string; isEnabled: boolean };
+  start: {
+    label: string;
+    isEnabled: boolean;
+    /** Whether the newest quotes are on their way after a swap couldn't start. */
+    isWaiting?: boolean;
+  };
   /** Only for a swap within the wallet's own network. */
   progress?: InnerProgress;
   /** True while a swap is being made, when nothing can be changed. */

@@ -123,7 +123,7 @@ export function FormCard({ figures, actions }: FormCardProps) {
           class="button primary"
           type="button"
           disabled={!start.isEnabled}
-          aria-busy={isHeld}
+          aria-busy={isHeld || start.isWaiting}
           onClick={actions.start}
         >
           {start.label}

@@ -83,7 +83,8 @@ export function createFormStore({ page, onChange, isWatched, isAboutToStart }: F
 
   /** News may make another quote the best, but mustn't replace one that the user is about to accept. */
   function takeNews(): void {
-    update(held || isAboutToStart() ? {} : { kept: "" });
+    const isKept = held !== null || read().isLoading || isAboutToStart();
+    update(isKept ? {} : { kept: "" });
   }
 
   function takeQuotes(): void {

@@ -128,7 +128,10 @@ test("disables everything while a swap is being created, and then restores the f
   assert.deepEqual(await page.$$eval(usable, (controls) => controls.map(({ id }) => id)), []);
   // The browser removes the focus in the next frame.
   await page.waitForFunction(() => document.activeElement === document.body);
-  await draw(page, { isHeld: false });
+  // After a refused swap, the button waits for the newest quote.
+  const start = { label: "Start Exchange", isEnabled: false, isWaiting: true };
+  await draw(page, { isHeld: false, start });
+  await draw(page, { start: { ...start, isEnabled: true, isWaiting: false } });
   assert.equal(await focused(page), "btnExtSwapCreate");
 });
 

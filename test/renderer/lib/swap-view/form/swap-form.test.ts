@@ -467,7 +467,6 @@ test(
   TIMEOUT,
   async (t) => {
     const { form } = await openWithQuotes(t);
-    form.pointer.isOnStart = true;
     form.order.make = () =>
       Promise.reject(new Error("Exolix created an order that pays out less."));
     const quotes = [{ provider: "exolix", ok: true, amountFrom: 0.1, amountTo: 5800 }];
