@@ -69,6 +69,23 @@ test("cleans a saved order: each field has its type or is left out", () => {
   assert.equal(depositConflict!.fields.length, 12);
 });
 
+test("an order that was stopped because its estimate fell can be paid again", () => {
+  const payout = { field: "payoutAmount", expected: "2", got: "1.9" };
+  const address = { field: "depositAddress", expected: "a", got: "b" };
+  const cases: [rateType: string | undefined, fields: object[], kept: object[] | undefined][] = [
+    ["float", [payout], undefined],
+    [undefined, [payout], undefined],
+    ["float", [payout, address], [address]],
+    ["fixed", [payout], [payout]],
+    ["float", [], []],
+  ];
+  for (const [rateType, fields, kept] of cases) {
+    const asked = { side: "send", rateType };
+    const { depositConflict } = cleanSwapOrder({ asked, depositConflict: { at: 1, fields } })!;
+    assert.deepEqual(depositConflict?.fields, kept, JSON.stringify([rateType, fields]));
+  }
+});
+
 test("accepts a transaction id only in its network's format", () => {
   const cases: [network: string, hash: string, id: string][] = [
     ["BTC", `0x${HASH}`, HASH],

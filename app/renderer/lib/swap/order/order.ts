@@ -85,6 +85,8 @@ export interface SwapOrderDeposit {
   /** 0 if the provider set no deadline. */
   expiresAt: number;
   payoutAddress?: string;
+  /** What a fixed rate promises to pay out. Missing at a floating rate, which only gives an estimate. */
+  payoutAmount?: string;
 }
 
 /** What the user asked the provider for. Amounts are exact decimal strings. */
@@ -93,7 +95,7 @@ export interface AskedSwap {
   amount: string;
   /** The amount to deposit that the user was shown. */
   depositAmount: string;
-  /** The smallest payout that the form promised; "" for an older order, which didn't record it. */
+  /** The payout that the form showed; "" for an older order, which didn't record it. */
   payoutAmount: string;
   rateType: SwapRateType;
   payoutAddress: string;

@@ -11,7 +11,7 @@ import {
   readText,
   readTime,
 } from "../read-values.js";
-import { typedSwapReply } from "../typed-reply.js";
+import { typedSwapReply, type TypedSwapReply } from "../typed-reply.js";
 import { unfileSwapOrder } from "./local-expiry.js";
 import type {
   AskedSwap,
@@ -24,57 +24,87 @@ import { ownTxId, withValidHashes } from "./tx-ids.js";
 
 export const MAX_CONFLICT_FIELDS = 12;
 
-const TEXT_FIELDS = [
-  "provider",
-  "walletFile",
-  "direction",
-  "route",
-  "coinFrom",
-  "networkFrom",
-  "coinTo",
-  "networkTo",
-  "sendTicker",
-  "receiveTicker",
-  "toTicker",
-  "payoutAsset",
-  "fromNetworkLabel",
-  "fromIcon",
-  "withdrawalAddress",
-  "withdrawalExtraId",
-  "refundAddress",
-  "runId",
-  "uuid",
-  "ethAccount",
-  "signError",
-] as const satisfies (keyof SwapOrder)[];
-const NUMBER_FIELDS = ["amount", "rate", "payConfirmations"] as const satisfies (keyof SwapOrder)[];
-
 type Saved = Record<string, unknown>;
+/** Returns undefined to leave the field out. */
+type Reader<Value> = (value: unknown, saved: Saved) => Value | undefined;
+type Readers<Fields> = { [Field in keyof Fields]-?: Reader<Fields[Field]> };
+
+const text: Reader<string> = (value) => (typeof value === "string" ? value : undefined);
+const number: Reader<number> = (value) =>
+  Number.isFinite(value) ? Number(value) : readNumber(value) || undefined;
+/** An unreadable time still means that it happened. */
+const pastTime: Reader<number> = (value) => (value ? readNumber(value) || 1 : undefined);
+
+const ASKED: Readers<AskedSwap> = {
+  side: (value) => (value === "send" || value === "receive" ? value : undefined),
+  amount: plainDecimal,
+  depositAmount: plainDecimal,
+  payoutAmount: plainDecimal,
+  rateType: (value) => (value === "fixed" ? "fixed" : "float"),
+  payoutAddress: (value) => clipText(readText(value)),
+  payoutExtraId: (value) => clipText(readMemo(value)),
+};
+
+const DEPOSIT: Readers<SwapOrderDeposit> = {
+  address: readText,
+  extraId: readMemo,
+  amount: plainDecimal,
+  altAddress: readText,
+  uri: readText,
+  notice: readText,
+  coinFrom: readCode,
+  networkFrom: readCode,
+  coinTo: readCode,
+  networkTo: readCode,
+  expiresAt: readTime,
+  payoutAddress: (value) => clipText(readText(value)) || undefined,
+  payoutAmount: (value) => plainDecimal(value) || undefined,
+};
+
+const ORDER: Readers<SwapOrder> = {
+  txId: (value, saved) => findOrderId(saved) || (value === null ? null : undefined),
+  provider: text,
+  walletFile: text,
+  direction: text,
+  route: text,
+  coinFrom: text,
+  networkFrom: text,
+  coinTo: text,
+  networkTo: text,
+  sendTicker: text,
+  receiveTicker: text,
+  toTicker: text,
+  payoutAsset: text,
+  fromNetworkLabel: text,
+  fromIcon: text,
+  withdrawalAddress: text,
+  withdrawalExtraId: text,
+  refundAddress: text,
+  runId: text,
+  ethAccount: text,
+  signError: text,
+  signSteps: (value) => (Array.isArray(value) ? value.filter(isRecord) : undefined),
+  uuid: text,
+  amount: number,
+  rate: number,
+  payConfirmations: number,
+  status: (value) => readStatus(value) || "waiting",
+  startedAt: (value) => (Number.isFinite(value) ? Number(value) : undefined),
+  rev: (rev) => orderRev({ rev }) || undefined,
+  envelope: readEnvelope,
+  deposit: readDeposit,
+  asked: (value) => readAsked(value) ?? undefined,
+  payment: readPayment,
+  payTxId: readPayTxId,
+  depositConflict: readConflict,
+  depositSeenAt: pastTime,
+  expiredLocally: pastTime,
+};
 
 /** Returns a new object in which every field has its type or is missing. Null if the value isn't a record. */
 export function cleanSwapOrder(value: unknown): SwapOrder | null {
   if (!isRecord(value)) return null;
-  const order = withoutMissing({
-    ...value,
-    ...readFields(TEXT_FIELDS, value, (text) => (typeof text === "string" ? text : undefined)),
-    ...readFields(NUMBER_FIELDS, value, (number) =>
-      Number.isFinite(number) ? number : readNumber(number) || undefined,
-    ),
-    txId: findOrderId(value) || (value.txId === null ? null : undefined),
-    status: readStatus(value.status) || "waiting",
-    startedAt: Number.isFinite(value.startedAt) ? value.startedAt : undefined,
-    rev: orderRev(value) || undefined,
-    signSteps: Array.isArray(value.signSteps) ? value.signSteps.filter(isRecord) : undefined,
-    envelope: readEnvelope(value),
-    deposit: readDeposit(value.deposit),
-    asked: readAsked(value.asked) ?? undefined,
-    payment: readPayment(value.payment),
-    payTxId: readPayTxId(value.payTxId),
-    depositConflict: readConflict(value.depositConflict),
-    depositSeenAt: value.depositSeenAt ? readNumber(value.depositSeenAt) || 1 : undefined,
-    expiredLocally: value.expiredLocally ? readNumber(value.expiredLocally) || 1 : undefined,
-  }) as unknown as SwapOrder;
-
+  const order = readFields(ORDER, value);
   if (order.status !== "expired") delete order.expiredLocally;
   // An order that was paid, or whose provider saw a deposit, can't have expired unpaid.
   if (order.payment || order.payTxId || order.depositSeenAt) unfileSwapOrder(order);
@@ -94,19 +124,11 @@ export function orderRev(order: { rev?: unknown }): number {
 
 /** Null if it doesn't say for which side the user entered the amount. */
 export function readAsked(value: unknown): AskedSwap | null {
-  if (!isRecord(value) || (value.side !== "send" && value.side !== "receive")) return null;
-  return {
-    side: value.side,
-    amount: plainDecimal(value.amount),
-    depositAmount: plainDecimal(value.depositAmount),
-    payoutAmount: plainDecimal(value.payoutAmount),
-    rateType: value.rateType === "fixed" ? "fixed" : "float",
-    payoutAddress: clipText(readText(value.payoutAddress)),
-    payoutExtraId: clipText(readMemo(value.payoutExtraId)),
-  };
+  const asked = isRecord(value) ? readFields(ASKED, value) : null;
+  return asked?.side ? asked : null;
 }
 
-function readEnvelope({ envelope, deposit, ...order }: Saved) {
+function readEnvelope(envelope: unknown, { deposit, ...order }: Saved): TypedSwapReply {
   const sealed = isRecord(deposit) ? deposit : {};
   const networkFrom = readCode(sealed.networkFrom) || readCode(order.networkFrom);
   const networkTo = readCode(sealed.networkTo) || readCode(order.networkTo);
@@ -116,22 +138,8 @@ function readEnvelope({ envelope, deposit, ...order }: Saved) {
 /** Undefined for an older order, whose deposit wasn't fixed when it was created. */
 function readDeposit(value: unknown): SwapOrderDeposit | undefined {
   if (!isRecord(value)) return undefined;
-  if (typeof value.address !== "string" || typeof value.amount !== "string") return undefined;
-  const payoutAddress = clipText(readText(value.payoutAddress));
-  return {
-    address: readText(value.address),
-    extraId: readMemo(value.extraId),
-    amount: plainDecimal(value.amount),
-    altAddress: readText(value.altAddress),
-    uri: readText(value.uri),
-    notice: readText(value.notice),
-    coinFrom: readCode(value.coinFrom),
-    networkFrom: readCode(value.networkFrom),
-    coinTo: readCode(value.coinTo),
-    networkTo: readCode(value.networkTo),
-    expiresAt: readTime(value.expiresAt),
-    ...(payoutAddress && { payoutAddress }),
-  };
+  const isReadable = typeof value.address === "string" && typeof value.amount === "string";
+  return isReadable ? readFields(DEPOSIT, value) : undefined;
 }
 
 /** A mark that can't be read still means that the wallet was asked to pay. */
@@ -149,13 +157,17 @@ function readPayTxId(value: unknown): string | undefined {
   return isKept ? value : "(unknown)";
 }
 
-function readConflict(value: unknown): DepositConflict | undefined {
+function readConflict(value: unknown, { asked }: Saved): DepositConflict | undefined {
   if (!value) return undefined;
   const { at, fields } = isRecord(value) ? value : {};
   const entries = Array.isArray(fields) ? fields.filter(isRecord) : [];
+  // Earlier versions also stopped an order when the estimate of its payout fell.
+  const isPromised = readAsked(asked)?.rateType === "fixed";
+  const conflicts = entries.filter(({ field }) => isPromised || field !== "payoutAmount");
+  if (entries.length && !conflicts.length) return undefined;
   return {
     at: readNumber(at),
-    fields: entries.slice(0, MAX_CONFLICT_FIELDS).map(({ field, expected, got }) => ({
+    fields: conflicts.slice(0, MAX_CONFLICT_FIELDS).map(({ field, expected, got }) => ({
       field: clipText(field),
       expected: clipText(expected),
       got: clipText(got),
@@ -163,10 +175,11 @@ function readConflict(value: unknown): DepositConflict | undefined {
   };
 }
 
-function readFields(fields: readonly string[], value: Saved, read: (field: unknown) => unknown) {
-  return Object.fromEntries(fields.map((field) => [field, read(value[field])]));
-}
-
-function withoutMissing(fields: Saved): Saved {
-  return Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined));
+/** Keeps fields that it doesn't know: a later version may have written them. */
+function readFields<Fields>(readers: Readers<Fields>, saved: Saved): Fields {
+  const known = Object.entries<Reader<unknown>>(readers).map(
+    ([field, read]) => [field, read(saved[field], saved)] as const,
+  );
+  const fields = Object.entries({ ...saved, ...Object.fromEntries(known) });
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined)) as Fields;
 }
