@@ -1,7 +1,6 @@
 // Converts the amounts of swap services and forms to exact decimal text, and to whole numbers of an asset's
 // smallest unit. `atomicToDisplayString` turns those back into text.
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
-import type { SwapRateType } from "../../../contract/records/swap.js";
 import { parseAmountToAtomic } from "../amounts/currency.js";
 
 const MAX_AMOUNT_CHARS = 60;
@@ -77,10 +76,10 @@ export function exceedsBy(amount: string, base: string, limitPpm: number): boole
   return parseAmountToAtomic(amount, places) * 1_000_000n > limit;
 }
 
-/** Whether a payout is less than the form promised. Both amounts are in the format of `plainDecimal`. */
-export function fallsShort(payout: string, promised: string, rateType: SwapRateType): boolean {
-  const [paid, shown] = [payout, promised].map((text) => parseAmountToAtomic(text, MAX_DECIMALS));
-  return isBelowShownPayout(paid!, shown!, rateType);
+/** Whether a payout is clearly less than the form showed. Both amounts are in the format of `plainDecimal`. */
+export function fallsShort(payout: string, shown: string): boolean {
+  const toAtomic = (text: string) => parseAmountToAtomic(text, MAX_DECIMALS);
+  return isBelowShownPayout(toAtomic(payout), toAtomic(shown));
 }
 
 /** For a quick look: the larger the amount, the fewer its decimals. "—" if there is none. */

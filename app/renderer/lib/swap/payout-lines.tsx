@@ -3,18 +3,21 @@
 export interface ConfirmedPayout {
   /** The amount with its ticker. */
   receives: string;
+  /** What the user should know about the amount; may be "". */
+  note?: string;
   /** The full address, so that the user can compare it before anything is paid. */
   recipient: string;
   /** Without the memo, an exchange that receives the payout can't tell whose it is. */
   recipientMemo?: string;
 }
 
-export function PayoutLines({ receives, recipient, recipientMemo }: ConfirmedPayout) {
+export function PayoutLines({ receives, note, recipient, recipientMemo }: ConfirmedPayout) {
   return (
     <>
       <div class="labelled">
         <h3>You receive</h3>
         <p id="payoutConfirmAmount">{receives}</p>
+        {note && <p class="hint">{note}</p>}
       </div>
       <div class="labelled">
         <h3>Paid out to</h3>

@@ -28,7 +28,6 @@ function create(reply: object, request: Partial<AskedSwap> = {}, changes: Partia
 
 test("refuses an order that asks for more, pays less, or pays out elsewhere", () => {
   const receive = { side: "receive", amount: "2", depositAmount: "50" } as const;
-  const float = { rateType: "float" } as const;
   const cases: [reply: object, request: Partial<AskedSwap>, outcome: RegExp | string][] = [
     [{ amount: "100.1" }, {}, "100.1"],
     [{ amount: 99 }, {}, "99"],
@@ -47,9 +46,10 @@ test("refuses an order that asks for more, pays less, or pays out elsewhere", ()
     [{ depositAddress: " " }, {}, /^Exolix created an order without a deposit address/],
     [{ amountTo: 2 }, {}, "100"],
     [{ amountTo: 0 }, {}, "100"],
-    [{ amountTo: 1.9999 }, {}, /pays out 1\.9999 ETH, but its quote was 2 ETH\. The wallet/],
-    [{ amountTo: 1.98 }, float, "100"],
-    [{ amountTo: 1.97990000123 }, float, /pays out 1\.97990000 ETH, but its quote was 2 ETH/],
+    [{ amountTo: 1.98 }, {}, "100"],
+    [{ amountTo: 1.98 }, { rateType: "float" }, "100"],
+    [{ amountTo: 1.97990000123 }, {}, /pays out 1\.97990000 ETH, but its quote was 2 ETH\. The/],
+    [{ depositExtraId: 7 }, {}, /^Exolix asks for a memo\/tag with this deposit.*can't attach/],
     [{ amount: 50, amountTo: 1 }, receive, /pays out 1 ETH, but you entered 2 ETH/],
     [{ amountTo: 1 }, { payoutAmount: "" }, "100"],
     [{ payoutAddress: "" }, {}, "100"],
@@ -74,6 +74,20 @@ test("refuses an order that asks for more, pays less, or pays out elsewhere", ()
       assert.match(result.message, outcome);
       assert.equal(order.deposit, undefined);
     }
+  }
+});
+
+test("an order that is paid from another wallet may ask for a memo", () => {
+  for (const direction of ["in", "through"]) {
+    const { order } = create({ depositExtraId: 7 }, {}, { direction });
+    assert.equal(order.deposit?.extraId, "7");
+  }
+});
+
+test("a fixed rate promises what the order itself pays out, not what the form showed", () => {
+  for (const [rateType, payoutAmount] of [["fixed", "1.99"], ["float"]] as const) {
+    const { order } = create({ amountTo: 1.99 }, { rateType });
+    assert.equal(order.deposit?.payoutAmount, payoutAmount);
   }
 });
 

@@ -17,10 +17,10 @@ export function describeWorseQuote(choice: SwapChoice, renewed: SwapQuote): stri
   if (side === "receive") {
     const shown = roundForField(depositAmount);
     const asks = roundForField(plainDecimal(renewed.amountFrom));
-    if (!fallsShort(shown, asks, quote.rateType)) return "";
+    if (!fallsShort(shown, asks)) return "";
     return `The price has changed: ${name} now asks for ${asks} ${from.ticker}, not ${shown} ${from.ticker}. ${AGAIN}`;
   }
   const pays = floorForField(renewed.amountTo);
-  if (!fallsShort(pays, payoutAmount, quote.rateType)) return "";
+  if (!fallsShort(pays, payoutAmount)) return "";
   return `The price has changed: ${name} now pays out ${pays} ${to.ticker}, not ${payoutAmount} ${to.ticker}. ${AGAIN}`;
 }

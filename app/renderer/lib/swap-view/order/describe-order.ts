@@ -2,7 +2,6 @@
 import { clockText } from "../../amounts/time-text.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
-import { otherPayoutText } from "../../swap/order/conflict.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import {
@@ -13,6 +12,7 @@ import {
   type PayabilityCode,
 } from "../../swap/order/payability.js";
 import { depositPaymentState, usablePayTxId } from "../../swap/order/payment-state.js";
+import { payoutTicker, payoutWarning } from "../../swap/order/payout.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { providerName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
@@ -24,8 +24,8 @@ import {
   shortenId,
 } from "../../swap/status-line.js";
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
-import type { SwapPage } from "../page.js";
-import { describePayout, payoutTicker } from "./describe-payout.js";
+import type { DepositPayer, SwapPage } from "../page.js";
+import { describeFallenEstimate, describePayout } from "./describe-payout.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
 import type { PayRefusal } from "./pay-order.js";
 
@@ -96,6 +96,7 @@ export function describeOrder(
       qrText: deposit.qrText,
     },
     receives: describePayout(order) + describeBridgeFee(order),
+    payoutNote: isToBeSent ? describeFallenEstimate(order) : "",
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
     status: describeStatus(order, payer),
@@ -121,16 +122,25 @@ export function describeResult(order: SwapOrder): ResultFigures {
     provider: providerName(order.provider),
     orderId: id || findOrderId(order) || NONE,
     explorerUrl: readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link),
-    warning: otherPayoutText(order),
+    warning: payoutWarning(order),
   };
 }
 
-/** A provider goes on waiting for a deposit that has failed and will never arrive. */
-function describeStatus(order: SwapOrder, payer: SwapPage["payer"]): OrderFigures["status"] {
-  const status = describeSwapStatus(order, payer.getExplorerUrl);
+/** A provider goes on waiting for a deposit that has failed and will never arrive, or gives the order up. */
+export function hasDepositFailed(
+  order: SwapOrder,
+  { hasFailed }: Pick<DepositPayer, "hasFailed">,
+): boolean {
   const txId = usablePayTxId(order);
-  const isLost = txId !== "" && awaitingDeposit(order.status) && payer.hasFailed?.(txId);
-  return isLost ? { ...status, state: "error", message: FAILED_DEPOSIT_TEXT } : status;
+  const isMissing = awaitingDeposit(order.status) || !order.depositSeenAt;
+  return txId !== "" && isMissing && hasFailed?.(txId) === true;
+}
+
+function describeStatus(order: SwapOrder, payer: DepositPayer): OrderFigures["status"] {
+  const status = describeSwapStatus(order, payer.getExplorerUrl);
+  return hasDepositFailed(order, payer)
+    ? { ...status, state: "error", message: FAILED_DEPOSIT_TEXT }
+    : status;
 }
 
 const isUnsigned = ({ txId, payTxId }: SwapOrder) => !txId && !payTxId;
@@ -167,7 +177,7 @@ function describePayButton(
   return { label: canRetry ? "Retry send from this wallet" : label, isEnabled: true };
 }
 
-function findAsset(coin: string, network: string) {
+export function findAsset(coin: string, network: string) {
   return findCuratedAsset(coin, network) ?? findCuratedAsset(coin, network, NATIVE_ZANO_ASSETS);
 }
 

@@ -1,23 +1,32 @@
 // Describes an order's payout, for its card and for the confirmation of its deposit.
-import { plainDecimal } from "../../swap/amounts.js";
+import { fallsShort, plainDecimal } from "../../swap/amounts.js";
 import { swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
+import { namedPayout, payoutTicker, promisedPayout } from "../../swap/order/payout.js";
 import type { ConfirmedPayout } from "../../swap/payout-lines.js";
 import { roundForField } from "../form/amount-text.js";
-
-export const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
 
 /** Rounded exactly as on the form that created the order. */
 export function describePayout(order: SwapOrder): string {
   const amount = Number(roundForField(plainDecimal(order.envelope.amountTo)));
   const text = amount > 0 ? amount.toLocaleString("en-US", { maximumFractionDigits: 8 }) : "—";
-  return `${text} ${payoutTicker(order)}`;
+  const isEstimate = amount > 0 && order.status !== "success" && !promisedPayout(order);
+  return `${isEstimate ? "≈ " : ""}${text} ${payoutTicker(order)}`;
+}
+
+/** "" unless the estimate has fallen clearly below what the user saw when they started the swap. */
+export function describeFallenEstimate(order: SwapOrder): string {
+  const shown = order.asked?.payoutAmount ?? "";
+  const estimate = promisedPayout(order) ? "" : namedPayout(order, order.envelope);
+  if (!shown || !estimate || !fallsShort(estimate, shown)) return "";
+  return `This is over 1% less than the ${roundForField(shown)} ${payoutTicker(order)} that the form showed.`;
 }
 
 export function describeConfirmedPayout(order: SwapOrder): ConfirmedPayout {
   const { address, entered } = swapPayoutDestination(order);
   return {
     receives: describePayout(order),
+    note: describeFallenEstimate(order),
     recipient: entered ? `${entered} → ${address}` : address,
     recipientMemo: order.asked?.payoutExtraId,
   };

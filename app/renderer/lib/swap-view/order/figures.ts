@@ -20,6 +20,8 @@ export interface OrderFigures {
   payBefore: string;
   deposit: DepositFigures;
   receives: string;
+  /** What the user should know about the payout before they pay; may be "". */
+  payoutNote?: string;
   rate: string;
   /** `text` is shortened where a tooltip shows the full address. */
   destination: { text: string; address: string };

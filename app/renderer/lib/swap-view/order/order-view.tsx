@@ -22,9 +22,13 @@ interface ResultViewProps {
 
 /** The card while an order waits for its deposit or its payout. */
 export function OrderView({ figures, actions }: OrderViewProps) {
-  const { provider, isUnanswered, deposit, receives, rate, destination } = figures;
+  const { provider, isUnanswered, deposit, receives, payoutNote, rate, destination } = figures;
   const rows = [
-    { label: "You receive", id: "extDepositEstimate", value: receives },
+    {
+      label: "You receive",
+      id: "extDepositEstimate",
+      value: [receives, payoutNote && <p class="hint">{payoutNote}</p>],
+    },
     { label: "Rate", id: "extDepositRate", value: rate },
     {
       label: "Destination",

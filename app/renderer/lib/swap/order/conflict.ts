@@ -1,31 +1,38 @@
-// Detects when a provider names another deposit, another payout account or a smaller payout than when the order
-// was created, and words the warning.
-import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
+// Detects when a provider names another deposit, another payout account or less than the promised payout, and
+// words the warning.
+import { exceedsBy, plainDecimal } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { recordedDeposit } from "./deposit.js";
 import type { ConflictField, SwapOrder } from "./order.js";
 import { isPastPaying } from "./payment-state.js";
+import {
+  isLessThanPromised,
+  namedPayout,
+  payoutTicker,
+  promisedPayout,
+  SAME_AMOUNT_PPM,
+} from "./payout.js";
 import { isSameAddress, isSamePayoutAccount } from "./same-account.js";
 import { orderIdText, validTxHash } from "./tx-ids.js";
 
-type IsSame = (got: string, expected: string, order: SwapOrder) => boolean;
+type IsSame = (got: string, expected: string) => boolean;
 
-/** Providers shorten an amount, or pass it through floating point. */
-const SAME_AMOUNT_PPM = 1;
+/** For a user who may have paid from another wallet. */
+export const STILL_FOLLOWED_TEXT =
+  "If you have paid already, the wallet keeps following this order.";
+
 const isSameAmount: IsSame = (one, other) =>
   !exceedsBy(one, other, SAME_AMOUNT_PPM) && !exceedsBy(other, one, SAME_AMOUNT_PPM);
 const isSameText: IsSame = (one, other) => one === other;
-const isPromiseKept: IsSame = (payout, promised, { asked }) =>
-  !asked || !fallsShort(payout, promised, asked.rateType);
+const isPromiseKept: IsSame = (payout, promised) => !isLessThanPromised(payout, promised);
 
 /** The details that are compared, each with its name for the user. */
 const DETAILS = {
   depositAddress: { word: "deposit address", isSame: isSameAddress },
   depositExtraId: { word: "memo", isSame: isSameText },
   depositAltAddress: { word: "deposit address", isSame: isSameAddress },
-  depositUri: { word: "payment link", isSame: isSameText },
   amount: { word: "amount", isSame: isSameAmount },
   coinFrom: { word: "asset", isSame: isSameText },
   networkFrom: { word: "network", isSame: isSameText },
@@ -42,7 +49,7 @@ export function findDifferences(order: SwapOrder, reply: TypedSwapReply): Confli
   const expected = readExpected(order);
   const got = readNamed(order, reply);
   return (Object.keys(DETAILS) as Detail[])
-    .filter((field) => got[field] && !DETAILS[field].isSame(got[field], expected[field], order))
+    .filter((field) => got[field] && !DETAILS[field].isSame(got[field], expected[field]))
     .map((field) => ({
       field,
       expected: clipText(expected[field]),
@@ -74,9 +81,9 @@ export function conflictText(order: SwapOrder): string {
   const payoutAmount = entries.find(({ field }) => field === "payoutAmount");
   const others = entries.filter((entry) => entry !== payout && entry !== payoutAmount);
   const words = new Set(others.map(({ word }) => word));
-  const sentences = ["Do not pay it. Start a new swap."];
+  const sentences = [`Do not pay it. Start a new swap. ${STILL_FOLLOWED_TEXT}`];
   if (payoutAmount) {
-    const ticker = order.receiveTicker || readCode(order.coinTo);
+    const ticker = payoutTicker(order);
     sentences.unshift(
       `The swap service now says this order pays out ${payoutAmount.got} ${ticker}, not ${payoutAmount.expected} ${ticker}.`,
     );
@@ -101,27 +108,15 @@ export function supportText({ provider, txId }: SwapOrder): string {
   return `If the swap does not complete, contact ${serviceName(provider)} and give them the order id${id && ` ${id}`}.`;
 }
 
-/** Warns that an order paid out to another address, for one that its provider reports as complete. "" if it didn't. */
-export function otherPayoutText({ depositConflict, provider, txId }: SwapOrder): string {
-  const payout = depositConflict?.fields.find(({ field }) => field === "payoutAddress");
-  if (!payout) return "";
-  const [got, expected] = [payout.got, payout.expected].map(showText);
-  return (
-    `By the word of ${serviceName(provider)}, this order paid out to ${got}, not to ${expected}. If ` +
-    `nothing has arrived, contact them and give them the order id ${orderIdText(txId)}.`
-  );
-}
-
 function readExpected(order: SwapOrder): Details {
-  const { address, extraId, altAddress, uri, payoutAddress, ...deposit } = recordedDeposit(order);
+  const { address, extraId, altAddress, payoutAddress, ...deposit } = recordedDeposit(order);
   return {
     ...deposit,
     depositAddress: address,
     depositExtraId: extraId,
     depositAltAddress: altAddress,
-    depositUri: uri,
     payoutAddress: payoutAddress ?? "",
-    payoutAmount: order.asked?.payoutAmount ?? "",
+    payoutAmount: promisedPayout(order),
   };
 }
 
@@ -132,29 +127,20 @@ function readNamed(order: SwapOrder, reply: TypedSwapReply): Details {
   // From then on, the amount is what has arrived, perhaps less an exchange's withdrawal fee.
   const isAmountAsked = !order.depositSeenAt && !showsDeposit(order, reply);
   const hasPayout = Boolean(order.deposit?.payoutAddress);
+  // Once the order may have been paid, it is too late to stop it.
+  const isPromised = promisedPayout(order) !== "" && isAmountAsked && !isPastPaying(order);
   return {
     depositAddress: readText(reply.depositAddress),
     depositExtraId: readText(reply.depositExtraId),
     depositAltAddress: readText(reply.depositAltAddress),
-    depositUri: readText(reply.depositUri),
     amount: isAmountAsked ? plainDecimal(reply.amount) : "",
     coinFrom,
     networkFrom,
     coinTo,
     networkTo,
     payoutAddress: hasPayout ? readText(reply.payoutAddress) : "",
-    payoutAmount: isAmountAsked ? readPromisedPayout(order, reply) : "",
+    payoutAmount: isPromised ? namedPayout(order, reply) : "",
   };
-}
-
-/**
- * "" once the deposit may have been paid: a floating payout then follows the market, and it is too late to stop
- * anything.
- */
-function readPromisedPayout(order: SwapOrder, { amountTo, payoutAsset }: TypedSwapReply): string {
-  if (!order.asked?.payoutAmount || isPastPaying(order)) return "";
-  const isOtherAsset = readCode(payoutAsset || order.coinTo) !== readCode(order.coinTo);
-  return isOtherAsset ? "" : plainPayout(amountTo);
 }
 
 function showsDeposit(order: SwapOrder, reply: TypedSwapReply): boolean {

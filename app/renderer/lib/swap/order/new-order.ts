@@ -4,6 +4,7 @@ import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
 import { pairOf } from "./deposit.js";
 import type { AskedSwap, SwapOrder } from "./order.js";
+import { payoutTicker } from "./payout.js";
 import { isSamePayoutAccount } from "./same-account.js";
 import { readAsked } from "./saved-order.js";
 import { orderIdText, withValidHashes } from "./tx-ids.js";
@@ -25,6 +26,7 @@ export interface OrderRefusal {
     | "no-order-id"
     | "no-deposit-address"
     | "no-quoted-deposit"
+    | "memo"
     | "amount"
     | "payout-amount"
     | "payout-address";
@@ -60,6 +62,10 @@ export function createSwapOrder(
       `${name} created an order without a deposit address.`,
     );
   }
+  if (order.direction === "out" && readMemo(order.envelope.depositExtraId)) {
+    const sentence = `${name} asks for a memo/tag with this deposit, and this wallet can't attach one.`;
+    return refuse(order, "memo", sentence);
+  }
   if (asked.side === "receive" && !asked.depositAmount) {
     const sentence = `The quote from ${name} named no amount to send, so its order could not be checked.`;
     return refuse(order, "no-quoted-deposit", sentence);
@@ -78,10 +84,10 @@ export function createSwapOrder(
   }
   // Some exchanges name the payout only in their quote, or later.
   const pays = plainPayout(order.envelope.amountTo);
-  if (pays && fallsShort(pays, asked.payoutAmount, asked.rateType)) {
-    const payoutTicker = order.receiveTicker || readCode(order.coinTo);
+  if (pays && fallsShort(pays, asked.payoutAmount)) {
+    const payout = payoutTicker(order);
     const agreed = asked.side === "receive" ? "you entered" : "its quote was";
-    const sentence = `${name} created an order that pays out ${pays} ${payoutTicker}, but ${agreed} ${asked.payoutAmount} ${payoutTicker}.`;
+    const sentence = `${name} created an order that pays out ${pays} ${payout}, but ${agreed} ${asked.payoutAmount} ${payout}.`;
     return refuse(order, "payout-amount", sentence);
   }
   const payoutAddress = findPayoutAddress(order, asked);
@@ -129,6 +135,7 @@ function seal(order: SwapOrder, asked: AskedSwap, payoutAddress: string): void {
   order.envelope = envelope;
   // The provider already has a deposit, so the wallet mustn't pay another.
   if (envelope.depositHash) order.depositSeenAt ??= order.startedAt || Date.now();
+  const payoutAmount = plainPayout(envelope.amountTo);
   const seen = asked.side === "send" ? asked.amount : asked.depositAmount;
   order.deposit = {
     address: readText(envelope.depositAddress),
@@ -140,6 +147,7 @@ function seal(order: SwapOrder, asked: AskedSwap, payoutAddress: string): void {
     ...pair,
     expiresAt: readTime(envelope.expiresAt),
     ...(payoutAddress && { payoutAddress }),
+    ...(asked.rateType === "fixed" && payoutAmount && { payoutAmount }),
   };
   order.amount = Number(order.deposit.amount);
   order.asked = asked;

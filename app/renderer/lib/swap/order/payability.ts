@@ -4,7 +4,7 @@ import { isSameWalletFile } from "../../page/same-wallet-file.js";
 import { walletNameFromPath } from "../../page/wallet-name.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../send/send-outcome.js";
 import { isProviderSwapDone } from "../provider-status.js";
-import { conflictText, supportText } from "./conflict.js";
+import { conflictText, STILL_FOLLOWED_TEXT, supportText } from "./conflict.js";
 import { depositInstructions, recordedDeposit, type PayAsset } from "./deposit.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order.js";
 import { depositPaymentState, isPastPaying, isWaiting } from "./payment-state.js";
@@ -61,8 +61,7 @@ const UNSEALED_TEXT =
   "This order was created by an earlier version of the wallet, which did not lock its deposit details. If you haven't paid it yet, start a new swap.";
 const WINDOW_ENDED_TEXT = "This order's deposit window has ended.";
 const TOO_OLD_TEXT = `This order is more than ${UNPAID_ORDER_MAX_AGE_MS / 3_600_000} hours old by this computer's clock.`;
-const TOO_LATE_TEXT =
-  "Don't pay it now; start a new swap instead. If you have paid already, the wallet keeps following this order.";
+const TOO_LATE_TEXT = `Don't pay it now; start a new swap instead. ${STILL_FOLLOWED_TEXT}`;
 const TOO_LATE_TO_REPEAT_TEXT =
   "The wallet did not confirm this payment, so it may have been sent. Check History. It is too late to send it again, but the wallet keeps following this order.";
 const CLOCK_AHEAD_TEXT =
@@ -155,11 +154,8 @@ function describeWaiting(order: SwapOrder, options: PayabilityOptions): string {
   const { address, sealed } = recordedDeposit(order);
   if (!isWaiting(order) || !address) return "";
   const { code, message } = depositPayability(order, options);
-  if (code === "not-outbound") {
-    return sealed ? describePayoutWallet(order, options.walletFile) : UNSEALED_TEXT;
-  }
-  // The card of such an order shows the address and the memo first anyway.
-  return code === "memo" ? "" : message;
+  if (code !== "not-outbound") return message;
+  return sealed ? describePayoutWallet(order, options.walletFile) : UNSEALED_TEXT;
 }
 
 function describePayoutWallet(order: SwapOrder, openFile: string): string {

@@ -1,0 +1,59 @@
+// What an order pays out: a promise at a fixed rate, and an estimate at a floating one.
+import { exceedsBy, plainPayout } from "../amounts.js";
+import { serviceName } from "../provider-names.js";
+import { readCode, showText } from "../read-values.js";
+import type { TypedSwapReply } from "../typed-reply.js";
+import type { SwapOrder } from "./order.js";
+import { orderIdText } from "./tx-ids.js";
+
+/** Providers shorten an amount, or pass it through floating point. */
+export const SAME_AMOUNT_PPM = 1;
+
+export const payoutTicker = ({ receiveTicker, coinTo }: SwapOrder) =>
+  receiveTicker || readCode(coinTo);
+
+/** "" if there is only an estimate. */
+export function promisedPayout({ asked, deposit }: SwapOrder): string {
+  if (asked?.rateType !== "fixed") return "";
+  // Earlier versions only saved what the form had shown.
+  return deposit?.payoutAmount ?? asked.payoutAmount;
+}
+
+/** "" if the reply names no payout, or one in another asset than the user chose. */
+export function namedPayout(
+  { coinTo }: SwapOrder,
+  { amountTo, payoutAsset }: TypedSwapReply,
+): string {
+  const isOtherAsset = readCode(payoutAsset || coinTo) !== readCode(coinTo);
+  return isOtherAsset ? "" : plainPayout(amountTo);
+}
+
+export function isLessThanPromised(payout: string, promised: string): boolean {
+  return exceedsBy(promised, payout, SAME_AMOUNT_PPM);
+}
+
+/** Why money may be missing although the provider reports the order as complete; "" if nothing speaks for that. */
+export function payoutWarning(order: SwapOrder): string {
+  return [describeOtherAccount(order), describeShortPayout(order)].filter(Boolean).join(" ");
+}
+
+function describeOtherAccount({ depositConflict, provider, txId }: SwapOrder): string {
+  const payout = depositConflict?.fields.find(({ field }) => field === "payoutAddress");
+  if (!payout) return "";
+  const [got, expected] = [payout.got, payout.expected].map(showText);
+  return (
+    `By the word of ${serviceName(provider)}, this order paid out to ${got}, not to ${expected}. If ` +
+    `nothing has arrived, contact them and give them the order id ${orderIdText(txId)}.`
+  );
+}
+
+function describeShortPayout(order: SwapOrder): string {
+  const promised = promisedPayout(order);
+  const paid = namedPayout(order, order.envelope);
+  if (!promised || !paid || !isLessThanPromised(paid, promised)) return "";
+  const ticker = payoutTicker(order);
+  return (
+    `This order promised ${promised} ${ticker}, but paid out ${paid} ${ticker}. Contact ` +
+    `${serviceName(order.provider)} and give them the order id ${orderIdText(order.txId)}.`
+  );
+}
