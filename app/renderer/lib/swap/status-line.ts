@@ -1,8 +1,10 @@
 // The single line about an order's status, from what its provider reports and what this wallet has paid.
 import { describeSigning } from "./bridge-steps.js";
+import { linkTransaction } from "./history-links.js";
+import { recordedDeposit } from "./order/deposit.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { isPayTimeOver } from "./order/payability.js";
-import { usablePayTxId } from "./order/payment-state.js";
+import { depositPaymentState, usablePayTxId } from "./order/payment-state.js";
 import { orderIdText } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
 import { mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
@@ -11,7 +13,7 @@ import { readSecureUrl, readText } from "./read-values.js";
 export interface SwapStatusLine {
   state: "active" | "done" | "error";
   message: string;
-  /** This wallet's deposit transaction, or the reference that the provider's support asks for. */
+  /** The deposit's transaction, or the reference that the provider's support asks for. */
   chip: StatusChip | null;
 }
 
@@ -37,14 +39,34 @@ export function describeSwapStatus(
   explorerTxUrl: (txId: string) => string,
 ): SwapStatusLine {
   const { phase, terminal } = mapProviderStatus(order.status);
-  const { failureMessage, supportRef, explorerUrl = "" } = order.envelope;
+  const { failureMessage, supportRef, explorerUrl = "", depositHash } = order.envelope;
   const failure = phase === "failed" ? readText(failureMessage) : "";
   const reference = failure && readText(supportRef);
   const text = failure ? fail(failure) : describePhase(order, phase);
   // The reference may belong to another chain, so only the provider knows its page.
   if (reference) return { ...text, chip: makeChip(reference, explorerUrl) };
+  if (describeHeldDeposit(order)) {
+    const deposit = linkTransaction(order.networkFrom, [order.payTxId, depositHash]);
+    return { ...text, chip: deposit && makeChip(deposit.hash, deposit.url) };
+  }
   const paid = terminal ? "" : usablePayTxId(order);
   return { ...text, chip: paid ? makeChip(paid, explorerTxUrl(paid)) : null };
+}
+
+/** Where the money is after an order that may have been paid has failed or expired. "" for any other order. */
+export function describeHeldDeposit(order: SwapOrder): string {
+  const { provider, sendTicker, coinFrom, txId, depositSeenAt } = order;
+  const payment = depositPaymentState(order);
+  const hasEndedBadly = ["failed", "expired"].includes(mapProviderStatus(order.status).phase);
+  if (!hasEndedBadly || (payment === "none" && !depositSeenAt)) return "";
+  const name = providerName(provider);
+  const deposit = `${recordedDeposit(order).amount} ${sendTicker || coinFrom}`;
+  const where =
+    payment === "sent" || depositSeenAt
+      ? `Your ${deposit} are with them`
+      : `If your ${deposit} were sent, they are with them`;
+  // Without a full stop, which would look like a part of the id.
+  return `${name} could not complete this swap. ${where}: contact ${name} with the order id ${orderIdText(txId)}`;
 }
 
 /**
@@ -74,9 +96,9 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
   const isPaid = usablePayTxId(order) !== "";
   switch (phase) {
     case "failed":
-      return fail("The swap failed. You can start a new swap below.");
+      return fail(describeHeldDeposit(order) || "The swap failed. You can start a new swap below.");
     case "expired":
-      return fail(describeExpiry(order));
+      return fail(describeHeldDeposit(order) || describeExpiry(order));
     case "refunded":
       return fail(describeRefund(order));
     case "success": {

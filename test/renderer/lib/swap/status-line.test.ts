@@ -49,6 +49,40 @@ test("the line combines the provider's status with what this wallet has paid", (
   }
 });
 
+test("says where the money is if an order ends after its deposit", () => {
+  const order = {
+    provider: "exolix",
+    direction: "out",
+    txId: "exolix-8",
+    networkFrom: "BTC",
+    coinFrom: "BTC",
+    amount: 0.003,
+  };
+  const held =
+    "Exolix could not complete this swap. Your 0.003 BTC are with them: contact Exolix with the order id exolix-8";
+  const cases: [changes: Partial<SwapOrder>, message: RegExp | string, txId?: string][] = [
+    [{ payTxId: HASH }, held, HASH],
+    [{ direction: "in", depositSeenAt: 5, envelope: { depositHash: HASH } }, held, HASH],
+    [{ depositSeenAt: 5 }, held],
+    [
+      { payTxId: "(unknown)" },
+      /\. If your 0\.003 BTC were sent, they are with them: contact Exolix/,
+    ],
+    [{}, /start a new swap below\.$/],
+  ];
+  for (const status of ["failed", "expired"]) {
+    for (const [changes, message, txId] of cases) {
+      const line = describe({ ...order, status, ...changes });
+      const name = JSON.stringify([status, changes]);
+      if (typeof message === "string") assert.equal(line.message, message, name);
+      else assert.match(line.message, message, name);
+      assert.equal(line.chip?.id, txId, name);
+      assert.equal(line.chip?.url.endsWith(HASH), txId && true, name);
+    }
+  }
+  assert.match(describe({ ...order, status: "refunded", payTxId: HASH }).message, /refunded/);
+});
+
 test("an order that the wallet gave up gives its id for the provider's support", () => {
   const order = { status: "expired", provider: "zavar", txId: "a 1", expiredLocally: 5 };
   assert.equal(

@@ -74,7 +74,9 @@ test("reports only real differences as a conflict", () => {
     [{ amount: 0.49, depositHash: HASH }, []],
     [{ coinFrom: { coinCode: "btc", network: "BTC" }, networkFrom: "" }, []],
     [{ coinFrom: { coinCode: "BTC", network: "BSC" } }, ["networkFrom"]],
-    [{ depositExtraId: "7", depositUri: "bitcoin:x" }, ["depositExtraId", "depositUri"]],
+    [{ depositExtraId: "7" }, ["depositExtraId"]],
+    // What the user scans or opens is what the order was created with.
+    [{ depositUri: "bitcoin:x" }, []],
     [{ payoutAddress: "0x1" }, ["payoutAddress"]],
   ];
   for (const [reply, fields] of cases) {
@@ -84,7 +86,7 @@ test("reports only real differences as a conflict", () => {
   }
 });
 
-test("an unpaid order may not pay out less than promised while the asset is the same", () => {
+test("a fixed payout must hold exactly until the order is paid, and an estimate may change", () => {
   const asked = {
     side: "send",
     amount: "0.5",
@@ -93,19 +95,41 @@ test("an unpaid order may not pay out less than promised while the asset is the 
     payoutAddress: PAYOUT,
     payoutExtraId: "",
   } as const;
-  const cases: [rateType: "fixed" | "float", reply: object, isKept: boolean][] = [
-    ["fixed", { amountTo: 9 }, true],
-    ["fixed", { amountTo: 8.9999 }, false],
-    ["float", { amountTo: 8.91 }, true],
-    ["float", { amountTo: 8.9 }, false],
-    ["float", { amountTo: 8.9, payoutAsset: "ETH" }, false],
-    ["float", { amountTo: 1, payoutAsset: "QUSD" }, true],
-    ["float", { amountTo: 8, status: "exchanging" }, true],
+  const [fixed, float] = (["fixed", "float"] as const).map((rateType) => ({ ...asked, rateType }));
+  const deposit = { ...sampleOrder().deposit!, payoutAmount: "8.95" };
+  const cases: [changes: Partial<SwapOrder>, reply: object, isKept: boolean][] = [
+    [{ asked: fixed, deposit }, { amountTo: 8.95 }, true],
+    [{ asked: fixed, deposit }, { amountTo: 8.9499999 }, true],
+    [{ asked: fixed, deposit }, { amountTo: 8.9499 }, false],
+    [{ asked: fixed, deposit }, { amountTo: 8.9, payoutAsset: "ETH" }, false],
+    [{ asked: fixed, deposit }, { amountTo: 1, payoutAsset: "QUSD" }, true],
+    [{ asked: fixed, deposit }, { amountTo: 8, status: "exchanging" }, true],
+    [{ asked: fixed, deposit, payTxId: HASH }, { amountTo: 8 }, true],
+    // It was saved by an earlier version.
+    [{ asked: fixed }, { amountTo: 8.95 }, false],
+    [{ asked: float }, { amountTo: 4 }, true],
   ];
-  for (const [rateType, reply, isKept] of cases) {
-    const order = sampleOrder({ asked: { ...asked, rateType } });
+  for (const [changes, reply, isKept] of cases) {
+    const order = sampleOrder({ ...changes, envelope: { amountTo: 8.95 } });
     const { conflict } = applySwapStatusReply(order, reply, CREATED_AT);
-    assert.equal(conflict === null, isKept, JSON.stringify([rateType, reply]));
+    const name = JSON.stringify([changes, reply]);
+    assert.equal(conflict === null, isKept, name);
+    // A stopped order goes on showing what it had promised.
+    const { amountTo } = isKept ? { amountTo: 8.95, ...reply } : { amountTo: 8.95 };
+    assert.equal(order.envelope.amountTo, amountTo, name);
+  }
+});
+
+test("an order that fails or expires while it waits has no deposit", () => {
+  for (const [replies, isSeen] of [
+    [["failed"], false],
+    [["expired"], false],
+    [["confirming", "failed"], true],
+    [["refunded"], true],
+  ] as const) {
+    const order = sampleOrder();
+    for (const status of replies) applySwapStatusReply(order, { status }, CREATED_AT);
+    assert.equal(order.depositSeenAt !== undefined, isSeen, replies.join());
   }
 });
 
@@ -114,7 +138,7 @@ test("the card says what has changed, and whether the user can still avoid payin
   applySwapStatusReply(order, { payoutAddress: "0x1", depositExtraId: "7" }, CREATED_AT);
   assert.equal(
     conflictText(order),
-    `The swap service returned different deposit instructions for this order (memo). The swap service now says this order pays out to 0x1, not to ${PAYOUT}. Do not pay it. Start a new swap.`,
+    `The swap service returned different deposit instructions for this order (memo). The swap service now says this order pays out to 0x1, not to ${PAYOUT}. Do not pay it. Start a new swap. If you have paid already, the wallet keeps following this order.`,
   );
   order.payTxId = "(unknown)";
   assert.equal(
@@ -183,7 +207,11 @@ test("pays a deposit only if nothing speaks against it", () => {
     [{ payTxId: HASH }, "paid", /^$/],
     [{ payment: { state: "started", at: 0 } }, "unknown", /may have been sent/],
     [{ payment: unknown, depositSeenAt: 5 }, "unknown", /^$/],
-    [{ depositConflict: conflict }, "conflict", /^The swap service returned .*new swap\.$/],
+    [
+      { depositConflict: conflict },
+      "conflict",
+      /^The swap service returned .*new swap\. If you have paid/,
+    ],
     [
       { depositConflict: conflict, payment: unknown },
       "unknown",
@@ -201,7 +229,7 @@ test("pays a deposit only if nothing speaks against it", () => {
     [{ deposit: ended }, "expired", /window has ended/],
     [{ walletFile: "/wallets/a.btcw" }, "payable", /^$/],
     [{ deposit: { ...deposit, coinFrom: "LTC" } }, "asset", /can't send LTC on BTC/],
-    [{ deposit: { ...deposit, extraId: "7" } }, "memo", /^$/],
+    [{ deposit: { ...deposit, extraId: "7" } }, "memo", /can't attach — send it manually/],
     [{ deposit: { ...deposit, amount: "0.000000001" } }, "no-amount", /looks invalid/],
   ];
   for (const [changes, code, notice] of cases) {

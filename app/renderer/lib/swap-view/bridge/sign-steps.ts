@@ -5,7 +5,7 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import { isWaiting } from "../../swap/order/payment-state.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
-import { describeSwapStatus } from "../../swap/status-line.js";
+import { describeHeldDeposit, describeSwapStatus } from "../../swap/status-line.js";
 
 export interface SignStepRow {
   label: string;
@@ -84,6 +84,8 @@ function settlementRow(order: SwapOrder): SignStepRow {
 }
 
 function settlementHint(order: SwapOrder, phase: string, payout: string): string {
+  const held = describeHeldDeposit(order);
+  if (held) return held;
   switch (phase) {
     case "waiting":
       return "Waiting for the deposit to be seen…";

@@ -9,9 +9,12 @@ import { recordedDeposit } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { findOtherWallet, isPayTimeOver } from "../../swap/order/payability.js";
 import { depositPaymentState, usablePayTxId } from "../../swap/order/payment-state.js";
+import { payoutWarning } from "../../swap/order/payout.js";
 import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
+import { describeHeldDeposit } from "../../swap/status-line.js";
 import { Icon } from "../../ui/icon.js";
+import { hasDepositFailed } from "../order/describe-order.js";
 import type { DepositPayer } from "../page.js";
 
 export interface SwapRowFigures {
@@ -25,6 +28,8 @@ export interface SwapRowFigures {
   tone?: "warning" | "bad";
   /** Whether the order may still progress. */
   isUnderWay: boolean;
+  /** Where money is that didn't arrive; may be "". */
+  warning: string;
   links: SwapLink[];
 }
 
@@ -79,8 +84,18 @@ export function describeEntry(
     tone: !ok || label === DEPOSIT_FAILED ? "bad" : terminal ? undefined : "warning",
     // An order that only this wallet has given up can still be opened, to ask its provider once more.
     isUnderWay: orderId !== "" && (!terminal || envelope?.expiredLocally !== undefined),
+    warning: envelope ? describeLoss(envelope, hasFailed) : "",
     links: swapHistoryLinks(entry),
   };
+}
+
+function describeLoss(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
+  const { failureMessage, depositHash } = order.envelope;
+  if (order.status === "success") return payoutWarning(order);
+  if (order.status === "failed" && failureMessage) return failureMessage;
+  // Earlier versions also noted a deposit for orders that expired without one.
+  const isTraced = depositPaymentState(order) !== "none" || Boolean(depositHash);
+  return isTraced && !hasDepositFailed(order, { hasFailed }) ? describeHeldDeposit(order) : "";
 }
 
 /** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */
@@ -134,9 +149,10 @@ function RowSummary({ title, explanation, status, tone }: SwapRowFigures) {
   );
 }
 
-function RowDetails({ orderId, links }: SwapRowFigures) {
+function RowDetails({ orderId, warning, links }: SwapRowFigures) {
   return (
     <div class="rowDetails">
+      {warning && <p>{warning}</p>}
       {links.map(({ label, hash, url }) => (
         <Detail key={url} title={label}>
           <a class={hash && "mono small"} href={url} target="_blank">

@@ -28,6 +28,8 @@ const FIXED_FIELDS = [
 ] as const;
 /** A reply that leaves these empty doesn't erase what an earlier one said. */
 const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
+/** An order may also fail or expire because nothing was deposited. */
+const WITHOUT_DEPOSIT = ["waiting", "failed", "expired"];
 
 /**
  * Updates the order. `changed` says whether that matters to its row in the history or to paying it. `reply` is
@@ -71,7 +73,7 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
 
   const hasDeposit = Boolean(news.depositHash);
   takeStatus(order, status, hasDeposit, now);
-  if (!order.expiredLocally && (order.status !== "waiting" || hasDeposit)) {
+  if (hasDeposit || !WITHOUT_DEPOSIT.includes(order.status)) {
     order.depositSeenAt ??= now;
   }
   if (differences.length) addConflict(order, differences, now);

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { NATIVE_PROVIDER_ID } from "../../../../../app/contract/native-provider.js";
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
 import { bridgeSignSteps } from "../../../../../app/renderer/lib/swap-view/bridge/sign-steps.js";
 
@@ -68,6 +69,21 @@ test("the bridge's progress comes next, and overrides what the wallet reported",
       { ...tracked, status: "refunded" },
       [deposit, sent],
       ["done", "error: The bridge refunded this deposit to your Ethereum wallet."],
+    ],
+    [
+      {
+        ...tracked,
+        status: "failed",
+        provider: NATIVE_PROVIDER_ID,
+        payTxId: `0x${"ab".repeat(32)}`,
+        sendTicker: "USDC",
+        amount: 25,
+      },
+      [deposit, sent],
+      [
+        "done",
+        "error: DazodadOrozur could not complete this swap. Your 25 USDC are with them: contact DazodadOrozur with the order id dep:u1",
+      ],
     ],
     [{ ...tracked, status: "success" }, [deposit, sent], ["done", "done"]],
     [{ ...tracked, ...failed }, [deposit, sent], ["done", "error: It failed."]],
