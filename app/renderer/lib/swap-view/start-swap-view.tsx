@@ -38,7 +38,15 @@ export function startSwapView(
   let isReady = false;
   let isShown = false;
 
-  const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
+  const card = createOrderCard({
+    page,
+    store,
+    onChange: paint,
+    onLeft(swapToRepeat) {
+      form.reset();
+      if (swapToRepeat) form.fill(swapToRepeat);
+    },
+  });
   const isWatched = () => isShown && page.wallet.isUnlocked();
   const bridge = createBridgeRuns({ page, card, store, isWatched });
   const inner = page.inner && recordNativeSwaps(page.inner, store);

@@ -7,6 +7,7 @@ import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { serviceName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
+import type { FilledSwap } from "../form/swap-form.js";
 import type { SwapPage } from "../page.js";
 import type { SwapChoice } from "../swap-choice.js";
 import { describeOrder, describeResult, type PayAttempt } from "./describe-order.js";
@@ -15,14 +16,15 @@ import { labelTransactions } from "./label-transactions.js";
 import { makeOrder } from "./make-order.js";
 import { payOrder } from "./pay-order.js";
 import { pollOrder } from "./poll-order.js";
+import { findSwapToRepeat } from "./repeat-swap.js";
 
 export interface OrderCardOptions {
   page: SwapPage;
   store: SwapOrderStore;
   /** Called when the card, or an order in the history, has changed. */
   onChange: () => void;
-  /** Called when the card is empty again. */
-  onLeft: () => void;
+  /** Called when the card is empty again, with the swap of an order that came to nothing. */
+  onLeft: (swapToRepeat: FilledSwap | null) => void;
 }
 
 export interface OrderCard {
@@ -185,8 +187,9 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     const canGo = await isInHistory();
     isHeld = false;
     if (!canGo) return tell();
+    const swapToRepeat = order && findSwapToRepeat(order, payer);
     show(null);
-    onLeft();
+    onLeft(swapToRepeat);
     await store.clearActive();
   }
 

@@ -8,13 +8,17 @@ import { exchanges } from "../../../../support/swap-exchanges.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { clockText } from "../../../../../app/renderer/lib/amounts/time-text.js";
 import { isWorkUnattended } from "../../../../../app/renderer/lib/page/unattended-work.js";
-import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
+import type { FilledSwap } from "../../../../../app/renderer/lib/swap-view/form/swap-form.js";
 import { followHistory } from "../../../../../app/renderer/lib/swap-view/history/follow-history.js";
+import { describeEntry } from "../../../../../app/renderer/lib/swap-view/history/swap-row.js";
+import { describeConfirmedPayout } from "../../../../../app/renderer/lib/swap-view/order/describe-payout.js";
+import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
 import type { DepositPayer } from "../../../../../app/renderer/lib/swap-view/page.js";
 import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order-store.js";
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
+import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
 import { resolveSwapRef } from "../../../../../app/renderer/lib/swap/tx-swaps.js";
-import { sampleOrder } from "../../swap/sample-order.js";
+import { PAYOUT, sampleOrder } from "../../swap/sample-order.js";
 import { sampleChoice, samplePage } from "./sample-page.js";
 
 const HASH = "ab".repeat(32);
@@ -48,9 +52,11 @@ beforeEach(async () => {
 function openCard(payer: Partial<DepositPayer> = {}, onChange = () => {}) {
   const page = samplePage({ send: async () => HASH, ...payer });
   const store = createSwapOrderStore(page.storageKey);
-  let left = 0;
-  const card = createOrderCard({ page, store, onChange, onLeft: () => left++ });
-  return { page, store, card, countLeft: () => left, figures: () => card.getFigures()! };
+  /** What the card has offered to repeat, each time that the user left it. */
+  const left: (FilledSwap | null)[] = [];
+  const onLeft = (swap: FilledSwap | null) => void left.push(swap);
+  const card = createOrderCard({ page, store, onChange, onLeft });
+  return { page, store, card, left, figures: () => card.getFigures()! };
 }
 
 async function until(isSo: () => boolean): Promise<void> {
@@ -79,7 +85,7 @@ const lastOrder = () => [...exchanges.orders.values()].at(-1)!;
 
 test("an order leads from the form to its payout", async () => {
   const opened = openCard({ getConfirmations: async () => 2 });
-  const { card, store, figures } = opened;
+  const { card, store, figures, left } = opened;
   await card.create(sampleChoice);
   assert.equal(card.getPhase(), "deposit");
   const { title, amount, network, receives, rate, payNote, pay } = figures();
@@ -123,7 +129,7 @@ test("an order leads from the form to its payout", async () => {
   mock.timers.tick(POLL_MS);
   assert.equal(open, 0);
   await card.leave();
-  assert.deepEqual([card.getPhase(), opened.countLeft()], ["form", 1]);
+  assert.deepEqual([card.getPhase(), left], ["form", [null]]);
   assert.equal(store.history.list()[0]?.status, "success");
 });
 
@@ -163,6 +169,83 @@ test("an order pays out what its quote promised, or isn't paid", async () => {
   );
   assert.deepEqual([figures().receives, figures().pay], ["0.995 ETH", undefined]);
   assert.ok(store.read(lastOrder().id)?.depositConflict);
+});
+
+test("an estimate that falls leaves the decision to the user", async () => {
+  const { card, figures } = openCard();
+  await card.create({ ...sampleChoice, quote: { ...sampleChoice.quote, rateType: "float" } });
+  await settle();
+  for (const [amountTo, note] of [
+    [0.99, /^$/],
+    [0.5, /over 1% less than the 0\.995 ETH that the form showed\.$/],
+  ] as const) {
+    Object.assign(lastOrder(), { amountTo });
+    await poll();
+    const { receives, payoutNote, payNote, pay } = figures();
+    assert.deepEqual([receives, payNote, pay?.isEnabled], [`≈ ${amountTo} ETH`, "", true]);
+    assert.match(payoutNote!, note);
+    const confirmed = describeConfirmedPayout(card.getOrder()!);
+    assert.deepEqual([confirmed.receives, confirmed.note], [receives, payoutNote]);
+  }
+  Object.assign(lastOrder(), { status: "exchanging" });
+  await poll();
+  assert.equal(figures().payoutNote, "");
+});
+
+test("says what a fixed order had promised if it pays out less", async () => {
+  const { card, store } = openCard();
+  exchanges.behaviour.paysShare = 0.995;
+  await card.create(sampleChoice);
+  await settle();
+  Object.assign(lastOrder(), { status: "success", amountTo: 0.9 });
+  await poll();
+  const { id } = lastOrder();
+  const { received, warning } = card.getResult()!;
+  assert.equal(received, "0.9 ETH");
+  assert.equal(
+    warning,
+    `This order promised 0.990025 ETH, but paid out 0.9 ETH. Contact Exolix and give them the order id ${id}.`,
+  );
+  assert.equal(describeEntry(store.history.list()[0]!, "", undefined).warning, warning);
+});
+
+test("offers the swap of an order again that came to nothing", async () => {
+  const again = { from: BTC_ASSET, to: ETH_ASSET, amount: "0.05", payoutAddress: PAYOUT };
+  const cases: [reply: object, isPaid: boolean, swap: FilledSwap | null][] = [
+    [{ status: "failed" }, false, again],
+    [{ status: "expired" }, true, again],
+    [{ depositAddress: "bc1qother" }, false, again],
+    // The exchange may still complete it.
+    [{ depositAddress: "bc1qother" }, true, null],
+    [{}, false, null],
+  ];
+  for (const [reply, isPaid, swap] of cases) {
+    const { card, left, figures } = openCard();
+    await card.create(sampleChoice);
+    if (isPaid) card.actions.pay();
+    await until(() => figures().leave.isEnabled);
+    await settle();
+    Object.assign(lastOrder(), reply);
+    await poll();
+    await card.leave();
+    assert.deepEqual(left, [swap], JSON.stringify([reply, isPaid]));
+  }
+});
+
+test("a deposit that its network rejected isn't with the exchange that gave the order up", async () => {
+  const { card, store, left, figures } = openCard({ hasFailed: (txId) => txId === HASH });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  await settle();
+  Object.assign(lastOrder(), { status: "expired" });
+  await poll();
+  assert.match(figures().status.message, /^The deposit failed/);
+  const [entry] = store.history.list();
+  assert.equal(describeEntry(entry!, "", (txId) => txId === HASH).warning, "");
+  assert.match(describeEntry(entry!, "", undefined).warning, /^Exolix could not complete/);
+  await card.leave();
+  assert.equal(left[0]?.amount, "0.05");
 });
 
 test("shows a payout that changes after the deposit, without a warning", async () => {
@@ -302,7 +385,7 @@ test("a payment that is confirmed too late is reported as not sent", async (t) =
 test("shows the payout with as many digits as the form did", async () => {
   const { card, figures } = openCard();
   await card.put(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
-  assert.match(figures().receives, /^0\.00414583 /);
+  assert.equal(figures().receives, "≈ 0.00414583 ETH");
 });
 
 test("an engine that plans payments may already refuse one then", async () => {
@@ -437,7 +520,7 @@ test("a page that rests while locked sends no requests until the unlock", async 
 });
 
 test("the card releases an order only once the history has it", async () => {
-  const { card, store, figures, countLeft } = openCard();
+  const { card, store, figures, left } = openCard();
   const deposit: SwapOrder = {
     txId: null,
     route: "bridge",
@@ -455,7 +538,7 @@ test("the card releases an order only once the history has it", async () => {
   assert.match(figures().payNote, /could not be saved/);
   keptOnDisk.isFull = false;
   await card.leave();
-  assert.deepEqual([card.getPhase(), countLeft()], ["form", 1]);
+  assert.deepEqual([card.getPhase(), left], ["form", [null]]);
   assert.equal(store.history.list()[0]?.orderId, "dep:u1");
 
   await card.resume("dep:u1");
