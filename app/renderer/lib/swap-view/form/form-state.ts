@@ -38,6 +38,8 @@ export interface FilledSwap extends AssetPair {
   /** To be sent, in coins. */
   amount: string;
   payoutAddress: string;
+  payoutMemo?: string;
+  refundAddress?: string;
   /** The provider whose offer was chosen before. */
   chosen?: Pick<SwapQuote, "provider" | "rateType">;
 }
@@ -78,14 +80,15 @@ export function emptyForm(state: FormState): FormState {
 
 /** Replaces everything but the type of rate, unless the swap names one. */
 export function fillForm(state: FormState, swap: FilledSwap): FormState {
-  const { from, to, amount, payoutAddress, chosen } = swap;
+  const { from, to, amount, payoutAddress, payoutMemo = "", refundAddress = "", chosen } = swap;
   // The same token may be in this wallet or in another one, which only the form's own pair tells.
   const pair = isSamePair(swap, state.pair) ? state.pair : { from, to };
   return {
     ...createFormState(pair, chosen?.rateType ?? state.rateType),
     text: coinsOfText(amount),
     provider: chosen?.provider ?? "",
-    payout: { ...EMPTY_FIELDS.payout, address: payoutAddress },
+    payout: { address: payoutAddress, memo: payoutMemo, error: "" },
+    refund: { address: refundAddress, error: "", isOpen: refundAddress !== "" },
   };
 }
 

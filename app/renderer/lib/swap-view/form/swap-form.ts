@@ -7,8 +7,6 @@ import { emptyForm, type FilledSwap, fillForm } from "./form-state.js";
 import { createFormStore, type FormStoreOptions } from "./form-store.js";
 import { type PlaceOrder, startSwap } from "./start-swap.js";
 
-export type { FilledSwap } from "./form-state.js";
-
 export interface SwapFormOptions extends FormStoreOptions {
   start: PlaceOrder;
 }

@@ -7,7 +7,7 @@ import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { serviceName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
-import type { FilledSwap } from "../form/swap-form.js";
+import type { FilledSwap } from "../form/form-state.js";
 import type { SwapPage } from "../page.js";
 import type { SwapChoice } from "../swap-choice.js";
 import { describeOrder, describeResult, type PayAttempt } from "./describe-order.js";

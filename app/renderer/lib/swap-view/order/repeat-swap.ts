@@ -4,7 +4,7 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import { isPayTimeOver } from "../../swap/order/payability.js";
 import { isPastPaying } from "../../swap/order/payment-state.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
-import type { FilledSwap } from "../form/swap-form.js";
+import type { FilledSwap } from "../form/form-state.js";
 import type { DepositPayer } from "../page.js";
 import { findAsset, hasDepositFailed } from "./describe-order.js";
 
@@ -17,7 +17,14 @@ export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledS
   const from = findAsset(pair.coinFrom, pair.networkFrom);
   const to = findAsset(pair.coinTo, pair.networkTo);
   if (!(isStopped || hasFailed) || !from || !to) return null;
-  // The form itself finds the address of the open wallet.
-  const payoutAddress = order.direction === "in" ? "" : (order.withdrawalAddress ?? "");
-  return { from, to, amount, payoutAddress };
+  const { direction, withdrawalAddress = "", withdrawalExtraId: payoutMemo, refundAddress } = order;
+  // The form itself finds the addresses of the open wallet.
+  return {
+    from,
+    to,
+    amount,
+    payoutAddress: direction === "in" ? "" : withdrawalAddress,
+    payoutMemo,
+    refundAddress: direction === "out" ? "" : refundAddress,
+  };
 }

@@ -42,6 +42,9 @@ test("a swap fills the form in the same way whatever was in it before", () => {
   const filled = { ...EMPTY, text: "0.1", payout };
   assert.deepEqual(fillForm(EMPTY, swap), filled);
   assert.deepEqual(fillForm(USED, swap), filled);
+  const addresses = { payoutAddress: "r123", payoutMemo: "7", refundAddress: "bc1-new" };
+  const { payout: outside, refund } = fillForm(USED, { ...swap, ...addresses });
+  assert.deepEqual([outside.memo, refund.address, refund.isOpen], ["7", "bc1-new", true]);
   const chosen = { provider: "exolix", rateType: "float" } as const;
   assert.deepEqual(fillForm(USED, { ...swap, chosen }), { ...filled, ...chosen });
 });

@@ -8,7 +8,7 @@ import { exchanges } from "../../../../support/swap-exchanges.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { clockText } from "../../../../../app/renderer/lib/amounts/time-text.js";
 import { isWorkUnattended } from "../../../../../app/renderer/lib/page/unattended-work.js";
-import type { FilledSwap } from "../../../../../app/renderer/lib/swap-view/form/swap-form.js";
+import type { FilledSwap } from "../../../../../app/renderer/lib/swap-view/form/form-state.js";
 import { followHistory } from "../../../../../app/renderer/lib/swap-view/history/follow-history.js";
 import { describeEntry } from "../../../../../app/renderer/lib/swap-view/history/swap-row.js";
 import { describeConfirmedPayout } from "../../../../../app/renderer/lib/swap-view/order/describe-payout.js";
@@ -210,7 +210,8 @@ test("says what a fixed order had promised if it pays out less", async () => {
 });
 
 test("offers the swap of an order again that came to nothing", async () => {
-  const again = { from: BTC_ASSET, to: ETH_ASSET, amount: "0.05", payoutAddress: PAYOUT };
+  const addresses = { payoutAddress: PAYOUT, payoutMemo: "77", refundAddress: "" };
+  const again = { from: BTC_ASSET, to: ETH_ASSET, amount: "0.05", ...addresses };
   const cases: [reply: object, isPaid: boolean, swap: FilledSwap | null][] = [
     [{ status: "failed" }, false, again],
     [{ status: "expired" }, true, again],
@@ -221,7 +222,7 @@ test("offers the swap of an order again that came to nothing", async () => {
   ];
   for (const [reply, isPaid, swap] of cases) {
     const { card, left, figures } = openCard();
-    await card.create(sampleChoice);
+    await card.create({ ...sampleChoice, payoutMemo: "77" });
     if (isPaid) card.actions.pay();
     await until(() => figures().leave.isEnabled);
     await settle();
