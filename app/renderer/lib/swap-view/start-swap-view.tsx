@@ -43,10 +43,7 @@ export function startSwapView(
     page,
     store,
     onChange: paint,
-    onLeft(swapToRepeat) {
-      form.reset();
-      if (swapToRepeat) form.fill(swapToRepeat);
-    },
+    onLeft: (swapToRepeat) => (swapToRepeat ? form.fill(swapToRepeat) : form.reset()),
   });
   const isWatched = () => isShown && page.wallet.isUnlocked();
   const bridge = createBridgeRuns({ page, card, store, isWatched });

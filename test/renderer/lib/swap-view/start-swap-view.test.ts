@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { openBitcoinPage } from "../../../support/bitcoin-page.js";
-import { sampleOrder } from "../swap/sample-order.js";
+import { PAYOUT, sampleOrder } from "../swap/sample-order.js";
 
 test("tracks an open order while another view shows, and draws it when its own opens", async () => {
   const order = sampleOrder({ startedAt: Date.now() });
@@ -24,4 +24,19 @@ test("tracks an open order while another view shows, and draws it when its own o
   assert.equal(await readCard(), "");
   await page.$eval("#navSwap", (item) => (item as HTMLElement).click());
   assert.match(await readCard(), /Exchanging/);
+});
+
+test("leaving an order that failed fills in its swap again", async () => {
+  const order = sampleOrder({ status: "failed", withdrawalAddress: PAYOUT });
+  const entry = { id: "cross:a1", kind: "cross", orderId: "a1", status: "failed", envelope: order };
+  const kept = JSON.stringify({ entries: [entry], onCard: entry.id });
+  const page = await openBitcoinPage({
+    answers: { keptRead: { zuderud_eviduv_bitcoin_swaps: kept }, swapPayRecords: [] },
+  });
+  await page.$eval("#navSwap", (item) => (item as HTMLElement).click());
+  await page.locator("#btnExtSwapStartOver").click();
+  const readField = (id: string) => page.$eval(id, (field) => (field as HTMLInputElement).value);
+  await page.waitForSelector("#extFromAmount");
+  assert.equal(await readField("#extFromAmount"), "0.5");
+  assert.equal(await readField("#extDestAddressInput"), PAYOUT);
 });
