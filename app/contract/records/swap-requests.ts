@@ -61,13 +61,9 @@ export interface ProviderStatusRequest {
   depositHash?: string;
 }
 
-/** Amounts are decimal text. */
 export interface PayPreflightRequest extends SwapPair {
   provider: string;
-  /** The amount to deposit. */
   amount: string;
-  /** What the user was shown that the swap pays out. */
-  payoutAmount: string;
 }
 
 /** One exchange's own rate, without the other providers. */

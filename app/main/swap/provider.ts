@@ -19,7 +19,7 @@ export interface SwapProvider {
   quote(request: QuoteRequest): Promise<SwapQuote>;
   create(request: CreateRequest): Promise<SwapOrderReply>;
   /** The last check before a deposit is paid. Never rejects: an error along the way isn't a verdict. */
-  payPreflight(swap: ShownSwap): Promise<PayVerdict>;
+  payPreflight(request: SwapPair & { amount: number }): Promise<PayVerdict>;
   /** `ownDeposit` is the payment that the asking wallet made for the order, or "". */
   status(id: string, ownDeposit: string): Promise<SwapOrderReply>;
   payoutAssets(): Promise<(PayoutAsset & { logo: string })[]>;
@@ -37,13 +37,6 @@ export interface QuoteRequest extends SwapPair {
   rateType?: SwapRateType;
   /** How the page can sign a deposit on Ethereum: "walletconnect", "native", or "" if it can't. */
   bridgeSigning: string;
-}
-
-export interface ShownSwap extends SwapPair {
-  /** The amount to deposit. */
-  amount: number;
-  /** What the user was shown that the swap pays out, in decimal text. */
-  payoutAmount: string;
 }
 
 export interface CreateRequest extends SwapPair {

@@ -32,10 +32,7 @@ const bridge: SwapProvider = {
   quote: answer,
   create: answer,
   status: answer,
-  payPreflight: async ({ amount, payoutAmount }) => ({
-    ok: false,
-    message: `${amount} for ${payoutAmount}`,
-  }),
+  payPreflight: async () => ({ ok: false, message: "Too little." }),
   payoutAssets: () =>
     Promise.resolve(
       ["img/usdt.svg", "gone.svg", "slow.svg"].map((logo) => ({
@@ -204,13 +201,13 @@ test("makes and follows an order at the chosen exchange", async () => {
 
 test("a bridge that's switched off takes no new orders, but still follows its old ones", async () => {
   setConfig({ qusdBridgeDisabled: true });
-  const order = { ...OUT, provider: BRIDGE.id, amount: "20", payoutAmount: "19" };
+  const order = { ...OUT, provider: BRIDGE.id, amount: "20" };
   const created = await request("swap2:create", { ...order, withdrawalAddress: "T" });
   assert.equal(!created.ok && created.error, "DazodadOrozur swaps aren't enabled in this build.");
   assert.deepEqual(await request("swap2:bridgeAssets"), { ok: true, data: { assets: [] } });
   assert.ok((await request("swap2:status", { provider: BRIDGE.id, id: "7" })).ok);
   assert.deepEqual(asked, ["7"]);
-  const verdict = { ok: true, data: { ok: false, message: "20 for 19" } };
+  const verdict = { ok: true, data: { ok: false, message: "Too little." } };
   assert.deepEqual(await request("swap2:payPreflight", order), verdict);
   assert.deepEqual(takePaths(), []);
 });
@@ -229,7 +226,7 @@ test("says what's missing from a request without asking any service", async () =
   const answers = [
     await request("swap2:quotes", { ...BETWEEN, amount: "" }),
     await request("swap2:create", order),
-    await request("swap2:payPreflight", { ...order, payoutAmount: "1" }),
+    await request("swap2:payPreflight", order),
     await request("swap2:status", { provider: "exolix", id: "" }),
   ];
   assert.deepEqual(

@@ -1,9 +1,7 @@
 // The last check of a payout before its deposit is sent, while the money is still the user's: prices, fees, limits
-// and switches may have changed since the user was shown the payout.
-import { isBelowShownPayout } from "../../../contract/payout-limit.js";
-import type { PayVerdict } from "../../../contract/records/swap.js";
-import { toUnits } from "../deposits/amounts.js";
-import { ProviderError, type ShownSwap } from "../provider.js";
+// and switches may have changed since the order was made.
+import type { PayVerdict, SwapPair } from "../../../contract/records/swap.js";
+import { ProviderError } from "../provider.js";
 import { asRecord } from "../read-values.js";
 import { fmtAmount, STABLECOIN_DECIMALS } from "./amounts.js";
 import type { Coin } from "./coins/coins.js";
@@ -11,64 +9,47 @@ import { assetKeys, findCoinLeg, isSignedDeposit, QUSD_KEY, ZANO_PAYOUT_KEY } fr
 import type { BridgeParts } from "./parts.js";
 import { zanoMaxInput } from "./stablecoins/quotes.js";
 
+type Payment = SwapPair & { amount: number };
+
 interface Payout {
-  ticker: string;
-  /** For sentences; by default the ticker. */
-  name?: string;
-  /** Resolves to null if the bridge is sure to pay, but doesn't say how much. Rejects if it might not pay. */
-  price: () => Promise<number | null>;
+  /** For messages to the user. */
+  name: string;
+  /** Resolves to nothing if the bridge is sure to pay, but doesn't say how much. Rejects if it might not pay. */
+  price: () => Promise<number | undefined>;
 }
 
 const fresh = true;
-/** The most decimals that a page shows. */
-const MAX_DECIMALS = 8;
-/** Enough for an amount of 1 or more. */
-const LARGE_DECIMALS = 4;
 
 /** Never rejects. */
-export async function payPreflight(parts: BridgeParts, swap: ShownSwap): Promise<PayVerdict> {
-  const payout = await findPayout(parts, swap);
+export async function payPreflight(parts: BridgeParts, payment: Payment): Promise<PayVerdict> {
+  const payout = await findPayout(parts, payment);
   if (!payout) return { ok: true };
-  const { ticker, name = ticker, price } = payout;
   try {
-    const estimatedOutput = await price();
-    if (estimatedOutput === null) return { ok: true };
-    const shown = swap.payoutAmount;
-    const pays = fmtAmount(estimatedOutput, estimatedOutput < 1 ? MAX_DECIMALS : LARGE_DECIMALS);
-    if (!isBelowShownPayout(toUnits(pays, MAX_DECIMALS), toUnits(shown, MAX_DECIMALS))) {
-      return { ok: true, estimatedOutput };
-    }
-    return askLater(
-      `The price has changed: the bridge now pays out ${pays} ${ticker}, not ${shown} ${ticker}. Start the swap again if you agree to the new price.`,
-    );
+    return { ok: true, estimatedOutput: await payout.price() };
   } catch (error) {
-    return explain(error, name);
+    return explain(error, payout.name);
   }
 }
 
 /** Null for a pair that isn't checked. */
-async function findPayout(parts: BridgeParts, swap: ShownSwap): Promise<Payout | null> {
+async function findPayout(parts: BridgeParts, payment: Payment): Promise<Payout | null> {
   const { registry, ethereum, stablecoins } = parts;
-  const { amount, coinTo } = swap;
-  const { from, to } = assetKeys(swap);
-  if (isSignedDeposit(swap)) {
+  const { amount, coinTo } = payment;
+  const { from, to } = assetKeys(payment);
+  if (isSignedDeposit(payment)) {
     return to === ZANO_PAYOUT_KEY
-      ? { ticker: "ZANO", price: () => priceZano(parts, swap) }
-      : { ticker: "qUSD", price: () => stablecoins.qusdPayout(amount, { fresh }) };
+      ? { name: "ZANO", price: () => priceZano(parts, payment) }
+      : { name: "qUSD", price: () => stablecoins.qusdPayout(amount, { fresh }) };
   }
   if (from !== QUSD_KEY) return null;
-  const coin = findCoinLeg(swap)?.coin;
-  if (coin) {
-    return { ticker: coin.symbol, name: coin.name, price: () => priceCoin(parts, coin, amount) };
-  }
+  const coin = findCoinLeg(payment)?.coin;
+  if (coin) return { name: coin.name, price: () => priceCoin(parts, coin, amount) };
   const target = (await registry.payoutTargets()).get(to);
-  if (target?.chain === "TRON") {
-    return { ticker: target.symbol, price: () => priceOnTron(parts, amount) };
-  }
   return {
-    ticker: target?.symbol ?? coinTo,
+    name: target?.symbol ?? coinTo,
     async price() {
       if (!target) throw new Error("The bridge doesn't list this token.");
+      if (target.chain === "TRON") return priceOnTron(parts, amount);
       return (await ethereum.ethPayoutEstimate(target, amount, { fresh })).estimatedOutput;
     },
   };
@@ -89,21 +70,21 @@ async function priceOnTron(
   parts: BridgeParts,
   amount: number,
   isLastTry = false,
-): Promise<number | null> {
+): Promise<number | undefined> {
   try {
     return (await parts.tron.guardTronPayout(amount, { fresh })).estimatedOutput;
   } catch (error) {
     const { code, unpriced } = payloadOf(error);
     if (unpriced && !isLastTry) return priceOnTron(parts, amount, true);
-    if (code === "TRON_UNPRICED") return null;
+    if (code === "TRON_UNPRICED") return undefined;
     throw error;
   }
 }
 
 /** A deposit above the maximum is neither paid out nor returned, so an unknown maximum means no. */
-async function priceZano({ stablecoins }: BridgeParts, swap: ShownSwap): Promise<number> {
-  const { amount } = swap;
-  const symbol = swap.coinFrom.toUpperCase();
+async function priceZano({ stablecoins }: BridgeParts, payment: Payment): Promise<number> {
+  const { amount } = payment;
+  const symbol = payment.coinFrom.toUpperCase();
   const estimate = await stablecoins.zanoPayoutEstimate(symbol, amount, { fresh });
   const max = zanoMaxInput(estimate);
   if (max === 0 || amount <= max) return estimate.estimatedOutput;

@@ -2,6 +2,7 @@
 // depend on the page: it continues if that locks or is replaced by another.
 import { randomUUID } from "node:crypto";
 import { isNothingDeposited } from "../../../contract/nothing-deposited.js";
+import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
@@ -12,7 +13,9 @@ import type {
 import { getConfig } from "../../config/config.js";
 import { probeEndpoint } from "../../ethereum-rpc/probes.js";
 import { sendToPage } from "../../window/send-to-page.js";
+import { fmtAmount } from "../bridge/amounts.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";
+import { toUnits } from "../deposits/amounts.js";
 import type { DepositError } from "../deposits/deposit-error.js";
 import { executeDeposit } from "../deposits/execute-deposit.js";
 import { prepareDeposit } from "../deposits/prepare-deposit.js";
@@ -23,6 +26,9 @@ import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-requ
 import { appendBridgeDeposit, noteDepositHash, noteFailedDeposit } from "./deposit-records.js";
 import { loadEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
+
+/** As many as the swap form shows. */
+const PAYOUT_DECIMALS = 8;
 
 type TellStep = (step: BridgeDepositStep) => void;
 
@@ -142,18 +148,19 @@ async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null>
   return refuse(`The bridge rejected this wallet's Zano address: ${verdict.reason || "invalid"}`);
 }
 
-/** The price may have changed since the user agreed. */
+/** The price may have changed since the user agreed, and nothing asks them again. */
 async function refusePayout(request: BridgeDepositRequest): Promise<BridgeRefusal | null> {
   const { token, amount, payoutAmount, destinationAsset } = request;
-  const verdict = await stablecoinBridge.payPreflight({
-    coinFrom: token,
-    networkFrom: "ETH",
-    coinTo: destinationAsset?.toUpperCase() === "ZANO" ? "ZANO" : "QUSD",
-    networkTo: "ZANO",
-    amount: Number(amount),
-    payoutAmount,
-  });
-  return verdict.ok ? null : refuse(`Nothing was deposited. ${verdict.message}`);
+  const ticker = destinationAsset?.toUpperCase() === "ZANO" ? "ZANO" : "qUSD";
+  const pair = { coinFrom: token, networkFrom: "ETH", coinTo: ticker, networkTo: "ZANO" };
+  const verdict = await stablecoinBridge.payPreflight({ ...pair, amount: Number(amount) });
+  if (!verdict.ok) return refuse(verdict.message);
+  const pays = fmtAmount(verdict.estimatedOutput ?? 0, PAYOUT_DECIMALS);
+  const [payout, shown] = [pays, payoutAmount].map((text) => toUnits(text, PAYOUT_DECIMALS));
+  if (!isBelowShownPayout(payout!, shown!)) return null;
+  return refuse(
+    `The price has changed: the bridge now pays out ${pays} ${ticker}, not ${payoutAmount} ${ticker}. Nothing was deposited. Start the swap again if you agree to the new quote.`,
+  );
 }
 
 /** Once the wallet has been given the deposit, its outcome must be reported, even if the run was cancelled. */

@@ -46,7 +46,7 @@ export async function checkPayout(request: PayPreflightRequest): Promise<PayVerd
   }
   // An exchange reports a changed price in the order's status.
   if (request.provider !== NATIVE_PROVIDER_ID) return { ok: true };
-  return requireBridge().payPreflight({ ...pair, amount, payoutAmount: request.payoutAmount });
+  return requireBridge().payPreflight({ ...pair, amount });
 }
 
 export async function fetchOrderStatus(request: ProviderStatusRequest): Promise<object> {

@@ -5,7 +5,6 @@ import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
-import { plainDecimal } from "../../lib/swap/amounts.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
 import type { DepositInstructions } from "../../lib/swap/order/deposit.js";
 import type { SwapOrder } from "../../lib/swap/order/order.js";
@@ -13,7 +12,6 @@ import { nameOrder } from "../../lib/swap/order/payment-state.js";
 import { depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
 import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { preflightProviderPay } from "../../lib/swap/providers.js";
-import { roundForField } from "../../lib/swap-view/form/amount-text.js";
 import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payout.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { refreshWallet } from "../backend/auto-refresh.js";
@@ -123,7 +121,7 @@ function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan
   };
 }
 
-/** Returns the order with its payout at the current price. Throws if that is clearly less than the card shows. */
+/** Returns the order with its payout at the current price. Throws if the bridge might not pay out. */
 async function priceAgain(deposit: DepositInstructions, order: SwapOrder): Promise<SwapOrder> {
   const { coinFrom, networkFrom, coinTo, networkTo, amount } = deposit;
   const { envelope } = order;
@@ -134,7 +132,6 @@ async function priceAgain(deposit: DepositInstructions, order: SwapOrder): Promi
     coinTo,
     networkTo,
     amount,
-    payoutAmount: roundForField(plainDecimal(envelope.amountTo)),
   }).catch(({ message }: Error) => {
     throw new SendRefusal(
       `Not sent. Couldn't verify the bridge fee (${message}). Try again in a moment.`,

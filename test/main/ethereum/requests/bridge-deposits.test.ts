@@ -161,7 +161,7 @@ test("doesn't sign a deposit that would bring less than was promised", async () 
   const inQusd = await request("eth:bridgeDeposit", wanted);
   assert.match(
     JSON.stringify(inQusd),
-    /Nothing was deposited\. The price has changed: the bridge now pays out 1\.35 qUSD, not 1\.497 qUSD/,
+    /now pays out 1\.35 qUSD, not 1\.497 qUSD\. Nothing was dep/,
   );
   const inZano = { ...(await prepare()), payoutAmount: "0.148", destinationAsset: "ZANO" };
   const answer = await request("eth:bridgeDeposit", inZano);

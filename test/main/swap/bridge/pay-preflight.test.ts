@@ -5,16 +5,16 @@ import type { PayVerdict } from "../../../../app/contract/records/swap.js";
 import { request } from "../../../support/request.js";
 import { wish } from "./support.js";
 
-/** `shown` is the payout that the user agreed to. */
-async function check(pair: string, amount: number, shown = "0.0001"): Promise<PayVerdict> {
-  const provider = "dazodadorozur";
-  const swap = { ...wish(pair, amount), provider, amount: String(amount), payoutAmount: shown };
-  const answer = await request("swap2:payPreflight", swap);
+async function check(pair: string, amount: number): Promise<PayVerdict> {
+  const order = { ...wish(pair, amount), provider: "dazodadorozur", amount: String(amount) };
+  const answer = await request("swap2:payPreflight", order);
   assert.ok(answer.ok);
   const verdict = answer.data;
-  return verdict.ok && verdict.estimatedOutput
-    ? { ok: true, estimatedOutput: Number(verdict.estimatedOutput.toFixed(4)) }
-    : verdict;
+  if (!verdict.ok) return verdict;
+  const { estimatedOutput } = verdict;
+  return estimatedOutput
+    ? { ok: true, estimatedOutput: +estimatedOutput.toFixed(4) }
+    : { ok: true };
 }
 
 const later = (message: string) => ({ ok: false, retryable: true, message });
@@ -22,21 +22,17 @@ const later = (message: string) => ({ ok: false, retryable: true, message });
 const floor = (min: number) =>
   `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
 
-test("prices every payout again, and accepts up to 1 % less than the user was shown", async () => {
+test("prices every payout again", async () => {
   const cases = [
-    ["QUSD/ZANO CBBTC/ETH", 601.2, "0.01", "cbBTC"],
-    ["QUSD/ZANO DAI/ETH", 1002, "1000", "DAI"],
-    ["QUSD/ZANO USDT/TRX", 1002, "988.64", "USDT"],
-    ["QUSD/ZANO XMR/XMR", 1600, "9.9999", "XMR"],
-    ["USDT/ETH ZANO/ZANO", 100, "9.8802", "ZANO"],
-    ["USDC/ETH QUSD/ZANO", 100, "99.8", "qUSD"],
+    ["QUSD/ZANO CBBTC/ETH", 601.2, 0.01],
+    ["QUSD/ZANO DAI/ETH", 1002, 1000],
+    ["QUSD/ZANO USDT/TRX", 1002, 988.64],
+    ["QUSD/ZANO XMR/XMR", 1600, 9.9999],
+    ["USDT/ETH ZANO/ZANO", 100, 9.8802],
+    ["USDC/ETH QUSD/ZANO", 100, 99.8],
   ] as const;
-  for (const [pair, amount, pays, ticker] of cases) {
-    const estimatedOutput = Number(pays);
-    const shown = (factor: number) => (estimatedOutput * factor).toFixed(8);
-    assert.deepEqual(await check(pair, amount, shown(1.01)), { ok: true, estimatedOutput }, pair);
-    const message = `The price has changed: the bridge now pays out ${pays} ${ticker}, not ${shown(1.011)} ${ticker}. Start the swap again if you agree to the new price.`;
-    assert.deepEqual(await check(pair, amount, shown(1.011)), later(message), pair);
+  for (const [pair, amount, estimatedOutput] of cases) {
+    assert.deepEqual(await check(pair, amount), { ok: true, estimatedOutput }, pair);
   }
 });
 

@@ -9,8 +9,7 @@ const PAIR = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO", networkTo: "
 test("an error keeps the code that identifies it", async () => {
   const failure = { ok: false, error: "", code: "EXOLIX_KEY_MISSING" };
   Object.assign(globalThis, { zano: { swap2PayPreflight: async () => failure } });
-  const swap = { ...PAIR, provider: "exolix", amount: "1", payoutAmount: "9" };
-  await assert.rejects(preflightProviderPay(swap), {
+  await assert.rejects(preflightProviderPay({ ...PAIR, provider: "exolix", amount: "1" }), {
     message: "Payout check failed",
     code: "EXOLIX_KEY_MISSING",
     status: null,

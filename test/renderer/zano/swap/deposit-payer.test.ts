@@ -10,7 +10,7 @@ import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
-import { sampleOrder } from "../../lib/swap/sample-order.js";
+import { PAYOUT, sampleOrder } from "../../lib/swap/sample-order.js";
 import type * as fixture from "../fixture/swaps.js";
 
 declare const swaps: typeof fixture;
@@ -188,31 +188,44 @@ test("a lost answer is not a refusal, and the next payment to that address warns
   assert.equal(await paid, "backed out");
 });
 
-test("asks the bridge what it pays out now, and confirms that", async () => {
+test("asks the bridge what it pays out now, and leaves a lower price to the user", async () => {
   const order = makeOrder("QUSD", "12.5", NATIVE_PROVIDER_ID);
-  order.envelope.amountTo = 0.0002 + 1 / 3e10;
-  const cases: [PayVerdict, string][] = [
+  order.asked = {
+    side: "send",
+    amount: "12.5",
+    depositAmount: "12.5",
+    payoutAmount: "0.0002",
+    rateType: "float",
+    payoutAddress: PAYOUT,
+    payoutExtraId: "",
+  };
+  order.envelope.amountTo = 0.0002;
+  const refusals: [PayVerdict, string][] = [
     [
       { ok: false, message: "Too little." },
       "Not sent. Too little. Start over to change the amount.",
     ],
     [{ ok: false, message: "No price.", retryable: true }, "Not sent. No price."],
-    [{ ok: true, estimatedOutput: 0.000199 }, "backed out"],
-    [{ ok: true }, "backed out"],
   ];
-  for (const [verdict, expected] of cases) {
+  for (const [verdict, expected] of refusals) {
     const page = await openSwaps({ verdict });
-    const paid = pay(page, order);
-    if (verdict.ok) {
-      const shown = verdict.estimatedOutput ? "0.000199 BTC" : "0.0002 BTC";
-      const said = await confirm(page, "cancel");
-      assert.ok(said.includes(shown), said);
-    }
-    assert.equal(await paid, expected);
+    assert.equal(await pay(page, order), expected);
     const { coinFrom, networkFrom, coinTo, networkTo } = order;
     const asked = { provider: NATIVE_PROVIDER_ID, coinFrom, networkFrom, coinTo, networkTo };
-    const figures = { amount: "12.5", payoutAmount: "0.0002" };
-    assert.deepEqual(await takeRequests(page, "preflight"), [{ ...asked, ...figures }]);
+    assert.deepEqual(await takeRequests(page, "preflight"), [{ ...asked, amount: "12.5" }]);
+  }
+
+  const prices: [PayVerdict, string][] = [
+    [{ ok: true }, "≈ 0.0002 BTC"],
+    [{ ok: true, estimatedOutput: 0.00015 }, "≈ 0.00015 BTC"],
+  ];
+  for (const [verdict, receives] of prices) {
+    const page = await openSwaps({ verdict });
+    const paid = pay(page, order);
+    const said = await confirm(page, "cancel");
+    assert.ok(said.includes(receives), said);
+    assert.equal(said.includes("less than the 0.0002 BTC"), receives === "≈ 0.00015 BTC");
+    assert.equal(await paid, "backed out");
   }
 });
 
