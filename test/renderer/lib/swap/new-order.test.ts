@@ -49,6 +49,8 @@ test("refuses an order that asks for more, pays less, or pays out elsewhere", ()
     [{ amountTo: 1.98 }, {}, "100"],
     [{ amountTo: 1.98 }, { rateType: "float" }, "100"],
     [{ amountTo: 1.97990000123 }, {}, /pays out 1\.97990000 ETH, but its quote was 2 ETH\. The/],
+    [{ expiresAt: CREATED_AT }, {}, /^This swap had already expired.* clock .* The wallet did not/],
+    [{ expiresAt: CREATED_AT / 1000 + 1 }, {}, "100"],
     [{ depositExtraId: 7 }, {}, /^Exolix asks for a memo\/tag with this deposit.*can't attach/],
     [{ amount: 50, amountTo: 1 }, receive, /pays out 1 ETH, but you entered 2 ETH/],
     [{ amountTo: 1 }, { payoutAmount: "" }, "100"],

@@ -1,5 +1,6 @@
 // Checks a new order against what the user asked for. Only an order that passes is shown, saved or paid.
 import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
+import { EXPIRED_ON_ARRIVAL_TEXT } from "../expired-on-arrival.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
 import { pairOf } from "./deposit.js";
@@ -26,6 +27,7 @@ export interface OrderRefusal {
     | "no-order-id"
     | "no-deposit-address"
     | "no-quoted-deposit"
+    | "clock"
     | "memo"
     | "amount"
     | "payout-amount"
@@ -61,6 +63,10 @@ export function createSwapOrder(
       "no-deposit-address",
       `${name} created an order without a deposit address.`,
     );
+  }
+  const expiresAt = readTime(order.envelope.expiresAt);
+  if (expiresAt && expiresAt <= (order.startedAt ?? 0)) {
+    return refuse(order, "clock", EXPIRED_ON_ARRIVAL_TEXT);
   }
   if (order.direction === "out" && readMemo(order.envelope.depositExtraId)) {
     const sentence = `${name} asks for a memo/tag with this deposit, and this wallet can't attach one.`;
