@@ -105,8 +105,9 @@ test("a fixed payout must hold exactly until the order is paid, and an estimate 
     [{ asked: fixed, deposit }, { amountTo: 1, payoutAsset: "QUSD" }, true],
     [{ asked: fixed, deposit }, { amountTo: 8, status: "exchanging" }, true],
     [{ asked: fixed, deposit, payTxId: HASH }, { amountTo: 8 }, true],
-    // It was saved by an earlier version.
-    [{ asked: fixed }, { amountTo: 8.95 }, false],
+    // The exchange names the payout only now.
+    [{ asked: fixed }, { amountTo: 8.95 }, true],
+    [{ asked: fixed }, { amountTo: 8.9 }, false],
     [{ asked: float }, { amountTo: 4 }, true],
   ];
   for (const [changes, reply, isKept] of cases) {
@@ -118,6 +119,10 @@ test("a fixed payout must hold exactly until the order is paid, and an estimate 
     const { amountTo } = isKept ? { amountTo: 8.95, ...reply } : { amountTo: 8.95 };
     assert.equal(order.envelope.amountTo, amountTo, name);
   }
+
+  const namedLate = sampleOrder({ asked: fixed });
+  assert.equal(applySwapStatusReply(namedLate, { amountTo: 8.95 }, CREATED_AT).conflict, null);
+  assert.ok(applySwapStatusReply(namedLate, { amountTo: 8.94 }, CREATED_AT).conflict);
 });
 
 test("an order that fails or expires while it waits has no deposit", () => {

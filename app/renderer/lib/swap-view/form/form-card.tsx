@@ -19,7 +19,8 @@ const RATE_TYPES = [
   {
     value: "fixed",
     label: "Fixed",
-    title: "The amount shown is locked when you start the swap. You receive exactly this much.",
+    title:
+      "The amount is locked when you start the swap. You receive exactly what the order then shows.",
   },
   {
     value: "float",

@@ -1,6 +1,6 @@
 // Detects when a provider names another deposit, another payout account or less than the promised payout, and
 // words the warning.
-import { exceedsBy, plainDecimal } from "../amounts.js";
+import { exceedsBy, fallsShort, plainDecimal } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
@@ -17,7 +17,7 @@ import {
 import { isSameAddress, isSamePayoutAccount } from "./same-account.js";
 import { orderIdText, validTxHash } from "./tx-ids.js";
 
-type IsSame = (got: string, expected: string) => boolean;
+type IsSame = (got: string, expected: string, order: SwapOrder) => boolean;
 
 /** For a user who may have paid from another wallet. */
 export const STILL_FOLLOWED_TEXT =
@@ -26,7 +26,9 @@ export const STILL_FOLLOWED_TEXT =
 const isSameAmount: IsSame = (one, other) =>
   !exceedsBy(one, other, SAME_AMOUNT_PPM) && !exceedsBy(other, one, SAME_AMOUNT_PPM);
 const isSameText: IsSame = (one, other) => one === other;
-const isPromiseKept: IsSame = (payout, promised) => !isLessThanPromised(payout, promised);
+/** An exchange that names the payout only after it has created the order has so far promised its quote. */
+const isPromiseKept: IsSame = (payout, promised, { deposit }) =>
+  deposit?.payoutAmount ? !isLessThanPromised(payout, promised) : !fallsShort(payout, promised);
 
 /** The details that are compared, each with its name for the user. */
 const DETAILS = {
@@ -49,7 +51,7 @@ export function findDifferences(order: SwapOrder, reply: TypedSwapReply): Confli
   const expected = readExpected(order);
   const got = readNamed(order, reply);
   return (Object.keys(DETAILS) as Detail[])
-    .filter((field) => got[field] && !DETAILS[field].isSame(got[field], expected[field]))
+    .filter((field) => got[field] && !DETAILS[field].isSame(got[field], expected[field], order))
     .map((field) => ({
       field,
       expected: clipText(expected[field]),

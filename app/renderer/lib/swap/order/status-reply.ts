@@ -12,6 +12,8 @@ import {
   type DepositConflict,
   type SwapOrder,
 } from "./order.js";
+import { isPastPaying } from "./payment-state.js";
+import { namedPayout } from "./payout.js";
 import { findOrderId, MAX_CONFLICT_FIELDS } from "./saved-order.js";
 import { withValidHashes } from "./tx-ids.js";
 
@@ -63,7 +65,7 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
   if (differences.some(({ field }) => field === "payoutAmount")) {
     delete news.amountTo;
     delete news.rate;
-  }
+  } else sealPayout(order, reply);
   const status = readStatus(word);
   const saved = withValidHashes(order.envelope, networkFrom, networkTo);
   order.envelope = {
@@ -79,6 +81,15 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
   if (differences.length) addConflict(order, differences, now);
   takePayoutAsset(order, readCode(news.payoutAsset));
   fileLapsedSwapOrder(order, { isAnswered: status !== "", now });
+}
+
+/** From the first reply that names a fixed payout on, it must hold exactly. */
+function sealPayout(order: SwapOrder, reply: TypedSwapReply): void {
+  const { deposit, asked } = order;
+  if (!deposit || deposit.payoutAmount || asked?.rateType !== "fixed" || isPastPaying(order))
+    return;
+  const payoutAmount = namedPayout(order, reply);
+  if (payoutAmount) deposit.payoutAmount = payoutAmount;
 }
 
 function mergeSwapEnvelope(saved: TypedSwapReply, reply: TypedSwapReply): TypedSwapReply {
