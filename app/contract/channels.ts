@@ -209,8 +209,7 @@ export interface RequestChannels {
     { currentPassword: string; newPassword: string },
     GroupStatus | GroupRefusal
   >;
-  /** The password is only needed for a group that is locked and not damaged. */
-  "groups:delete": Request<{ file: string; password?: string }, { ok: true } | GroupRefusal>;
+  "groups:delete": Request<{ file: string }, { ok: true } | GroupRefusal>;
 
   "contacts:list": Request<void, ContactList>;
   "contacts:add": Request<Partial<ContactFields>, ContactRecord>;

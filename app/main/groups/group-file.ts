@@ -91,8 +91,17 @@ export function listGroupFiles(folder: string): ListedGroup[] {
     .sort((a, b) => compareNames(a.name, b.name));
 }
 
+/** Throws for anything but a group's own file, so that nothing else is ever unlocked as a group or deleted. */
+export function requireGroupFileInside(folder: string, file: unknown): string {
+  const resolved = typeof file === "string" ? path.resolve(file) : "";
+  if (isFileOf(GROUP_FILE, resolved) && path.dirname(resolved) === path.resolve(folder)) {
+    return resolved;
+  }
+  throw new WalletStoreError("bad-file", "Not a group file inside the groups directory");
+}
+
 /** Null if the file doesn't exist. */
-export function readGroup(file: string): ListedGroup | null {
+function readGroup(file: string): ListedGroup | null {
   try {
     return { file, ...readFileLabel(GROUP_FILE, file) };
   } catch (error) {
@@ -101,15 +110,6 @@ export function readGroup(file: string): ListedGroup | null {
     const name = path.basename(file).slice(0, -GROUP_FILE.extension.length);
     return { file, name, fault: FAULTS[code!] ?? "unreadable" };
   }
-}
-
-/** Throws for anything but a group's own file, so that nothing else is ever unlocked as a group or deleted. */
-export function requireGroupFileInside(folder: string, file: unknown): string {
-  const resolved = typeof file === "string" ? path.resolve(file) : "";
-  if (isFileOf(GROUP_FILE, resolved) && path.dirname(resolved) === path.resolve(folder)) {
-    return resolved;
-  }
-  throw new WalletStoreError("bad-file", "Not a group file inside the groups directory");
 }
 
 function readNames(folder: string): string[] {

@@ -27,7 +27,6 @@ import {
   listGroupFiles,
   MAX_PASSWORD_LENGTH,
   openGroupFile,
-  readGroup,
   requireGroupFileInside,
   saveGroupFile,
 } from "./group-file.js";
@@ -363,19 +362,16 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     });
   }
 
-  /** Deleting the unlocked group needs no password, and a damaged one has none to check. */
-  function deleteGroup({ file: given, password }: { file: string; password?: string }) {
+  /** Only the unlocked group's file is erased. Without its master password it is renamed, in case that turns up. */
+  function deleteGroup({ file: given }: { file: string }) {
     return attempt(() => {
       const file = requireGroupFileInside(getGroupsDir(), given);
-      const isActive = file === session?.file;
-      const isDamaged = readGroup(file)?.fault === "damaged";
-      if (!isActive && !isDamaged) {
-        // The group was locked, or its file repaired, after the user began.
-        if (!password) return NO_SESSION;
-        forgetKey(openGroupFile(file, password).key);
+      if (file === session?.file) {
+        rmSync(file, { force: true });
+        installSession(null);
+      } else if (existsSync(file)) {
+        moveFile(file, `${file}.deleted-${Date.now()}`);
       }
-      rmSync(file, { force: true });
-      if (isActive) installSession(null);
       return { ok: true as const };
     });
   }

@@ -2,7 +2,6 @@ import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import {
   chmodSync,
-  existsSync,
   linkSync,
   mkdirSync,
   readdirSync,
@@ -325,19 +324,31 @@ test("refuses a file that was tampered with, and deletes nothing but groups", as
   const outside = path.join(dataFolder, "outside.qwgroup");
   writeFileSync(outside, readFileSync(file));
   for (const target of [walletFile, outside, `${groupsDir}/../outside.qwgroup`]) {
-    const answer = await request("groups:delete", { file: target, password });
+    const answer = await request("groups:delete", { file: target });
     assert.equal("reason" in answer && answer.reason, "bad-file");
   }
-  const { file: active } = await createGroup("Gone");
-  await request("groups:lock");
-  const locked = await request("groups:delete", { file: active });
-  assert.equal("reason" in locked && locked.reason, "no-session");
-  await request("groups:unlock", { file: active, password });
-  assert.deepEqual(await request("groups:delete", { file: active }), { ok: true });
-  assert.equal(getConfig().lastGroupFile, "");
 });
 
-test("a group that can't be opened stays on the list, and only a damaged one can be deleted without a password", async () => {
+test("erases the unlocked group's file, and only renames that of a group whose password is forgotten", async () => {
+  const { file } = await createGroup("Forgotten");
+  const filesLeft = () => readdirSync(groupsDir).filter((name) => name.startsWith("Forgotten"));
+  const wallet = await createBitcoinWallet("In it");
+  assert.ok((await request("groups:addMember", wallet)).ok);
+  await request("groups:lock");
+  assert.deepEqual(await request("groups:delete", { file }), { ok: true });
+  assert.ok(!(await request("groups:list")).groups.some(({ name }) => name === "Forgotten"));
+  assert.equal(getConfig().lastGroupFile, "");
+
+  const [renamed] = filesLeft();
+  renameSync(path.join(groupsDir, renamed!), file);
+  const unlocked = await request("groups:unlock", { file, password });
+  assert.ok(unlocked.ok && unlocked.active && unlocked.members.length === 1);
+  assert.deepEqual(await request("groups:delete", { file }), { ok: true });
+  assert.deepEqual(filesLeft(), []);
+  assert.deepEqual(await request("groups:status"), { ok: true, active: false });
+});
+
+test("a group that can't be opened stays on the list", async () => {
   const faults: [string, GroupFault, (file: string) => void][] = [
     ["Cut off", "damaged", (file) => truncateSync(file, 100)],
     [
@@ -361,12 +372,9 @@ test("a group that can't be opened stays on the list, and only a damaged one can
     await request("groups:lock");
     if (isRoot && fault === "unreadable") process.seteuid!("nobody");
     const listed = await find();
-    const isDeleted = (await request("groups:delete", { file })).ok;
     if (isRoot) process.seteuid!(0);
     assert.deepEqual(listed, { file, name, fault, active: false });
-    assert.equal(isDeleted, fault === "damaged");
-    assert.equal(existsSync(file), !isDeleted);
-    rmSync(file, { force: true });
+    rmSync(file);
   }
 });
 
