@@ -10,7 +10,7 @@ import { openGroupEntryWallet } from "./open-group-wallet.js";
 import { AddWalletView } from "./views/add-wallet-view.js";
 import { ChangePasswordView } from "./views/change-password-view.js";
 import { CreateView } from "./views/create-view.js";
-import { DeleteDamagedView } from "./views/delete-damaged-view.js";
+import { DeleteLockedView } from "./views/delete-locked-view.js";
 import { DeleteView } from "./views/delete-view.js";
 import { FaultView } from "./views/fault-view.js";
 import { GROUPS_DIALOG_ID, type GroupsView, type GroupsViewActions } from "./views/groups-view.js";
@@ -48,8 +48,8 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
       return <UnlockView {...actions} {...view} />;
     case "fault":
       return <FaultView {...actions} {...view} />;
-    case "deleteDamaged":
-      return <DeleteDamagedView {...actions} {...view} />;
+    case "deleteLocked":
+      return <DeleteLockedView {...actions} {...view} />;
     case "manage": {
       const group = await getActiveGroup();
       if (!group) return compose({ view: "list" }, actions);

@@ -108,9 +108,10 @@ test("reports a failure, and keeps the group on screen", async () => {
   await openDeletion();
   await typePassword("its own");
   await sees("Password known");
-  await answerWith({ groupsDelete: { ok: false, reason: "no-session" }, groupsStatus: locked });
+  await answerWith({ groupsDelete: { ok: false, reason: "EBUSY", message: "The disk is busy" } });
   await click("Delete Group");
-  await sees("The group is locked. Unlock it again.");
+  await sees("The disk is busy");
+  await answerWith({ groupsStatus: locked });
   await click("Cancel");
   await click("Personal Unlock");
   await sees("Unlock Group");
@@ -159,6 +160,22 @@ test("unreadable groups don't look like none", async () => {
   await sees("No groups yet.");
 });
 
+test("deletes a group whose master password is forgotten after a question", async () => {
+  await open();
+  await click("Personal Unlock");
+  await sees("Forgot the master password?");
+  await click("Delete Group…");
+  await sees("Only the group is deleted.");
+  await click("Cancel");
+  await sees("Unlock Group");
+  await click("Delete Group…");
+  await sees("Delete the group Personal?");
+  assert.ok(!(await calls()).includes("groupsDelete"));
+  await answerWith({ groupsDelete: { ok: true }, groupsList: { ok: true, groups: [] } });
+  await click("Delete Group");
+  await sees("No groups yet.");
+});
+
 test("explains why a group can't be opened, and deletes a damaged one after a question", async () => {
   const faulty = (fault: string) => ({ ok: true, groups: [{ ...entry, fault }] });
   await answerWith({ groupsList: faulty("unreadable") });
@@ -173,7 +190,7 @@ test("explains why a group can't be opened, and deletes a damaged one after a qu
   await click("Personal Damaged Details");
   await sees("each still opens with its own password");
   await click("Delete Group…");
-  await sees("Delete the damaged group Personal?");
+  await sees("Delete the group Personal?");
   assert.ok(!(await calls()).includes("groupsDelete"));
   await answerWith({ groupsList: { ok: true, groups: [] } });
   await click("Delete Group");

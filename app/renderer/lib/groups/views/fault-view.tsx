@@ -23,7 +23,9 @@ export function FaultView({ group, show }: GroupsViewActions & { group: FaultyGr
             <button
               class="button aside"
               type="button"
-              onClick={() => void show({ view: "deleteDamaged", group })}
+              onClick={() =>
+                void show({ view: "deleteLocked", file, name, from: { view: "fault", group } })
+              }
             >
               Delete Group…
             </button>

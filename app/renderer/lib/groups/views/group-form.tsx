@@ -21,6 +21,8 @@ export type FormValues = Readonly<Record<string, string>>;
 interface GroupFormProps {
   title: ComponentChildren;
   text?: ComponentChildren;
+  /** A button apart from the others. */
+  aside?: ComponentChildren;
   /** The label of the button that leads back. */
   back?: string;
   onBack: () => unknown;
@@ -69,6 +71,7 @@ export function GroupForm(props: GroupFormProps) {
         onSubmit={(event) => void submit(event)}
         actions={
           <>
+            {props.aside}
             <button class="button" type="button" onClick={() => void onBack()}>
               {back}
             </button>

@@ -25,7 +25,14 @@ export type GroupsView =
       /** Opens one of the group's wallets afterwards, instead of showing the group. */
       opensWallet?: boolean;
     }
-  | { view: "fault" | "deleteDamaged"; group: FaultyGroup }
+  | { view: "fault"; group: FaultyGroup }
+  | {
+      view: "deleteLocked";
+      file: string;
+      name: string;
+      /** Shown again if the user cancels. */
+      from: GroupsView;
+    }
   | { view: "manage"; isNew?: boolean }
   | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
   | { view: "removeWallet"; group: ActiveGroup; wallet: GroupMemberView }

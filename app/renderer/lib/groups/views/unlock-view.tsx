@@ -27,6 +27,11 @@ export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: U
     await (opensWallet ? openEntryWallet() : show({ view: "manage" }));
   }
 
+  function askToDelete(): void {
+    const from = { view: "unlock", file, name, opensWallet } as const;
+    void show({ view: "deleteLocked", file, name, from });
+  }
+
   return (
     <GroupForm
       title="Unlock Group"
@@ -35,6 +40,11 @@ export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: U
           <Icon of={LayoutGrid} />
           {name}
         </span>
+      }
+      aside={
+        <button class="button aside" type="button" onClick={askToDelete}>
+          Delete Group…
+        </button>
       }
       back="Back"
       onBack={() => show({ view: "list" })}
