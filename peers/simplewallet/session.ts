@@ -39,8 +39,9 @@ export function writeWallet({ file, password, wallet }: Session): number {
 
 /** Runs only when the program ends and on a call of `store`. Anything newer is missing from the file. */
 export async function storeWallet(session: Session, thread = ""): Promise<number> {
-  const { saveMs = 0 } = (await session.node?.behaviour()) ?? {};
+  const { saveMs = 0, crashInSave } = (await session.node?.behaviour()) ?? {};
   await pause(KEY_MS);
+  if (crashInSave) process.kill(process.pid, "SIGSEGV");
   const { file, wallet } = session;
   log(`[W:${nameOf(wallet)}] Storing to temporary file ${file}.newtmp ...`, thread);
   // The real program may write a block of its log just here, and dies if nobody reads it. This one always does.

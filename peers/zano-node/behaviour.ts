@@ -21,6 +21,8 @@ export interface WalletBehaviour {
   diesOfTerminate?: boolean;
   /** Takes this much longer to save the wallet. */
   saveMs?: number;
+  /** Crashes with a segmentation fault just before it saves the wallet. */
+  crashInSave?: boolean;
 }
 
 /**

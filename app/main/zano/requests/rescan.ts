@@ -5,7 +5,11 @@ import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";
 import { spendConfirmRequired } from "../../wallets/password-records.js";
-import { findPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import {
+  clearPendingFullScan,
+  findPendingFullScan,
+  markPendingFullScan,
+} from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { hasGrant } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
@@ -62,11 +66,8 @@ async function rescan(
     );
   }
   const wallet = { chain: "zano", walletFile } as const;
-  const markScan = () => markPendingFullScan({ ...wallet, startedAt: Date.now() });
-  // A wallet that has lost blocks needs a rescan until one succeeds.
-  const isRescanNeeded = findPendingFullScan(wallet)?.startedAt === 0;
-  // Marked before the run, so that an interrupted scan still counts as pending after a restart.
-  if (!isRescanNeeded) markScan();
+  // A run that is cut off leaves the wallet as it was: still in its first scan, or in need of a rescan.
+  if (!findPendingFullScan(wallet)) markPendingFullScan({ ...wallet, startedAt: 0 });
   const result = await runOneShot({
     args: [
       `--wallet-file=${toProgramPath(walletFile)}`,
@@ -78,9 +79,10 @@ async function rescan(
     timeout: { ms: SILENCE_LIMIT_MS, restartsWithWork: true },
     onOutput: createProgressReport(),
   });
-  // The program exits with a failure's code even after a successful rescan.
-  if (/resync completed/i.test(result.printed)) {
-    if (isRescanNeeded) markScan();
+  // The program exits with a failure's code even after a successful rescan. Without any code it has crashed, perhaps
+  // before it saved the wallet.
+  if (/resync completed/i.test(result.printed) && result.code !== null) {
+    clearPendingFullScan(wallet);
     return result.redacted;
   }
   if (result.timedOut) {

@@ -6,7 +6,7 @@ import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddress" | "rpcUrl">> {
   /** Why the page's last refresh failed, or its last start of the backend. */
   syncProblem?: string | null;
-  /** The wallet has lost payments that only a rescan can restore. */
+  /** The wallet may lack payments that only a rescan can restore. */
   needsRescan?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
@@ -163,7 +163,7 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
       detail: "Balances may be wrong",
       hint: "Open Settings → Rescan wallet to make your balances and history complete again.",
       advice:
-        "This wallet was open on a node with a much shorter chain and has lost payments there. Your coins are safe, but balances and history may be wrong until you rescan the wallet in Settings.",
+        "A rescan of this wallet didn't finish, or a node with a much shorter chain has made it lose payments. Your coins are safe, but balances and history may be wrong until you rescan the wallet in Settings.",
       pct: null,
     };
   }

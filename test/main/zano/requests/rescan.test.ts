@@ -26,14 +26,11 @@ test("a rescan replaces the open wallet's program", async (t) => {
   await confirm();
   // Longer than the pause between two progress reports.
   network.misbehave(wallet.address, { scanMs: 1500 });
-  const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
-  markPendingFullScan(owed);
   const rescan = request("wallet:rescan", wallet);
   while ((await status()) === "running") await sleep(5);
   await assert.rejects(request("simplewallet:start", wallet), /^Error: This wallet is being resc/);
   assert.match((await rescan).output, /resync completed/);
   assert.equal(await status(), "stopped");
-  assert.ok(findPendingFullScan(owed)?.startedAt);
   const reports = send.mock.calls.filter(
     ({ arguments: [channel] }) => channel === "wallet:rescanProgress",
   );
@@ -46,8 +43,6 @@ test("a rescan replaces the open wallet's program", async (t) => {
 test("a rescan that fails says why", async (t) => {
   const { wallet } = await prepareZanoPage(t);
   setConfig({ spendConfirm: false });
-  const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
-  markPendingFullScan(owed);
   for (const password of ["invalid", "password"]) {
     await assert.rejects(request("wallet:rescan", { ...wallet, password }), {
       message: "Could not open the wallet for rescanning. Check your password and try again.",
@@ -56,5 +51,24 @@ test("a rescan that fails says why", async (t) => {
   await assert.rejects(request("wallet:rescan", { ...wallet, daemonAddress: "127.0.0.1:1" }), {
     message: "The rescan did not finish. Check that the node is reachable, then try again.",
   });
-  assert.deepEqual(findPendingFullScan(owed), owed);
+});
+
+test("a rescan is pending until the program has saved the wallet that it read", async (t) => {
+  const { wallet, network } = await prepareZanoPage(t);
+  setConfig({ spendConfirm: false });
+  const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
+  for (const crash of [{ crashInScan: true }, { crashInSave: true }]) {
+    network.misbehave(wallet.address, crash);
+    await assert.rejects(request("wallet:rescan", wallet), /^Error: Rescan failed/);
+    assert.deepEqual(findPendingFullScan(owed), owed);
+  }
+  // A restored wallet goes on with its first scan, whatever becomes of the rescan.
+  const restored = { ...owed, startedAt: 7 };
+  markPendingFullScan(restored);
+  await assert.rejects(request("wallet:rescan", wallet));
+  assert.deepEqual(findPendingFullScan(owed), restored);
+
+  network.misbehave(wallet.address);
+  await request("wallet:rescan", wallet);
+  assert.equal(findPendingFullScan(owed), null);
 });
