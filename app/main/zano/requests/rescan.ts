@@ -29,7 +29,8 @@ const SILENCE_LIMIT_MS = 10 * 60_000;
 /** The order matters: the first pattern found in the output explains the failure. */
 const FAILURES: [RegExp, string][] = [
   [
-    /resync wasn't successful|failed to connect to daemon/i,
+    // Only the end of a long output is known.
+    /failed to connect to daemon|starting refresh|height \d+ of \d+/i,
     "The rescan did not finish. Check that the node is reachable, then try again.",
   ],
   [

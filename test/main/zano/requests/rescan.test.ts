@@ -59,7 +59,7 @@ test("a rescan is pending until the program has saved the wallet that it read", 
   const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
   for (const crash of [{ crashInScan: true }, { crashInSave: true }]) {
     network.misbehave(wallet.address, crash);
-    await assert.rejects(request("wallet:rescan", wallet), /^Error: Rescan failed/);
+    await assert.rejects(request("wallet:rescan", wallet), /^Error: The rescan did not finish/);
     assert.deepEqual(findPendingFullScan(owed), owed);
   }
   // A restored wallet goes on with its first scan, whatever becomes of the rescan.
