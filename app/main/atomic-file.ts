@@ -4,11 +4,32 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
+  readFileSync,
   unlinkSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
 import { moveFile } from "../shell/index.js";
+
+const RETRY_PAUSE_MS = 20;
+
+/**
+ * Returns a file's text, or null if there is no such file. Throws if it still can't be read after `patienceMs`:
+ * virus scanners open files for a moment, and meanwhile no other program can.
+ */
+export function readIfExists(file: string, { patienceMs = 0 } = {}): string | null {
+  const end = performance.now() + patienceMs;
+  for (;;) {
+    try {
+      return readFileSync(file, "utf8");
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+      if (performance.now() >= end) throw error;
+    }
+    // Blocks the process, because the callers can't go on without the file.
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_PAUSE_MS);
+  }
+}
 
 /**
  * Replaces a file so that its path always leads to the complete old or the complete new one, whatever happens
@@ -58,7 +79,8 @@ export function isAlive(pid: number): boolean {
   }
 }
 
-function readNames(folder: string): string[] {
+/** Returns nothing for a folder that can't be read. */
+export function readNames(folder: string): string[] {
   try {
     return readdirSync(folder);
   } catch {

@@ -1,6 +1,7 @@
 // Files for what the pages store and the user can't afford to lose. A browser's own storage reaches the disk
 // up to a minute late; these files are on it before the request is answered.
-import { readFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import {
   KEPT_KEYS,
@@ -9,7 +10,8 @@ import {
   type UnreadItem,
 } from "../contract/kept-items.js";
 import { desktop } from "../shell/index.js";
-import { writeFileAtomic } from "./atomic-file.js";
+import { readIfExists, writeFileAtomic } from "./atomic-file.js";
+import { noteDamaged } from "./damaged-files.js";
 
 /**
  * As much as a browser's storage holds, so that older data from there fits. The limit applies to each entry
@@ -17,11 +19,12 @@ import { writeFileAtomic } from "./atomic-file.js";
  */
 export const MAX_ITEM_CHARS = 5 * 1024 * 1024;
 
-const fileOf = (key: KeptKey) => path.join(desktop.getFolder("userData"), "kept", `${key}.json`);
+export const keptItemPath = (key: KeptKey) =>
+  path.join(desktop.getFolder("userData"), "kept", `${key}.json`);
 
 export function readKeptItems(): KeptItems {
   return Object.fromEntries(
-    KEPT_KEYS.map((key) => [key, read(fileOf(key))]).filter(([, text]) => text !== undefined),
+    KEPT_KEYS.map((key) => [key, read(keptItemPath(key))]).filter(([, text]) => text !== undefined),
   ) as KeptItems;
 }
 
@@ -31,14 +34,19 @@ export function writeKeptItem(key: KeptKey, text: string): void {
   if (typeof text !== "string" || text.length > MAX_ITEM_CHARS) {
     throw new Error("An entry can't hold this");
   }
-  writeFileAtomic(fileOf(key), text, { ownerOnly: true });
+  writeFileAtomic(keptItemPath(key), text, { ownerOnly: true });
 }
 
-/** Keeps a copy of a text that its page can't read, before another one replaces it. */
+/** Keeps one copy of a text that its page can't read, before another one replaces it. */
 export function copyKeptItem(key: KeptKey): string {
   checkKey(key);
-  const copy = `${fileOf(key)}.damaged-${Date.now()}`;
-  writeFileAtomic(copy, readFileSync(fileOf(key)), { ownerOnly: true });
+  const content = readFileSync(keptItemPath(key));
+  const digest = createHash("sha256").update(content).digest("hex");
+  const copy = `${keptItemPath(key)}.damaged-${digest.slice(0, 8)}`;
+  if (!existsSync(copy)) {
+    writeFileAtomic(copy, content, { ownerOnly: true });
+    noteDamaged({ file: copy, isSettings: false });
+  }
   return copy;
 }
 
@@ -49,9 +57,8 @@ function checkKey(key: KeptKey): void {
 
 function read(file: string): string | UnreadItem | undefined {
   try {
-    return readFileSync(file, "utf8");
+    return readIfExists(file) ?? undefined;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
     console.warn("[storage] a file can't be read:", (error as Error).message);
     return { unreadFile: file };
   }

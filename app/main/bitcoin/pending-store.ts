@@ -2,11 +2,11 @@
 // open wallet can write without its password. A file that may hold a payment is never deleted or overwritten,
 // and no such file keeps a wallet from opening.
 import { hkdfSync } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import path from "node:path";
 import type { BitcoinNetwork } from "../../contract/records/bitcoin.js";
 import { moveFile } from "../../shell/index.js";
-import { flushFolder, writeFileAtomic } from "../atomic-file.js";
+import { flushFolder, readIfExists, readNames, writeFileAtomic } from "../atomic-file.js";
 import { CIPHER, decodeEncrypted, decryptJson, encryptJson } from "../wallets/encrypted-json.js";
 import type { PendingRecord } from "./model.js";
 
@@ -25,8 +25,7 @@ const ASIDE_MARK = ".unreadable-";
 const NOTED_SUFFIX = ".noted";
 const MAX_ASIDE_NAMES = 100;
 
-const READ_RETRIES = 3;
-const READ_RETRY_PAUSE_MS = 100;
+const READ_PATIENCE_MS = 300;
 
 type PendingStoreErrorCode = "bad-seed" | "bad-format" | "bad-version" | "bad-key" | "in-the-way";
 
@@ -70,15 +69,12 @@ export function deriveKey(seed: Uint8Array): Uint8Array {
 
 /** Never throws. The records come back unchecked, and any version may have written them. */
 export function loadRecords(file: string, key: Uint8Array, network: BitcoinNetwork): LoadedRecords {
-  for (let retries = 0; ; retries++) {
-    try {
-      return { records: readRecords(file, key, network) };
-    } catch (error) {
-      const problem = (error as Error).message;
-      if (error instanceof PendingStoreError) return keepWrongFile(file, problem);
-      if (retries === READ_RETRIES) return { records: [], problem, outOfReach: true };
-      pause(READ_RETRY_PAUSE_MS);
-    }
+  try {
+    return { records: readRecords(file, key, network, READ_PATIENCE_MS) };
+  } catch (error) {
+    const problem = (error as Error).message;
+    if (error instanceof PendingStoreError) return keepWrongFile(file, problem);
+    return { records: [], problem, outOfReach: true };
   }
 }
 
@@ -133,14 +129,14 @@ interface Envelope {
   data?: unknown;
 }
 
-function readRecords(file: string, key: Uint8Array, network: BitcoinNetwork): unknown[] {
-  let text: string;
-  try {
-    text = readFileSync(file, "utf8");
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
-    throw error;
-  }
+function readRecords(
+  file: string,
+  key: Uint8Array,
+  network: BitcoinNetwork,
+  patienceMs?: number,
+): unknown[] {
+  const text = readIfExists(file, { patienceMs });
+  if (text === null) return [];
   let envelope: Envelope | null;
   try {
     envelope = JSON.parse(text) as Envelope | null;
@@ -213,17 +209,4 @@ function asideTime(text: string): number | null {
     /^(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z/.exec(text) ?? [];
   const time = Date.parse(`${day}T${hours}:${minutes}:${seconds}.${milliseconds}Z`);
   return Number.isNaN(time) ? null : time;
-}
-
-function readNames(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return [];
-  }
-}
-
-/** Blocks the process, since opening a wallet needs its records before anything else. */
-function pause(durationMs: number): void {
-  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, durationMs);
 }

@@ -1,10 +1,9 @@
 // Files encrypted with a password, such as the wallets of the networks that have no wallet program.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
-import { readFileSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
 import { type Chain, NETWORKS } from "../../contract/networks.js";
-import { writeFileAtomic } from "../atomic-file.js";
+import { readIfExists, writeFileAtomic } from "../atomic-file.js";
 import {
   CIPHER,
   decodeBase64,
@@ -225,11 +224,8 @@ function labelBytes({ format }: FileKind, label?: FileLabel): string {
 }
 
 function readEnvelope(kind: FileKind, file: string): Envelope | null {
-  let text: string;
-  try {
-    text = readFileSync(file, "utf8");
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+  const text = readIfExists(file);
+  if (text === null) {
     throw new WalletStoreError("not-found", `${capitalize(kind.noun)} file not found`);
   }
   try {

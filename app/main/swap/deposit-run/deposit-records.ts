@@ -1,9 +1,9 @@
 // The file with the settlement key of every deposit on Ethereum. Without its key, there is no way to find what
 // the bridge owes for a deposit, so a file that may hold keys is never overwritten.
-import { readFileSync } from "node:fs";
 import path from "node:path";
-import { desktop, moveFile } from "../../../shell/index.js";
-import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
+import { desktop } from "../../../shell/index.js";
+import { readIfExists, writeFileAtomic } from "../../atomic-file.js";
+import { setAside } from "../../damaged-files.js";
 import { asRecord, asText, num } from "../read-values.js";
 
 export interface BridgeDepositEntry {
@@ -89,21 +89,19 @@ function writeEntries(entries: unknown[]): void {
 
 function readBridgeDeposits(): unknown[] {
   const file = bridgeDepositsPath();
-  let text: string;
+  let text: string | null;
   try {
-    text = readFileSync(file, "utf8");
+    text = readIfExists(file);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
     throw new Error(
       `The record of earlier deposits could not be read, so no deposit was started (${path.basename(file)}: ${(error as Error).message}).`,
       { cause: error },
     );
   }
+  if (text === null) return [];
   const entries = parseList(text);
   if (entries) return entries;
-  const kept = file.replace(/\.json$/, `.unreadable-${Date.now()}.json`);
-  moveFile(file, kept);
-  flushFolder(path.dirname(file));
+  const kept = setAside(file);
   console.warn(`[bridge] ${path.basename(file)} is not a list; kept as ${path.basename(kept)}`);
   return [];
 }

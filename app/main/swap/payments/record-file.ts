@@ -1,10 +1,9 @@
 // The file with a record of every swap order that a wallet was asked to pay. A file that may hold a record is
 // never overwritten: without it, an order could be paid again.
-import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { SwapPayRecord } from "../../../contract/records/swap-payments.js";
-import { moveFile } from "../../../shell/index.js";
-import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
+import { readIfExists, writeFileAtomic } from "../../atomic-file.js";
+import { setAside } from "../../damaged-files.js";
 import { isTxId, keyOf, readOrderName } from "./order-name.js";
 
 /** Keyed by order, oldest first. */
@@ -21,30 +20,28 @@ const VERSION = 1;
 export function readPayRecords(file: string, { warn, now }: ReadOptions): PayRecords | null {
   const name = path.basename(file);
   const say = (what: string) => warn(`swap pay records: ${name} ${what}`);
-  let text: string;
+  let text: string | null;
   try {
-    text = readFileSync(file, "utf8");
+    text = readIfExists(file);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return new Map();
     say(
       `could not be read (${reasonOf(error)}); it is left as it is, and no swap payment is started until it can be read`,
     );
     return null;
   }
+  if (text === null) return new Map();
   const elements = parse(text);
   if (elements) return readElements(elements, now());
 
-  const kept = name.replace(/\.json$/, `.unreadable-${now()}.json`);
   try {
-    moveFile(file, path.join(path.dirname(file), kept));
+    const kept = path.basename(setAside(file, { now: now() }));
+    say(`is not a list of records; kept as ${kept}, starting a new one`);
   } catch (error) {
     say(
       `is not a list of records and could not be moved aside (${reasonOf(error)}); no swap payment is started until it can be`,
     );
     return null;
   }
-  flushFolder(path.dirname(file));
-  say(`is not a list of records; kept as ${kept}, starting a new one`);
   return new Map();
 }
 

@@ -1,10 +1,9 @@
 // Matches deposits to orders. Orders that pay out to the same address share a route, and the bridge only lists
 // what has arrived there.
-import { readFileSync } from "node:fs";
 import path from "node:path";
 import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import { desktop } from "../../../../shell/index.js";
-import { writeFileAtomic } from "../../../atomic-file.js";
+import { readIfExists, writeFileAtomic } from "../../../atomic-file.js";
 import { payRecords } from "../../payments/all-pay-records.js";
 import { asRecord, asText, num } from "../../read-values.js";
 import { readRouteOrderId } from "./route.js";
@@ -100,20 +99,11 @@ function findOwnPayments(): [txId: string, orderId: string][] {
 const fileOf = () => path.join(desktop.getFolder("userData"), FILE);
 
 function readOrders(): PayoutOrder[] {
-  return parseList(readFile()).map((entry) => ({
+  return parseList(readIfExists(fileOf()) ?? "[]").map((entry) => ({
     orderId: asText(entry.orderId),
     amount: num(entry.amount),
     depositTxId: asText(entry.depositTxId),
   }));
-}
-
-function readFile(): string {
-  try {
-    return readFileSync(fileOf(), "utf8");
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return "[]";
-    throw error;
-  }
 }
 
 /** A damaged file counts as empty: the orders then find their deposits again. */
