@@ -51,8 +51,11 @@ desktop.on("second-launch", focusExistingWindow);
 
 await loadFirstModules();
 callIf("clean-up", modules.config?.removeInterruptedWrites);
-callIf("migrate", modules.config?.tryMigrateFromOldAppName);
-callIf("node migration", modules.config?.migrateRetiredZanoNodes);
+// Without the user's settings, nothing tells what earlier starts have done.
+if (!modules.config?.findUnreadSettings()) {
+  callIf("migrate", modules.formerNames?.takeOverFormerNames);
+  callIf("node migration", modules.config?.migrateRetiredZanoNodes);
+}
 await start().catch(failToStart);
 
 async function failToStart(error: unknown): Promise<void> {

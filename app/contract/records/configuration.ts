@@ -48,7 +48,7 @@ export interface EthereumSettings {
 export interface PendingFullScan {
   chain: Chain;
   walletFile: string;
-  /** 0 for a rescan that the wallet needs and that hasn't begun. */
+  /** 0 for a wallet that stays incomplete until a rescan of it succeeds. */
   startedAt: number;
   /** Only for a restore from a seed. */
   startHeight?: number;
@@ -78,6 +78,16 @@ export interface NotesSyncEntry {
   /** Missing until the user has decided whether to share the contact book too. */
   contactsSync?: boolean;
   updatedAt: number;
+}
+
+/** Where the application keeps the user's data. Stored paths begin with it. */
+export interface DataFolderRecord {
+  /** At the latest start. */
+  current: string;
+  /** Before that, latest first. A group that wasn't unlocked since still has paths from there. */
+  former: string[];
+  /** Some file with paths couldn't be rewritten yet. */
+  hasRest?: boolean;
 }
 
 /** The whole configuration: the defaults, overridden by `config.json`. */
@@ -124,7 +134,10 @@ export interface Configuration {
   companionSecret: string;
   companionPort: number;
 
+  dataFolder?: DataFolderRecord;
   retiredZanoNodesMigrated?: boolean;
+  /** From the folders that the application had under its former names. */
+  formerWalletsCopied?: boolean;
   whatsNewSeenVersion?: string;
   updateReadyDismissedVersion?: string;
   /** In epoch milliseconds. */

@@ -1,6 +1,6 @@
 // The one settings file and the folders of the user's data. Everything in the main process reads
 // and writes settings here.
-import { existsSync, lstatSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { lstatSync, readdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import {
   DEFAULT_MONERO_NODE,
@@ -14,14 +14,16 @@ import {
 } from "../../contract/build-settings.js";
 import { type Chain, CHAINS, NETWORKS } from "../../contract/networks.js";
 import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
-import { desktop, moveFile } from "../../shell/index.js";
-import { findInterruptedWrites, writeFileAtomic } from "../atomic-file.js";
+import { desktop } from "../../shell/index.js";
+import { findInterruptedWrites, readIfExists, writeFileAtomic } from "../atomic-file.js";
+import { setAside } from "../damaged-files.js";
 import { isRpcPort } from "../wallets/rpc-policy.js";
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
-import { followCopiedWallets } from "./copied-wallets.js";
-import { readSettings } from "./saved-settings.js";
+import { type Follow, readSettings } from "./saved-settings.js";
 
-const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
+export const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
+const READ_PATIENCE_MS = 1000;
+/** When there was a settings file that can't be used, this isn't the user's first start. */
+const WITHOUT_FILE: ConfigurationChange = { _networkSelectionSeen: true };
 
 export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   selectedChain: "zano",
@@ -84,8 +86,8 @@ export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   companionPort: 12234,
 });
 
-let cached:
-  { userData: string; config: Readonly<Configuration>; isFileUnreadable: boolean } | undefined;
+/** While the file can't be read, the configuration is in memory only. */
+let cached: { userData: string; config: Readonly<Configuration>; isUnread: boolean } | undefined;
 
 let tellChange: (config: Readonly<Configuration>) => void = () => {};
 
@@ -137,46 +139,54 @@ export function getUserDataPaths() {
 }
 
 /**
- * Returns the configuration, frozen and shared. A file that can't be read is tried again at the next call:
- * another program may hold it for a moment.
+ * Returns the configuration, frozen and shared. A file that can't be read is tried again at every call: another program
+ * may hold it for a moment.
  */
 export function getConfig(): Readonly<Configuration> {
   const userData = desktop.getFolder("userData");
-  if (cached?.userData === userData && !cached.isFileUnreadable) return cached.config;
-  const saved = readSaved(getUserDataPaths().configPath);
-  const config = complete(saved ?? {});
-  cached = { userData, config, isFileUnreadable: saved === null };
-  return config;
+  const known = cached?.userData === userData ? cached : undefined;
+  if (known && !known.isUnread) return known.config;
+  try {
+    const saved = readSaved(known ? 0 : READ_PATIENCE_MS);
+    // The open page doesn't change.
+    const selected = known && { selectedChain: known.config.selectedChain };
+    cached = { userData, config: complete({ ...saved, ...selected }), isUnread: false };
+    if (known) tellChange(cached.config);
+  } catch (error) {
+    if (known) return known.config;
+    console.warn("[config] the settings can't be read:", (error as Error).message);
+    cached = { userData, config: complete(WITHOUT_FILE), isUnread: true };
+  }
+  return cached.config;
 }
 
-/** The listener is called for every saved change. */
+/** Returns the path of the settings file while it can't be read, or "". */
+export function findUnreadSettings(): string {
+  getConfig();
+  return cached?.isUnread ? getUserDataPaths().configPath : "";
+}
+
+/** Call it after the file was replaced. */
+export function forgetConfig(): void {
+  cached = undefined;
+}
+
+/** The listener is called for every change. */
 export function onConfigChange(listener: typeof tellChange): void {
   tellChange = listener;
 }
 
-/** Saves a change and returns the new configuration; when the write fails, nothing has changed. */
+/**
+ * Saves a change and returns the new configuration; when the write fails, nothing has changed. While the file can't be
+ * read, the change only lasts until the application quits.
+ */
 export function setConfig(change: ConfigurationChange): Readonly<Configuration> {
-  const { userData, configPath } = getUserDataPaths();
-  const next: ConfigurationChange = merge(getConfig(), change);
-  if (proxyOverride() && !Object.hasOwn(change, "zavarPartnerProxyBase")) {
-    next.zavarPartnerProxyBase = readSaved(configPath)?.zavarPartnerProxyBase;
-  }
-  const text = JSON.stringify(next, null, 2);
-  if (cached?.isFileUnreadable) {
-    // The user's settings may still be in there. Moved, not copied, because the user may not be allowed to read it.
-    const kept = path.join(userData, `config.unreadable-${Date.now()}.json`);
-    moveFile(configPath, kept);
-    try {
-      writeFileAtomic(configPath, text, { ownerOnly: true });
-    } catch (error) {
-      moveFile(kept, configPath);
-      throw error;
-    }
-  } else writeFileAtomic(configPath, text, { ownerOnly: true });
-  const config = complete(readSettings(JSON.parse(text)));
-  cached = { userData, config, isFileUnreadable: false };
-  tellChange(config);
-  return config;
+  return save(merge(getConfig(), change), Object.hasOwn(change, "zavarPartnerProxyBase"));
+}
+
+/** Saves the configuration with every path in it rewritten. */
+export function followFiles(follow: Follow): void {
+  save(readSettings(getConfig(), follow));
 }
 
 /** Removes what killed processes were writing. Call it before this process writes anything. */
@@ -193,31 +203,6 @@ export function removeInterruptedWrites(): void {
   }
 }
 
-/** Takes over the wallets and settings that the application left under its two former names. */
-export function tryMigrateFromOldAppName(): void {
-  try {
-    const { userData, configPath, walletsDir, walletPath } = getUserDataPaths();
-    const formerFolders = [path.join(desktop.getFolder("appData"), "Zano Harbour")];
-    const { APPDATA } = process.env;
-    if (APPDATA) formerFolders.push(path.join(APPDATA, "zano-harbour-wallet"));
-
-    // Settings first: this start writes the new file, after which they can't be taken over any more.
-    const formerConfig = formerFolders
-      .map((folder) => path.join(folder, "config.json"))
-      .find((file) => existsSync(file));
-    if (formerConfig && !existsSync(configPath)) {
-      copyFile(formerConfig, configPath);
-      cached = undefined;
-    }
-    if (!existsSync(walletPath)) {
-      const folders = [userData, ...formerFolders].map((folder) => path.join(folder, "wallets"));
-      copyFirstWalletFolder(folders, walletsDir);
-    }
-  } catch {
-    // The old files stay where they are, and the next start copies the remaining wallets.
-  }
-}
-
 /**
  * Moves a configuration off a Zano node that no longer runs, once; later choices are the user's.
  */
@@ -231,14 +216,37 @@ export function migrateRetiredZanoNodes(): void {
   });
 }
 
-/** Null when there is a file, but no settings can be read from it. */
-function readSaved(configPath: string): ConfigurationChange | null {
+function save(next: ConfigurationChange, hasNewProxy = false): Readonly<Configuration> {
+  const { userData, configPath } = getUserDataPaths();
+  const isUnread = cached?.isUnread === true;
+  if (proxyOverride() && !hasNewProxy) {
+    next.zavarPartnerProxyBase = isUnread ? undefined : readSaved().zavarPartnerProxyBase;
+  }
+  const text = JSON.stringify(next, null, 2);
+  if (!isUnread) writeFileAtomic(configPath, text, { ownerOnly: true });
+  const config = complete(readSettings(JSON.parse(text)));
+  cached = { userData, config, isUnread };
+  tellChange(config);
+  return config;
+}
+
+/** Throws if there is a file that can't be read. One that makes no sense is set aside. */
+function readSaved(patienceMs = 0): ConfigurationChange {
+  const { configPath } = getUserDataPaths();
+  const text = readIfExists(configPath, { patienceMs });
+  if (text === null) return {};
+  const saved = parseRecord(text);
+  if (saved) return readSettings(saved);
+  setAside(configPath, { isSettings: true });
+  return WITHOUT_FILE;
+}
+
+function parseRecord(text: string): object | null {
   try {
-    const saved: unknown = JSON.parse(readFileSync(configPath, "utf8"));
-    const isRecord = typeof saved === "object" && saved !== null && !Array.isArray(saved);
-    return isRecord ? readSettings(saved) : null;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "ENOENT" ? {} : null;
+    const value: unknown = JSON.parse(text);
+    return typeof value === "object" && !Array.isArray(value) ? value : null;
+  } catch {
+    return null;
   }
 }
 
@@ -285,34 +293,4 @@ function proxyOverride(): string | undefined {
 function deepFreeze<T>(value: T): Readonly<T> {
   if (typeof value === "object" && value !== null) Object.values(value).forEach(deepFreeze);
   return Object.freeze(value);
-}
-
-function copyFile(source: string, target: string): void {
-  writeFileAtomic(target, readFileSync(source), { ownerOnly: true });
-}
-
-/** Copies the first of the folders that holds anything; files that are there already stay. */
-function copyFirstWalletFolder(folders: string[], walletsDir: string): void {
-  const source = folders.find(
-    (folder) =>
-      path.resolve(folder) !== path.resolve(walletsDir) &&
-      existsSync(folder) &&
-      readdirSync(folder).length > 0,
-  );
-  if (!source) return;
-  const names = readdirSync(source, { withFileTypes: true })
-    .filter((entry) => entry.isFile() && !existsSync(path.join(walletsDir, entry.name)))
-    .map((entry) => entry.name);
-  // Once the default wallet is there the folder counts as copied, so it comes last.
-  names.sort((a, b) => Number(a === "wallet.zan") - Number(b === "wallet.zan"));
-  const copies = new Map<string, string>();
-  try {
-    for (const name of names) {
-      const [original, copy] = [source, walletsDir].map((folder) => path.join(folder, name));
-      copyFile(original!, copy!);
-      copies.set(normalizeWalletPath(original!), copy!);
-    }
-  } finally {
-    if (copies.size) setConfig(followCopiedWallets(getConfig(), copies));
-  }
 }

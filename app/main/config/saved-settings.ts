@@ -1,10 +1,11 @@
 // What the settings file may contain in each field. Anyone can edit the file and a disk can damage it, but
 // readers of the configuration rely on its types.
-import { CHAINS } from "../../contract/networks.js";
+import { type Chain, CHAINS } from "../../contract/networks.js";
 import type {
   BitcoinSettings,
   Configuration,
   ConfigurationChange,
+  DataFolderRecord,
   EthereumSettings,
   KnownWalletAddress,
   MoneroSettings,
@@ -12,13 +13,18 @@ import type {
   PendingFullScan,
   ServerAddress,
 } from "../../contract/records/configuration.js";
-import { walletIdentity } from "../wallets/wallet-path.js";
+import { normalizeWalletPath, walletIdentity } from "../wallets/wallet-path.js";
 
+/** Returns where a file is now, given its stored path. */
+export type Follow = (file: string) => string;
 /** Returns the usable part of a value, or undefined. */
-type Reader = (value: unknown) => unknown;
+type Reader = (value: unknown, follow: Follow) => unknown;
+type KeyReader = (key: string, follow: Follow) => string;
 type Fields<T> = { [K in keyof T]-?: Reader };
 
 const text = ofType("string");
+/** For every path of a file: it is rewritten when the file has moved. */
+const file: Reader = (value, follow) => (typeof value === "string" ? follow(value) : undefined);
 const flag = ofType("boolean");
 const number = ofType("number");
 
@@ -27,16 +33,16 @@ const server = record<ServerAddress>({ host: text, port: number }, ["host", "por
 const monero = record<MoneroSettings>({
   daemonAddress: text,
   autoSelectNode: flag,
-  lastWalletPath: text,
+  lastWalletPath: file,
   walletRpcBindIp: text,
-  walletRpcExePath: text,
+  walletRpcExePath: file,
 });
 
 const bitcoin = record<BitcoinSettings>({
   network: oneOf("mainnet", "testnet", "testnet4", "signet"),
   electrumServers: listOf(server),
   autoSelectNode: flag,
-  lastWalletPath: text,
+  lastWalletPath: file,
   lastServers: mapOf(server),
 });
 
@@ -48,7 +54,7 @@ const ethereum = record<EthereumSettings>({
     ["mainnet", "sepolia"],
   ),
   autoSelectNode: flag,
-  lastWalletPath: text,
+  lastWalletPath: file,
   customTokens: listOf(
     record<EthereumSettings["customTokens"][number]>(
       { network: text, address: text, symbol: text, name: text, decimals: number },
@@ -65,7 +71,7 @@ const ethereum = record<EthereumSettings>({
 });
 
 const fullScan = record<PendingFullScan>(
-  { chain: oneOf(...CHAINS), walletFile: text, startedAt: number, startHeight: number },
+  { chain: oneOf(...CHAINS), walletFile: file, startedAt: number, startHeight: number },
   ["walletFile"],
 );
 
@@ -81,11 +87,11 @@ const configuration = record<Configuration>({
   autoLockMinutes: number,
   spendConfirm: flag,
   crossChainUnlock: oneOf("never", "session"),
-  lastGroupFile: text,
+  lastGroupFile: file,
   rememberWalletAddresses: flag,
   knownWalletAddresses: listOf(
     record<KnownWalletAddress>(
-      { chain: oneOf(...CHAINS), name: text, address: text, walletFile: text, updatedAt: number },
+      { chain: oneOf(...CHAINS), name: text, address: text, walletFile: file, updatedAt: number },
       ["chain", "address", "walletFile"],
     ),
   ),
@@ -94,8 +100,8 @@ const configuration = record<Configuration>({
   walletconnectRelayUrl: text,
   ethRpcUrl: text,
   qusdBridgeGasUnits: number,
-  lastWalletPath: text,
-  simplewalletExePath: text,
+  lastWalletPath: file,
+  simplewalletExePath: file,
   pendingFullScan: readFullScans,
   monero,
   bitcoin,
@@ -129,27 +135,44 @@ const configuration = record<Configuration>({
       contactsSync: flag,
       updatedAt: number,
     }),
+    inWalletPath,
   ),
   companionEnabled: flag,
   companionSecret: text,
   companionPort: number,
+  dataFolder: record<DataFolderRecord>({ current: text, former: listOf(text), hasRest: flag }, [
+    "current",
+    "former",
+  ]),
   retiredZanoNodesMigrated: flag,
+  formerWalletsCopied: flag,
   whatsNewSeenVersion: text,
   updateReadyDismissedVersion: text,
   updateReadyDismissedAt: number,
 });
 
 /** Returns the settings without any value of another type than its readers expect. */
-export function readSettings(saved: unknown): ConfigurationChange {
-  return configuration(saved) ?? {};
+export function readSettings(saved: unknown, follow: Follow = (file) => file): ConfigurationChange {
+  return configuration(saved, follow) ?? {};
 }
 
 /** Earlier versions kept the scan of one wallet only, and at first there was only Zano. */
-function readFullScans(value: unknown): unknown {
-  const single = fullScan(value) as PendingFullScan | undefined;
-  if (!single) return mapOf(fullScan)(value);
+function readFullScans(value: unknown, follow: Follow): unknown {
+  const single = fullScan(value, follow) as PendingFullScan | undefined;
+  if (!single) return mapOf(fullScan, inWalletIdentity)(value, follow);
   const scan = { ...single, chain: single.chain ?? "zano" };
   return { [walletIdentity(scan)]: scan };
+}
+
+function inWalletPath(key: string, follow: Follow): string {
+  const walletFile = follow(key);
+  return walletFile === key ? key : normalizeWalletPath(walletFile);
+}
+
+function inWalletIdentity(key: string, follow: Follow): string {
+  const [, chain, saved = ""] = /^(\w+):(.*)$/s.exec(key) ?? [];
+  const walletFile = follow(saved);
+  return walletFile === saved ? key : walletIdentity({ chain: chain as Chain, walletFile });
 }
 
 function ofType(type: "string" | "boolean" | "number"): Reader {
@@ -161,37 +184,45 @@ function oneOf(...choices: string[]): Reader {
 }
 
 function orNull(read: Reader): Reader {
-  return (value) => (value === null ? null : read(value));
+  return (value, follow) => (value === null ? null : read(value, follow));
 }
 
 function listOf(read: Reader): Reader {
-  return (value) =>
-    Array.isArray(value) ? value.map(read).filter((item) => item !== undefined) : undefined;
+  return (value, follow) =>
+    Array.isArray(value)
+      ? value.map((item) => read(item, follow)).filter((item) => item !== undefined)
+      : undefined;
 }
 
-function mapOf(read: Reader): Reader {
-  return (value) => (isRecord(value) ? readEach(value, () => read) : undefined);
+function mapOf(read: Reader, readKey: KeyReader = (key) => key): Reader {
+  return (value, follow) => {
+    if (!isRecord(value)) return undefined;
+    const entries = readEach(value, (_, item) => read(item, follow));
+    return Object.fromEntries(entries.map(([key, item]) => [readKey(key, follow), item]));
+  };
 }
 
 /** Unknown fields are kept: a later version may have written them. */
 function record<T>(fields: Fields<T>, required: (keyof T & string)[] = []): Reader {
   const readers = new Map<string, Reader>(Object.entries(fields));
-  return (value) => {
+  return (value, follow) => {
     if (!isRecord(value)) return undefined;
-    const result = readEach(value, (key) => readers.get(key));
+    const entries = readEach(value, (key, item) => {
+      const read = readers.get(key);
+      return read ? read(item, follow) : item;
+    });
+    const result = Object.fromEntries(entries);
     return required.every((key) => Object.hasOwn(result, key)) ? result : undefined;
   };
 }
 
 function readEach(
   values: Record<string, unknown>,
-  readerOf: (key: string) => Reader | undefined,
-): Record<string, unknown> {
-  const entries = Object.entries(values).map(([key, value]) => {
-    const read = readerOf(key);
-    return [key, read ? read(value) : value] as const;
-  });
-  return Object.fromEntries(entries.filter(([, value]) => value !== undefined));
+  read: (key: string, value: unknown) => unknown,
+): [key: string, value: unknown][] {
+  return Object.entries(values)
+    .map(([key, value]): [string, unknown] => [key, read(key, value)])
+    .filter(([, value]) => value !== undefined);
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

@@ -175,6 +175,8 @@ export function configChangeRefusal(
     "walletconnectProjectId",
     // Tells the other holders of a wallet who wrote a note.
     "notesSync",
+    // Decides where the next start looks for wallets and programs.
+    "dataFolder",
   ] as const) {
     if (isChanged(key)) return `config:set: ${key} can't be changed from the app window`;
   }
