@@ -54,6 +54,7 @@ callIf("clean-up", modules.config?.removeInterruptedWrites);
 // Without the user's settings, nothing tells what earlier starts have done.
 if (!modules.config?.findUnreadSettings()) {
   callIf("migrate", modules.formerNames?.takeOverFormerNames);
+  callIf("moved folder", modules.movedFolder?.followMovedFolder);
   callIf("node migration", modules.config?.migrateRetiredZanoNodes);
 }
 await start().catch(failToStart);

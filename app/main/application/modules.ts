@@ -3,6 +3,7 @@
 import { type Chain, CHAINS } from "../../contract/networks.js";
 import type * as Config from "../config/config.js";
 import type * as FormerNames from "../config/former-names.js";
+import type * as MovedFolder from "../config/moved-folder.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
 import type * as Groups from "../groups/groups.js";
 import type * as Ipc from "../ipc/index.js";
@@ -18,6 +19,7 @@ interface Modules {
   crashReporter?: typeof CrashReporter;
   config?: typeof Config;
   formerNames?: typeof FormerNames;
+  movedFolder?: typeof MovedFolder;
   zano?: typeof Zano;
   companionProxy?: typeof CompanionProxy;
   notesKeys?: typeof NotesKeys;
@@ -45,6 +47,10 @@ export async function loadFirstModules(): Promise<void> {
   modules.formerNames = await safeRequire(
     "former-names",
     () => import("../config/former-names.js"),
+  );
+  modules.movedFolder = await safeRequire(
+    "moved-folder",
+    () => import("../config/moved-folder.js"),
   );
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),

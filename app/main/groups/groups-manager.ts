@@ -3,7 +3,7 @@
 import { existsSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
-import { type Chain, isChain, NETWORKS } from "../../contract/networks.js";
+import { isChain, NETWORKS } from "../../contract/networks.js";
 import type {
   GroupListEntry,
   GroupRefusal,
@@ -31,7 +31,7 @@ import {
   saveGroupFile,
 } from "./group-file.js";
 import { describe, findMember, type GroupSession } from "./group-session.js";
-import { findMovedWallets, passOnMovedWallet } from "./moved-wallets.js";
+import { findMovedWallets } from "./moved-wallets.js";
 import {
   attempt,
   badPassword,
@@ -44,7 +44,6 @@ import {
 
 export interface GroupsManagerOptions {
   getGroupsDir: () => string;
-  getWalletsDir: (chain: Chain) => string;
   vault: Pick<ReturnType<typeof createSessionVault>, "cache" | "take" | "evict" | "clear">;
   /** Checks with the wallet itself, which may take a minute. */
   checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>;
@@ -52,7 +51,7 @@ export interface GroupsManagerOptions {
 
 /** No operation throws: each returns the reason why it changed nothing. */
 export function createGroupsManager(options: GroupsManagerOptions) {
-  const { getGroupsDir, getWalletsDir, vault, checkPassword } = options;
+  const { getGroupsDir, vault, checkPassword } = options;
   let session: GroupSession | null = null;
 
   /** The only place where a group's session begins or ends, so that two are never in memory together. */
@@ -108,7 +107,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
 
   function open(file: string, password: string): GroupSession {
     const { members, ...group } = openGroupFile(file, password);
-    return { file, ...group, members: findMovedWallets(members, getWalletsDir) };
+    return { file, ...group, members: findMovedWallets(members) };
   }
 
   const listLockedGroups = () =>
@@ -143,17 +142,15 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (check.status !== "bad-password") return;
     vault.evict(member);
     refuseMoved(member);
-    const next = findMember(group, member);
-    if (next) await checkMoved(group, next);
   }
 
   /** Called when the group's password doesn't open a wallet. If that was found by its name, it is another one. */
   function refuseMoved(target: MemberTarget): void {
-    const member = session && findMember(session, target);
-    if (!member?.saved) return;
-    session!.members = passOnMovedWallet(session!.members, member, getWalletsDir);
-    const next = findMember(session!, target);
-    if (next) vault.cache(next);
+    const refused = session && findMember(session, target);
+    if (!refused?.saved) return;
+    session!.members = session!.members.map((member) =>
+      member === refused ? refused.saved! : member,
+    );
   }
 
   async function unlock({ file: given, password }: { file: string; password: string }) {
@@ -247,7 +244,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (member.verified && isKnown) return { ok: true as const, updated: false };
     if (member.saved && !isKnown) {
       refuseMoved(member);
-      return updateMember({ password, ...target });
+      return refuse("not-member");
     }
     return attempt(() => {
       const updated = { ...member, password, verified: true, saved: undefined };

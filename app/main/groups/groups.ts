@@ -1,12 +1,11 @@
 // The application's only manager of wallet groups.
-import { getUserDataPaths, getWalletsDir } from "../config/config.js";
+import { getUserDataPaths } from "../config/config.js";
 import { checkWalletPassword } from "../wallets/engines.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import { createGroupsManager } from "./groups-manager.js";
 
 export const groups = createGroupsManager({
   getGroupsDir: () => getUserDataPaths().groupsDir,
-  getWalletsDir,
   vault: sessionVault,
   checkPassword: checkWalletPassword,
 });

@@ -58,10 +58,8 @@ handle("wallet:clearAuthorization", () => {
 handle("session:cache", (entry) => sessionVault.cache({ ...entry, typed: true }));
 handle("session:take", (wallet) => sessionVault.take(wallet));
 handle("session:evict", (wallet) => {
-  const answer = sessionVault.evict(wallet);
-  // Called after the eviction, because another of the group's passwords may take its place.
   groups.refuseMoved(wallet);
-  return answer;
+  return sessionVault.evict(wallet);
 });
 // Pages call this at every lock, which locks the group with the wallet.
 handle("session:clear", lockGroup);

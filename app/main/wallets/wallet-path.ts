@@ -6,8 +6,9 @@ import type { MemberTarget } from "../../contract/records/groups.js";
 
 /** One identity for every way to write the path of a wallet file. */
 export function normalizeWalletPath(walletFile: string, platform = process.platform): string {
-  const resolved = path.resolve(walletFile);
-  return platform === "win32" ? resolved.toLowerCase() : resolved;
+  const isWindows = platform === "win32";
+  const resolved = (isWindows ? path.win32 : path.posix).resolve(walletFile);
+  return isWindows ? resolved.toLowerCase() : resolved;
 }
 
 /** The same for a wallet of any network. */
@@ -50,5 +51,10 @@ function isMissing(file: string): boolean {
 
 /** Names a wallet in a page's storage without showing its path. */
 export function walletKeyHash(walletFile: string): string {
-  return createHash("sha256").update(normalizeWalletPath(walletFile)).digest("hex").slice(0, 16);
+  return hashWalletPath(normalizeWalletPath(walletFile));
+}
+
+/** The same for a path that is already normalized, perhaps by the rules of another system. */
+export function hashWalletPath(normalized: string): string {
+  return createHash("sha256").update(normalized).digest("hex").slice(0, 16);
 }

@@ -8,13 +8,17 @@ import {
   readFileSync,
   renameSync,
   rmSync,
-  symlinkSync,
   truncateSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/config/config.js";
+import {
+  getConfig,
+  getUserDataPaths,
+  getWalletsDir,
+  setConfig,
+} from "../../../app/main/config/config.js";
 import "../../../app/main/ipc/index.js";
 import { openGroupFile, saveGroupFile } from "../../../app/main/groups/group-file.js";
 import { provideNetwork } from "../../../app/main/wallets/engines.js";
@@ -186,11 +190,11 @@ test("a group from another computer finds its wallets by name, if its passwords 
   ]);
   assert.deepEqual(readMembers(file), [[walletFile, own]]);
 
-  // Two of its wallets had the same name, and one was in a folder that can't be opened.
+  // Two of its wallets had the same name, and one of them moved with the application's data.
+  setConfig({ dataFolder: { current: dataFolder, former: ["D:\\Data"] } });
   const other = { chain, walletFile: "E:\\Moved.btcw", password: "of another" };
-  const closed = path.join(dataFolder, "closed");
-  symlinkSync(closed, closed);
-  const ours = { chain, walletFile: path.join(closed, "Moved.btcw"), password: own };
+  const former = "D:\\Data\\Zuderud Eviduv\\bitcoin-wallets\\Moved.btcw";
+  const ours = { chain, walletFile: former, password: own };
   const twins = copyGroup("Twins", other, ours);
   assert.ok((await request("groups:unlock", { file: twins, password })).ok);
   assert.deepEqual(readMembers(twins), [

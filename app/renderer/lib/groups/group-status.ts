@@ -2,7 +2,7 @@
 // lock a group at any time.
 import type { Chain } from "../../../contract/networks.js";
 import type { ActiveGroup, GroupListEntry } from "../../../contract/records/groups.js";
-import { walletFileIdentity } from "../page/same-wallet-file.js";
+import { walletFileIdentity } from "../../../contract/wallet-file-identity.js";
 import { $ } from "../ui/dom.js";
 
 /** Dispatched on the window when a group was created, renamed, deleted, unlocked or locked. */

@@ -1,8 +1,4 @@
-/** Ignores letter case in Windows paths, which are recognised by their drive or network share. */
-export function walletFileIdentity(walletFile: string): string {
-  const unified = walletFile.trim().replaceAll("\\", "/");
-  return /^([a-z]:|\/\/)/i.test(unified) ? unified.toLowerCase() : unified;
-}
+import { walletFileIdentity } from "../../../contract/wallet-file-identity.js";
 
 export function isSameWalletFile(one: string, other: string): boolean {
   return walletFileIdentity(one) === walletFileIdentity(other);

@@ -1,0 +1,80 @@
+// Much of what is saved names a wallet by its path. After the user has moved the application's data to another folder
+// or computer, these paths are rewritten, once.
+import path from "node:path";
+import type { KeptKey } from "../../contract/kept-items.js";
+import { CHAINS } from "../../contract/networks.js";
+import type { DataFolderRecord } from "../../contract/records/configuration.js";
+import { desktop } from "../../shell/index.js";
+import { readIfExists, writeFileAtomic } from "../atomic-file.js";
+import { contactsPath } from "../contacts/book-file.js";
+import { keptItemPath } from "../kept-items.js";
+import { getLastWalletPath } from "../wallets/last-wallet.js";
+import { isWalletInReach, walletKeyHash } from "../wallets/wallet-path.js";
+import { APP_SUPPORT_DIR_NAME, followFiles, getConfig, setConfig } from "./config.js";
+import { byKeyHash, KEPT_PATHS } from "./kept-paths.js";
+import { createFollow, findFormerKeys } from "./moved-files.js";
+
+const OWN_FOLDER = new RegExp(`^(.+)[\\\\/]${APP_SUPPORT_DIR_NAME}[\\\\/]`);
+
+/** Call it at the start, before anything else reads a path. */
+export function followMovedFolder(): void {
+  const current = path.resolve(desktop.getFolder("appData"));
+  const known = getConfig().dataFolder;
+  if (known?.current !== current) {
+    const last = known?.current ?? guessFormerFolder(current);
+    const folders = [...new Set([last, ...(known?.former ?? [])])];
+    const former = folders.filter((folder) => folder && folder !== current);
+    const dataFolder = { current, former, hasRest: former.length > 0 };
+    followFiles(createFollow(dataFolder));
+    setConfig({ dataFolder });
+  }
+  const dataFolder = getConfig().dataFolder!;
+  if (dataFolder.hasRest && rewriteFiles(dataFolder)) {
+    setConfig({ dataFolder: { ...dataFolder, hasRest: false } });
+  }
+}
+
+/** For the path in a group's file, which can't be rewritten before the user unlocks the group. */
+export function findMovedFile(file: string): string {
+  const { dataFolder } = getConfig();
+  return dataFolder ? createFollow(dataFolder)(file) : file;
+}
+
+/** Earlier versions didn't record the folder. A wallet that is now found only in the present one tells; "" without one. */
+function guessFormerFolder(current: string): string {
+  const config = getConfig();
+  const wallets = [
+    ...config.knownWalletAddresses.map(({ walletFile }) => walletFile),
+    ...CHAINS.map((chain) => getLastWalletPath(config, chain)),
+  ];
+  for (const walletFile of wallets) {
+    const [, folder] = OWN_FOLDER.exec(walletFile) ?? [];
+    if (!folder || isWalletInReach(walletFile)) continue;
+    if (isWalletInReach(createFollow({ current, former: [folder] })(walletFile))) return folder;
+  }
+  return "";
+}
+
+/** Returns whether all are done. */
+function rewriteFiles(dataFolder: DataFolderRecord): boolean {
+  const keys = new Map<string, string>();
+  for (const wallet of Object.keys(getConfig().notesSync)) {
+    for (const key of findFormerKeys(wallet, dataFolder)) keys.set(key, walletKeyHash(wallet));
+  }
+  const moved = { follow: createFollow(dataFolder), keys };
+  const kept = Object.entries(KEPT_PATHS).map(
+    ([key, rewrite]) => [keptItemPath(key as KeptKey), rewrite] as const,
+  );
+  const results = [[contactsPath(), byKeyHash] as const, ...kept].map(([file, rewrite]) => {
+    try {
+      const text = readIfExists(file);
+      const next = text && rewrite(text, moved);
+      if (next && next !== text) writeFileAtomic(file, next, { ownerOnly: true });
+      return true;
+    } catch (error) {
+      console.warn(`[config] the paths in ${file} are out of date:`, (error as Error).message);
+      return false;
+    }
+  });
+  return !results.includes(false);
+}
