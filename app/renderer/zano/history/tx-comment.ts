@@ -8,8 +8,8 @@ import { PRIVATE_NOTE_HINT } from "../../lib/notes/tx-notes.js";
 const MAX_INCOMING = 1000;
 const MAX_INCOMING_LINES = 20;
 
-/** Control characters, and those that are invisible or change the direction of text. */
-const UNSAFE = /(?![\t\n])\p{Cc}|[\u202A-\u202E\u2066-\u2069\uFEFF]/gu;
+/** Control characters, halves of characters, and those that are invisible or change the direction of text. */
+const UNSAFE = /(?![\t\n])[\p{Cc}\p{Cs}]|[\u202A-\u202E\u2066-\u2069\uFEFF]/gu;
 const LINE_BREAK = /\r\n?|[\u2028\u2029]/g;
 /** Real text hardly ever contains it. */
 const UNDECODABLE = "\uFFFD";

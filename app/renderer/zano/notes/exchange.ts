@@ -27,8 +27,12 @@ export async function readOthers(
   const answer = await zano.notesPull({ walletFile, since, lastRecord });
   if (!answer.ok) return skip("notes pull", answer);
   if (!isShared()) return { ok: false, error: "the wallet was left" };
-  const areNotesNew = await keepReadRecords(wallet, before, answer);
-  return { ok: true, areNotesNew, areContactsNew: answer.contactsChanged > 0 };
+  try {
+    const areNotesNew = await keepReadRecords(wallet, before, answer);
+    return { ok: true, areNotesNew, areContactsNew: answer.contactsChanged > 0 };
+  } catch (error) {
+    return skip("notes pull", { ok: false, error: (error as Error).message });
+  }
 }
 
 /** `tell` is called with the number of notes sent so far, and the total. */

@@ -26,11 +26,15 @@ export interface ReadRecords {
   deviceId: string;
   /** Whether contacts were read too, rather than skipped. The main process keeps them. */
   hasContacts: boolean;
-  /** Keyed by transaction, then by device. */
-  notes: Record<string, Record<string, CoHolderNote>>;
+  notes: NotesByTransaction;
 }
 
+/** Keyed by transaction, then by device. The transaction with the latest arrival comes last. */
+type NotesByTransaction = Record<string, Record<string, CoHolderNote>>;
+
 const MAX_NOTE_LINES = 20;
+/** The longest notes then fill little more than half of what can be stored. */
+const MAX_NOTES = 5000;
 
 /** Keyed by the main process's key for the wallet. */
 const wallets = createKeptRecord<ReadRecords>("zuderud_eviduv_shared_notes");
@@ -83,8 +87,10 @@ export async function keepReadRecords(
       if (deviceId === ownDevice || (known && known.updatedAt >= updatedAt)) continue;
       if (isOwnNote(record)) continue;
       isAnyNew = true;
+      const byDevice = notes[txHash];
+      delete notes[txHash];
       notes[txHash] = {
-        ...notes[txHash],
+        ...byDevice,
         [deviceId]: {
           author: cleanForeignText(author, MAX_AUTHOR_LENGTH, 1) || "Co-holder",
           note: deleted ? "" : cleanForeignText(note, MAX_NOTE_LENGTH, MAX_NOTE_LINES),
@@ -92,7 +98,20 @@ export async function keepReadRecords(
         },
       };
     }
-    all.set(walletKey, { ...before, cursor, lastRecord, notes });
+    all.set(walletKey, { ...before, cursor, lastRecord, notes: keepNewest(notes) });
   });
   return isAnyNew;
+}
+
+/** By arrival, since another holder can give a note any date. */
+function keepNewest(notes: NotesByTransaction): NotesByTransaction {
+  const all = Object.entries(notes).flatMap(([txHash, byDevice]) =>
+    Object.entries(byDevice).map(([deviceId, note]) => ({ txHash, deviceId, note })),
+  );
+  if (all.length <= MAX_NOTES) return notes;
+  const newest: NotesByTransaction = {};
+  for (const { txHash, deviceId, note } of all.slice(-MAX_NOTES)) {
+    (newest[txHash] ??= {})[deviceId] = note;
+  }
+  return newest;
 }

@@ -2,6 +2,7 @@ import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { OwnNote, SharedNote } from "../../../../app/contract/records/notes.js";
+import { MAX_ITEM_CHARS } from "../../../../app/main/kept-items.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
 import {
   getTxNote,
@@ -355,6 +356,36 @@ test("nothing counts as read before it is saved, or after the page has left the 
   await syncNotes();
   assert.deepEqual(main.pulledFrom, [0, 0, 0, 0, 1, 0, 1]);
   assert.equal(getCoHolderNotes(hash(1))[0]!.note, "Note 1");
+});
+
+test("a flood of notes neither displaces new ones nor keeps the user's own from being sent", async () => {
+  const flood = Array.from({ length: 6000 }, (_, at) =>
+    fromAnn(at + 1, {
+      txHash: at.toString(16).padStart(64, "0"),
+      note: (at % 2 ? '"' : "\ud800").repeat(200),
+      author: '"'.repeat(24),
+      updatedAt: Number.MAX_VALUE,
+    }),
+  );
+  main.records = flood;
+  main.cursor = flood.length;
+  await syncNotes();
+  main.records = [fromAnn(6001)];
+  main.cursor = 6001;
+  await syncNotes();
+  const isKept = ({ txHash }: SharedNote) => getCoHolderNotes(txHash).length > 0;
+  assert.deepEqual([flood[999]!, flood[1003]!, fromAnn(6001)].map(isKept), [false, true, true]);
+  assert.ok(keptOnDisk.items.get("zuderud_eviduv_shared_notes")!.length < MAX_ITEM_CHARS * 0.6);
+
+  await setTxNote(hash(1), "Rent");
+  main.records = [fromAnn(6002)];
+  main.cursor = 6002;
+  main.meanwhile = {
+    notesPull: () => (keptOnDisk.isFull = true),
+    notesPush: () => (keptOnDisk.isFull = false),
+  };
+  await syncNotes();
+  assert.deepEqual(pushedTexts(), ["Rent"]);
 });
 
 test("leaves an unreachable wallet alone, and sends no requests for one that isn't shared", async () => {
