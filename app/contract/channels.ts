@@ -215,6 +215,7 @@ export interface RequestChannels {
   "contacts:add": Request<Partial<ContactFields>, ContactRecord>;
   "contacts:update": Request<{ id: string; patch?: Partial<ContactFields> }, ContactRecord>;
   "contacts:remove": Request<string, { ok: boolean }>;
+  "contacts:settleDeletions": Request<{ ids: string[]; isWanted: boolean }, void>;
   "contacts:export": Request<void, ContactsExportAnswer>;
   "contacts:importPreview": Request<void, ImportPreviewAnswer>;
   "contacts:importCommit": Request<

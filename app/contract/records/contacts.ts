@@ -16,9 +16,19 @@ export interface ContactRecord {
   changedByOthersAt?: number;
 }
 
-/** Sorted by name, with those without a name last. */
+export interface EarlierContact {
+  /** As the user had it before another holder of a wallet renamed or deleted it. */
+  contact: ContactRecord;
+  /** It was deleted, and the user hasn't decided yet whether to bring it back. */
+  isMissing: boolean;
+}
+
 export interface ContactList {
+  /** Sorted by name, with those without a name last. */
   contacts: ContactRecord[];
+  earlier: EarlierContact[];
+  /** Other holders of a wallet get the user's changes and deletions. */
+  isShared: boolean;
   /** Some are missing, because their file is damaged. The file isn't touched until a contact changes. */
   isDamaged: boolean;
   /** The copy of a damaged file that a change has replaced since the application's start, or "". */

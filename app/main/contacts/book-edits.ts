@@ -1,17 +1,15 @@
-// The steps that changes to the contact book consist of. Each one queues what the other holders of the user's
-// wallets need to follow it.
+// The steps that changes to the contact book consist of. What another holder of a wallet has changed stays recoverable,
+// and isn't passed on.
 import { randomBytes } from "node:crypto";
 import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
-import { getConfig } from "../config/config.js";
-import { walletKeyHash } from "../wallets/wallet-path.js";
 import type { ContactBook } from "./book-file.js";
 import { contactKey } from "./contact-fields.js";
+import { shareOwnChange } from "./sharing.js";
 
-/** Describes a change that was made elsewhere. */
-interface ChangeOrigin {
+/** Describes a change that another holder of a wallet has made. */
+export interface ForeignChange {
   stamp: number;
-  /** The wallet whose other holders already know the change. */
-  wallet?: string;
+  wallet: string;
 }
 
 const ID_BYTES = 8;
@@ -27,18 +25,24 @@ export function isSameContact(contact: ContactRecord, { address, alias }: Contac
 export function insertContact(
   book: ContactBook,
   fields: Omit<ContactRecord, "id" | "createdAt" | "updatedAt">,
-  origin?: ChangeOrigin,
+  foreign?: ForeignChange,
 ): ContactRecord {
   const key = contactKey(fields);
-  const stamp = origin?.stamp ?? stampAfter(book.deletedKeys[key]);
+  const stamp = foreign?.stamp ?? stampAfter(book.deletedKeys[key]);
   const id = `c_${randomBytes(ID_BYTES).toString("hex")}`;
   const contact: ContactRecord = { id, ...fields, createdAt: stamp, updatedAt: stamp };
-  if (origin) contact.changedByOthersAt = Date.now();
+  if (foreign) contact.changedByOthersAt = dateForeignChange(book.earlier[key]?.contact, fields);
+  else delete book.origins[key];
   book.contacts.push(contact);
-  indexOf(book).set(key, contact);
-  delete book.deletedKeys[key];
-  queueForWallets(book, key, stamp, origin?.wallet);
+  place(book, contact, foreign);
   return contact;
+}
+
+/** Brings back a contact that another holder has deleted. */
+export function restoreContact(book: ContactBook, key: string): void {
+  const contact = { ...book.earlier[key]!.contact, updatedAt: stampAfter(book.deletedKeys[key]) };
+  book.contacts.push(contact);
+  place(book, contact);
 }
 
 /** If this changes the contact's key, the other holders have to delete the former one. */
@@ -46,45 +50,64 @@ export function rewriteContact(
   book: ContactBook,
   contact: ContactRecord,
   fields: ContactFields,
-  origin?: ChangeOrigin,
+  foreign?: ForeignChange,
 ): void {
   const formerKey = contactKey(contact);
   const key = contactKey(fields);
-  const stamp = origin?.stamp ?? stampAfter(contact.updatedAt, book.deletedKeys[key]);
-  const changedByOthersAt = origin
+  const stamp = foreign?.stamp ?? stampAfter(contact.updatedAt, book.deletedKeys[key]);
+  const changedByOthersAt = foreign
     ? dateForeignChange(contact, fields)
     : dateAfterOwnChange(contact, fields);
+  if (foreign && contact.name !== fields.name) {
+    book.earlier[formerKey] ??= { contact: { ...contact }, isMissing: false };
+  }
   Object.assign(contact, fields, { updatedAt: stamp, changedByOthersAt });
-  indexOf(book).delete(formerKey);
-  indexOf(book).set(key, contact);
-  if (key !== formerKey) deleteContact(book, formerKey, { stamp });
-  delete book.deletedKeys[key];
-  queueForWallets(book, key, stamp, origin?.wallet);
+  if (key !== formerKey) {
+    indexOf(book).delete(formerKey);
+    bury(book, formerKey, stamp, foreign);
+    // With another recipient, the contact becomes the user's own.
+    const isOwn = changedByOthersAt === undefined;
+    if (!foreign) book.origins[key] = isOwn ? {} : { ...book.origins[formerKey] };
+  }
+  place(book, contact, foreign);
 }
 
 /** The key may belong to a contact that this book never had. */
-export function deleteContact(book: ContactBook, key: string, origin?: ChangeOrigin): void {
+export function deleteContact(book: ContactBook, key: string, foreign?: ForeignChange): void {
   const contact = findByKey(book, key);
-  const stamp = origin?.stamp ?? stampAfter(contact?.updatedAt);
   if (contact) {
     book.contacts = book.contacts.filter((other) => other !== contact);
     indexOf(book).delete(key);
+    book.earlier[key] = { contact: book.earlier[key]?.contact ?? contact, isMissing: true };
   }
-  book.deletedKeys[key] = stamp;
-  queueForWallets(book, key, stamp, origin?.wallet);
+  bury(book, key, foreign?.stamp ?? stampAfter(contact?.updatedAt), foreign);
 }
 
 export function findByKey(book: ContactBook, key: string): ContactRecord | undefined {
   return indexOf(book).get(key);
 }
 
-export function queueForWallet(
-  book: ContactBook,
-  wallet: string,
-  key: string,
-  stamp: number,
-): void {
-  (book.sync[wallet] ??= { dirty: {} }).dirty[key] = stamp;
+function place(book: ContactBook, contact: ContactRecord, foreign?: ForeignChange): void {
+  const key = contactKey(contact);
+  indexOf(book).set(key, contact);
+  delete book.deletedKeys[key];
+  if (book.earlier[key]) book.earlier[key].isMissing = false;
+  settle(book, key, contact.updatedAt, foreign);
+}
+
+function bury(book: ContactBook, key: string, stamp: number, foreign?: ForeignChange): void {
+  book.deletedKeys[key] = stamp;
+  settle(book, key, stamp, foreign);
+}
+
+/** Only the user's own changes are final, and go to the other holders. */
+function settle(book: ContactBook, key: string, stamp: number, foreign?: ForeignChange): void {
+  if (foreign) {
+    (book.origins[key] ??= {}).changedIn = foreign.wallet;
+    return;
+  }
+  delete book.earlier[key];
+  shareOwnChange(book, key, stamp);
 }
 
 function indexOf(book: ContactBook): Map<string, ContactRecord> {
@@ -96,8 +119,11 @@ function indexOf(book: ContactBook): Map<string, ContactRecord> {
 }
 
 /** A known address under a new name misleads as much as a new address under a known name. */
-function dateForeignChange(contact: ContactRecord, { name, address }: ContactFields) {
-  const isSame = contact.name === name && contact.address === address;
+function dateForeignChange(
+  contact: (ContactFields & Pick<ContactRecord, "changedByOthersAt">) | undefined,
+  { name, address }: ContactFields,
+) {
+  const isSame = contact?.name === name && contact.address === address;
   return isSame ? contact.changedByOthersAt : Date.now();
 }
 
@@ -108,14 +134,7 @@ function dateAfterOwnChange(contact: ContactRecord, { address, alias }: ContactF
   return isSameRecipient ? contact.changedByOthersAt : undefined;
 }
 
-function queueForWallets(book: ContactBook, key: string, stamp: number, except?: string): void {
-  for (const [walletFile, { enabled, contactsSync }] of Object.entries(getConfig().notesSync)) {
-    const wallet = walletKeyHash(walletFile);
-    if (enabled && contactsSync && wallet !== except) queueForWallet(book, wallet, key, stamp);
-  }
-}
-
-/** Later than all earlier stamps, even if the clock was set back. */
+/** Later than all earlier stamps, even if the clock was set back, or another computer's is ahead. */
 function stampAfter(...earlier: (number | undefined)[]): number {
   return Math.max(Date.now(), ...earlier.map((stamp = 0) => stamp + 1));
 }

@@ -5,12 +5,13 @@ import type { ContactFields, ContactRecord } from "../../contract/records/contac
 import {
   deleteContact,
   findByKey,
+  type ForeignChange,
   insertContact,
-  queueForWallet,
   rewriteContact,
 } from "./book-edits.js";
 import type { ContactBook } from "./book-file.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
+import { isMeantFor, queueForWallet } from "./sharing.js";
 
 /** A contact as the holders of a wallet send it to each other. */
 export interface SharedContact extends ContactFields {
@@ -21,28 +22,42 @@ export interface SharedContact extends ContactFields {
 }
 
 const KEY_RE = /^[0-9a-f]{64}$/;
+/** 100 years, far more than any clock is wrong. A deletion with the latest possible date could never be undone. */
+const MAX_CLOCK_LEAD_MS = 100 * 365 * 24 * 60 * 60_000;
 
 /** Returns whether the book has changed. Skips anything that no honest holder would send. */
 export function mergeContact(book: ContactBook, shared: SharedContact, wallet: string): boolean {
   const { key, updatedAt: stamp, deleted } = shared;
   const fields = deleted ? null : readContactFields(shared);
   const isSound = deleted ? KEY_RE.test(key) : fields && contactKey(fields) === key;
-  if (!isSound || !Number.isSafeInteger(stamp) || stamp <= 0) return false;
+  const isDated =
+    Number.isSafeInteger(stamp) && stamp > 0 && stamp < Date.now() + MAX_CLOCK_LEAD_MS;
+  if (!isSound || !isDated) return false;
 
   const contact = findByKey(book, key);
-  const ownStamp = contact?.updatedAt ?? book.deletedKeys[key] ?? 0;
+  const origin = book.origins[key];
+  // Only holders of other wallets have given it to the user. These can't delete it, nor can those keep it away.
+  const isForeignThere = origin?.wallets?.includes(wallet) === false;
+  if (isForeignThere && deleted) return false;
+  const deletedAt = isForeignThere ? 0 : book.deletedKeys[key];
+  const ownStamp = contact?.updatedAt ?? deletedAt ?? 0;
+  if (!ownStamp) book.origins[key] = { wallets: [wallet] };
+  else if (isForeignThere) book.origins[key] = { ...origin, wallets: [...origin.wallets!, wallet] };
+
   if (ownStamp >= stamp) {
     // The record in the wallet's store may have replaced this later one, so it is sent again.
-    if (ownStamp > stamp) queueForWallet(book, wallet, key, ownStamp);
+    if (ownStamp > stamp && isMeantFor(book, key, wallet)) {
+      queueForWallet(book, wallet, key, ownStamp);
+    }
     return false;
   }
-  const origin = { stamp, wallet };
-  if (!fields) deleteContact(book, key, origin);
-  else if (contact) rewriteContact(book, contact, fields, origin);
+  const foreign = { stamp, wallet };
+  if (!fields) deleteContact(book, key, foreign);
+  else if (contact) rewriteContact(book, contact, fields, foreign);
   else {
     const namesake = findNamesake(book, fields);
-    if (namesake) return completeContact(book, namesake, fields, stamp);
-    insertContact(book, fields, origin);
+    if (namesake) return completeContact(book, namesake, fields, foreign);
+    insertContact(book, fields, foreign);
   }
   return true;
 }
@@ -63,14 +78,18 @@ function completeContact(
   book: ContactBook,
   contact: ContactRecord,
   fields: ContactFields,
-  stamp: number,
+  { stamp, wallet }: ForeignChange,
 ): boolean {
   if (contact.updatedAt >= stamp) return false;
   const { alias } = fields;
   const name = fields.name || contact.name;
   const whole = { name, address: fields.address || contact.address, alias };
+  const formerKey = contactKey(contact);
   // The combined contact must be later than either, or the other holders would not accept it.
   const isNews = !isDeepStrictEqual(whole, fields);
-  rewriteContact(book, contact, whole, { stamp: isNews ? stamp + 1 : stamp });
+  rewriteContact(book, contact, whole, { stamp: isNews ? stamp + 1 : stamp, wallet });
+  for (const key of [formerKey, contactKey(whole)]) {
+    queueForWallet(book, wallet, key, contact.updatedAt);
+  }
   return true;
 }

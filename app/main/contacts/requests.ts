@@ -3,19 +3,33 @@ import type { Failure } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { writeFileAtomic } from "../atomic-file.js";
 import { handle } from "../handle.js";
+import { listContactWallets } from "../notes/sharing-entry.js";
 import { pages } from "../window/pages.js";
 import { getDamage } from "./book-file.js";
 import { importContacts, previewImport } from "./import.js";
-import { addContact, listContacts, removeContact, updateContact } from "./store.js";
+import {
+  addContact,
+  listContacts,
+  listEarlierContacts,
+  removeContact,
+  settleDeletions,
+  updateContact,
+} from "./store.js";
 
 const EXPORT_VERSION = 1;
 
 const ANY_FILE = { name: "All files", extensions: ["*"] };
 
-handle("contacts:list", () => ({ contacts: listContacts(), ...getDamage() }));
+handle("contacts:list", () => ({
+  contacts: listContacts(),
+  earlier: listEarlierContacts(),
+  isShared: listContactWallets().length > 0,
+  ...getDamage(),
+}));
 handle("contacts:add", addContact);
 handle("contacts:update", ({ id, patch = {} }) => updateContact(id, patch));
 handle("contacts:remove", removeContact);
+handle("contacts:settleDeletions", ({ ids, isWanted }) => settleDeletions(ids, isWanted));
 
 handle("contacts:export", () =>
   orFailure(async () => {

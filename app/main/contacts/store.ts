@@ -2,18 +2,23 @@
 // to get.
 import { compareNames } from "../../contract/compare-names.js";
 import { MAX_RECORDS_PER_PUSH } from "../../contract/limits.js";
-import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
+import type {
+  ContactFields,
+  ContactRecord,
+  EarlierContact,
+} from "../../contract/records/contacts.js";
 import {
   deleteContact,
   findByKey,
   insertContact,
   isSameContact,
-  queueForWallet,
+  restoreContact,
   rewriteContact,
 } from "./book-edits.js";
-import { changeBook, readBook } from "./book-file.js";
+import { changeBook, type ContactBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
 import { mergeContact, type SharedContact } from "./merge.js";
+import { isMeantFor, queueForWallet } from "./sharing.js";
 
 /** Sorted by name, with unnamed contacts last. */
 export function listContacts(): ContactRecord[] {
@@ -22,6 +27,8 @@ export function listContacts(): ContactRecord[] {
     (a, b) => Number(!a.name) - Number(!b.name) || compareNames(sortText(a), sortText(b)),
   );
 }
+
+export const listEarlierContacts = (): EarlierContact[] => Object.values(readBook().earlier);
 
 /** Like every change, throws with a message for the user if it fails, and then nothing has changed. */
 export function addContact(input: Partial<ContactFields>): ContactRecord {
@@ -55,6 +62,20 @@ export function removeContact(id: string): { ok: boolean } {
   });
 }
 
+/** Settles for contacts that another holder has deleted whether they come back or stay deleted. */
+export function settleDeletions(given: string[], isWanted: boolean): void {
+  const ids = new Set(given);
+  changeBook((book) => {
+    for (const [key, earlier] of Object.entries(book.earlier)) {
+      const { contact, isMissing } = earlier;
+      if (!isMissing || !ids.has(contact.id)) continue;
+      earlier.isMissing = false;
+      const isSavedAgain = book.contacts.some((other) => isSameContact(other, contact));
+      if (isWanted && !isSavedAgain) restoreContact(book, key);
+    }
+  });
+}
+
 /** The next contacts to send to the wallet's other holders, as they are now. */
 export function takeDirtyBatch(wallet: string): SharedContact[] {
   return changeBook((book) => {
@@ -62,14 +83,9 @@ export function takeDirtyBatch(wallet: string): SharedContact[] {
     const batch: SharedContact[] = [];
     for (const key of Object.keys(dirty)) {
       if (batch.length >= MAX_RECORDS_PER_PUSH) break;
-      const contact = findByKey(book, key);
-      const deletedAt = book.deletedKeys[key];
-      if (contact) {
-        const { name, address, alias, updatedAt } = contact;
-        batch.push({ key, name, address, alias, updatedAt, deleted: false });
-      } else if (deletedAt) {
-        batch.push({ key, name: "", address: "", alias: "", updatedAt: deletedAt, deleted: true });
-      } else delete dirty[key];
+      const shared = isMeantFor(book, key, wallet) && readShared(book, key);
+      if (shared) batch.push(shared);
+      else delete dirty[key];
     }
     return batch;
   });
@@ -89,13 +105,13 @@ export function dirtyCount(wallet: string): number {
   return Object.keys(readBook().sync[wallet]?.dirty ?? {}).length;
 }
 
-/** Queues the whole book for a wallet that starts to share it. Returns how much that is. */
+/** Queues the book for a wallet that starts to share it. Returns how much that is. */
 export function seedAllDirty(wallet: string): number {
   return changeBook((book) => {
     const stamps = [
       ...book.contacts.map((contact) => [contactKey(contact), contact.updatedAt] as const),
       ...Object.entries(book.deletedKeys),
-    ];
+    ].filter(([key]) => isMeantFor(book, key, wallet));
     for (const [key, stamp] of stamps) queueForWallet(book, wallet, key, stamp);
     return stamps.length;
   });
@@ -110,4 +126,14 @@ export function applyRemoteContacts(contacts: SharedContact[], wallet: string): 
   return changeBook(
     (book) => contacts.filter((contact) => mergeContact(book, contact, wallet)).length,
   );
+}
+
+function readShared(book: ContactBook, key: string): SharedContact | null {
+  const contact = findByKey(book, key);
+  if (contact) {
+    const { name, address, alias, updatedAt } = contact;
+    return { key, name, address, alias, updatedAt, deleted: false };
+  }
+  const updatedAt = book.deletedKeys[key];
+  return updatedAt ? { key, name: "", address: "", alias: "", updatedAt, deleted: true } : null;
 }

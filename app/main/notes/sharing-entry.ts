@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import type { NotesSyncEntry } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
+import { normalizeWalletPath, walletKeyHash } from "../wallets/wallet-path.js";
 import { wipeKeys } from "./keys.js";
 
 const NO_ENTRY: NotesSyncEntry = { enabled: false, author: "", deviceId: "", updatedAt: 0 };
@@ -10,6 +10,13 @@ const NO_ENTRY: NotesSyncEntry = { enabled: false, author: "", deviceId: "", upd
 /** Returns an empty entry for a wallet that never shared its notes. */
 export function notesConfigEntry(walletFile: string): NotesSyncEntry {
   return { ...NO_ENTRY, ...getConfig().notesSync[normalizeWalletPath(walletFile)] };
+}
+
+/** Returns the keys of the wallets that share the contact book. */
+export function listContactWallets(): string[] {
+  return Object.entries(getConfig().notesSync)
+    .filter(([, { enabled, contactsSync }]) => enabled && contactsSync)
+    .map(([walletFile]) => walletKeyHash(walletFile));
 }
 
 export function saveEntry(walletFile: string, change: Partial<NotesSyncEntry>): void {

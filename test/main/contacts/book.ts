@@ -30,7 +30,7 @@ export function openBook(folder = newFolder()): string {
 export function shareWith(...walletFiles: string[]): string[] {
   const entry = { enabled: true, contactsSync: true, author: "Me", deviceId: "", updatedAt: 1 };
   setConfig({ notesSync: Object.fromEntries(walletFiles.map((file) => [file, entry])) });
-  return walletFiles.map(walletKeyHash);
+  return walletFiles.map((file) => walletKeyHash(file));
 }
 
 /** Leaves out what differs from run to run. */
