@@ -19,7 +19,13 @@ const [anna, bob] = [1, 2].map((byte) => formatAddress(Buffer.alloc(64, byte))) 
 const integrated = formatAddress(Buffer.alloc(64, 1), "ab".repeat(8));
 const saved = { id: "c_1", name: "Anna", address: anna, alias: "anna", createdAt: 1, updatedAt: 1 };
 const listOf = (...entries: object[]) =>
-  ({ contacts: entries, isDamaged: false, damagedCopy: "" }) as ContactList;
+  ({
+    contacts: entries,
+    earlier: [],
+    isShared: false,
+    isDamaged: false,
+    damagedCopy: "",
+  }) as unknown as ContactList;
 
 async function open(answers: Record<string, unknown>): Promise<Page> {
   const page = await openPage("showcase/showcase.html");
@@ -162,6 +168,50 @@ test("an import replaces contacts only if the user agrees", async () => {
   await page.evaluate(() => (main.contactsImportPreview = { ok: false, error: "Too many." }));
   await page.click("#btnImportContacts");
   await waitForText(page, "#contactBookList [role=alert]", "Import failed: Too many.");
+});
+
+test("contacts that another holder deleted can be brought back, and deleting says whom it affects", async () => {
+  const missing = (id: string, name: string) => ({
+    contact: { ...saved, id, name, alias: "" },
+    isMissing: true,
+  });
+  const book = { ...listOf({ ...saved, changedByOthersAt: 1 }), isShared: true };
+  // Anna only got another address, and the user has decided about Dave.
+  const earlier = [
+    missing("c_2", "Anna"),
+    missing("c_3", "Bob"),
+    missing("c_4", "Carol"),
+    { ...missing("c_5", "Dave"), isMissing: false },
+  ];
+  const page = await open({ contactsList: { ...book, earlier } });
+  await page.click("[aria-label='Delete contact for everyone who shares it']");
+  await waitForText(page, ".contactRow .danger", "Delete for everyone who shares it");
+  const line = "2 contacts were deleted on another computer. Bring them back";
+  await waitForText(page, ".deletedContacts p", line);
+  await page.evaluate(() => (main.contactsSettleDeletions = { refusal: "The disk is full." }));
+  await page.click(".deletedContacts p button");
+  await waitForText(page, ".deletedContacts [role=alert]", "The disk is full.");
+  await page.evaluate(
+    (list) => Object.assign(main, { contactsSettleDeletions: null, contactsList: list }),
+    { ...book, earlier: earlier.slice(0, 2) },
+  );
+  await page.click(".deletedContacts p button");
+  await waitForText(
+    page,
+    ".deletedContacts p",
+    "1 contact was deleted on another computer. Bring it back",
+  );
+  await page.evaluate((list) => void (main.contactsList = list), book);
+  await page.click(".deletedContacts > button");
+  await page.waitForFunction(() => !document.querySelector(".deletedContacts"));
+  const settled = await page.evaluate(() =>
+    requests.filter(([method]) => method === "contactsSettleDeletions").slice(1),
+  );
+  assert.deepEqual(settled, [
+    ["contactsSettleDeletions", ["c_3", "c_4"], true],
+    ["contactsSettleDeletions", ["c_3"], false],
+  ]);
+  assert.equal(await page.evaluate(() => changes), 2);
 });
 
 test("a contact book that can't be read doesn't look empty", async () => {

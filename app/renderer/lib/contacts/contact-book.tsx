@@ -13,6 +13,8 @@ import { askToSaveRecipient } from "./save-recipient.js";
 export interface ContactBookOptions extends Omit<ContactDialogOptions, "onSaved"> {
   /** The storage key for the user's wish not to be asked about new recipients. */
   neverAskKey: string;
+  /** Returns what the book shows above its contacts. */
+  renderHead?: () => ComponentChildren;
 }
 
 interface ContactBookCardProps {
@@ -62,8 +64,11 @@ export function createContactBook(options: ContactBookOptions) {
         emptyText={`No contacts yet. Add ${anAddress} to send to it in one tap.`}
         notice={store.describeFault()}
         message={message}
+        isShared={store.isShared?.() ?? false}
         actions={{ send, edit: openDialog, remove: (contact) => void remove(contact) }}
-      />,
+      >
+        {options.renderHead?.()}
+      </ContactRows>,
       $("contactBookList"),
     );
     $("sendContactPicker").hidden = contacts.length === 0;

@@ -1,5 +1,6 @@
 // How a contact looks: in the contact book below the Send form, and in the list beside its address field.
 import { BookUser, Pencil, Trash2, Users } from "lucide-static";
+import type { ComponentChildren } from "preact";
 import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
 import { AddressMenu } from "../addresses/address-menu.js";
 import { setAddressTip } from "../addresses/address-tip.js";
@@ -28,7 +29,11 @@ interface ContactRowsProps {
   /** What the user has to know about the whole book. */
   notice: string;
   message?: BookMessage;
+  /** Deleting a contact also deletes it for others. */
+  isShared: boolean;
   actions: ContactActions;
+  /** Shown above the rows. */
+  children?: ComponentChildren;
 }
 
 interface ContactPickerProps {
@@ -38,11 +43,16 @@ interface ContactPickerProps {
   onChoose: (recipient: string) => void;
 }
 
+interface ContactRowProps extends Pick<ContactRowsProps, "isShared" | "actions"> {
+  contact: Contact;
+}
+
 /** The time within which a second click deletes. */
 const ARMED_MS = 2600;
 const ROW_HEIGHT_PX = 64;
 
-export function ContactRows({ contacts, emptyText, notice, message, actions }: ContactRowsProps) {
+export function ContactRows(props: ContactRowsProps) {
+  const { contacts, emptyText, notice, message, isShared, actions, children } = props;
   return (
     <>
       {notice && <p class="notice">{notice}</p>}
@@ -54,6 +64,7 @@ export function ContactRows({ contacts, emptyText, notice, message, actions }: C
           {message.text}
         </p>
       )}
+      {children}
       {contacts.length === 0 && !notice && (
         <div class="emptyState muted">
           <Icon of={BookUser} />
@@ -63,7 +74,9 @@ export function ContactRows({ contacts, emptyText, notice, message, actions }: C
       <LongList
         entries={contacts}
         rowHeightPx={ROW_HEIGHT_PX}
-        drawRow={(contact) => <ContactRow key={contact.id} contact={contact} actions={actions} />}
+        drawRow={(contact) => (
+          <ContactRow key={contact.id} contact={contact} isShared={isShared} actions={actions} />
+        )}
       />
     </>
   );
@@ -89,7 +102,7 @@ export function ContactPicker({ contacts, ...picker }: ContactPickerProps) {
   );
 }
 
-function ContactRow({ contact, actions }: { contact: Contact; actions: ContactActions }) {
+function ContactRow({ contact, isShared, actions }: ContactRowProps) {
   const row = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLSpanElement>(null);
   const { address } = contact;
@@ -108,15 +121,18 @@ function ContactRow({ contact, actions }: { contact: Contact; actions: ContactAc
           Send
         </button>
         <IconButton icon={Pencil} label="Edit contact" onClick={() => actions.edit(contact)} />
-        <DeleteButton onDelete={() => actions.remove(contact)} />
+        <DeleteButton isShared={isShared} onDelete={() => actions.remove(contact)} />
       </div>
     </li>
   );
 }
 
 /** The first click only asks for a second one. */
-function DeleteButton({ onDelete }: { onDelete: () => void }) {
+function DeleteButton({ isShared, onDelete }: { isShared: boolean; onDelete: () => void }) {
   const [isArmed, setArmed] = useState(false);
+  const [label, armedLabel] = isShared
+    ? ["Delete contact for everyone who shares it", "Delete for everyone who shares it"]
+    : ["Delete contact", "Click again to delete"];
   useEffect(() => {
     if (!isArmed) return;
     const timer = setTimeout(() => setArmed(false), ARMED_MS);
@@ -130,11 +146,11 @@ function DeleteButton({ onDelete }: { onDelete: () => void }) {
     <button
       class={isArmed ? "button compact danger" : "iconButton"}
       type="button"
-      title={isArmed ? undefined : "Delete contact"}
-      aria-label={isArmed ? undefined : "Delete contact"}
+      title={isArmed ? undefined : label}
+      aria-label={isArmed ? undefined : label}
       onClick={press}
     >
-      {isArmed ? "Click again to delete" : <Icon of={Trash2} />}
+      {isArmed ? armedLabel : <Icon of={Trash2} />}
     </button>
   );
 }

@@ -32,6 +32,8 @@ export interface ContactStore {
   removeContact: (id: string) => Promise<void>;
   /** What the user has to know about the whole book, or "". */
   describeFault: () => string;
+  /** Whether a deletion reaches other people's books. Without this function, it never does. */
+  isShared?: () => boolean;
 }
 
 interface StoredContact extends Contact {

@@ -2,6 +2,7 @@
 import { createContactBook } from "../../lib/contacts/contact-book.js";
 import { watchContactAddress } from "./contact-address.js";
 import { contactStore, onContactsLoaded } from "./contact-list.js";
+import { renderDeletedContacts } from "./deleted-contacts.js";
 import { initImportExport } from "./import-export.js";
 
 export function initContacts() {
@@ -9,6 +10,7 @@ export function initContacts() {
     store: contactStore,
     neverAskKey: "zuderud_eviduv_save_recipient_never",
     anAddress: "an address or @alias",
+    renderHead: renderDeletedContacts,
     ...watchContactAddress(),
   });
   onContactsLoaded(() => repaint());

@@ -1,6 +1,8 @@
 // The page's copy of the contact book. The main process keeps the book, because the holders of a wallet can
 // share it.
+import type { ContactList, ContactRecord } from "../../../contract/records/contacts.js";
 import { describeDamage, type ContactStore } from "../../lib/contacts/contact-store.js";
+import { titleOf } from "../../lib/contacts/contact-texts.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { state } from "../state.js";
@@ -9,6 +11,7 @@ const log = createLogger("contacts");
 const loads = createListeners("contacts");
 const changes = createListeners("contacts");
 let fault = "";
+let others: Pick<ContactList, "earlier" | "isShared"> = { earlier: [], isShared: false };
 
 /** For when the page has reloaded the book. */
 export const onContactsLoaded = loads.add;
@@ -33,13 +36,15 @@ export const contactStore: ContactStore = {
     await afterChange();
   },
   describeFault: () => fault,
+  isShared: () => others.isShared,
 };
 
 /** Never throws: the known contacts stay, and the book says that it can't be read. */
 export async function loadContacts(): Promise<void> {
   try {
-    const { contacts, isDamaged, damagedCopy } = await zano.contactsList();
+    const { contacts, isDamaged, damagedCopy, ...rest } = await zano.contactsList();
     state.contacts = contacts;
+    others = rest;
     fault = describeDamage(isDamaged, damagedCopy);
   } catch (error) {
     fault = (error as Error).message;
@@ -52,8 +57,31 @@ export function findContactByAddress(address: string) {
   return address ? state.contacts.find((contact) => contact.address === address) : undefined;
 }
 
+/** Returns contacts under the same name that the book has or had before another holder changed it. */
+export function findNamesakes(contact: ContactRecord): ContactRecord[] {
+  const known = [...state.contacts, ...others.earlier.map((earlier) => earlier.contact)];
+  return known.filter((other) => nameOf(other) === nameOf(contact));
+}
+
+/** Returns the contacts that another holder deleted, unless they only got another address. */
+export function findDeletedContacts(): ContactRecord[] {
+  const foreign = state.contacts.filter((contact) => contact.changedByOthersAt !== undefined);
+  const names = new Set(foreign.map(nameOf));
+  return others.earlier
+    .filter(({ contact, isMissing }) => isMissing && !names.has(nameOf(contact)))
+    .map(({ contact }) => contact);
+}
+
 /** Called after every change that the main process has saved. */
 export async function afterChange(): Promise<void> {
   await loadContacts();
   changes.tell();
+}
+
+/** The same for names that a reader can't tell apart. */
+function nameOf(contact: ContactRecord): string {
+  return titleOf(contact)
+    .normalize("NFKC")
+    .replace(/[\p{C}\s]/gu, "")
+    .toLowerCase();
 }
