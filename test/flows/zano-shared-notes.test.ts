@@ -90,9 +90,9 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await waitForText(ben, "#history .rowDetails", "Ann Rent for May");
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#contactBookList", "Marta");
-  const warning = "Your contact “Marta” was added or changed on another computer";
   await askToPayContact(ben);
-  await waitForText(ben, "#confirmRepeatWarning", warning);
+  await waitForText(ben, "#confirmAlias", "Marta, from another computer");
+  assert.equal(await ben.$("#confirmRepeatWarning:not([hidden])"), null);
   await ben.click("#btnConfirmSend");
   await ben.waitForSelector("#pwdConfirmDialog[open]");
   await ben.type("#pwdConfirmInput", PASSWORD);
@@ -103,8 +103,17 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#sendBalanceMax", "249 qUSD");
   await askToPayContact(ben);
-  assert.equal(await ben.$("#confirmRepeatWarning:not([hidden])"), null);
+  assert.equal(await ben.$("#confirmAlias:not([hidden])"), null);
   await ben.click("#btnConfirmCancel");
+
+  await ben.locator("[title='Delete contact for everyone who shares it']").click();
+  await ben.locator("#contactBookList .danger").click();
+  await ann.locator("#btnOpenSend").click();
+  const deletion = "1 contact was deleted on another computer. Bring it back";
+  await waitForText(ann, ".deletedContacts", deletion);
+  await ann.locator(".deletedContacts p button").click();
+  await waitForText(ann, "#contactBookList .rowTitle", "Marta");
+  await waitForText(ben, "#contactBookList .rowTitle", "Marta");
 
   await ann.locator("#navWallet").click();
   await waitForText(ann, "#history .rowDetails", "Ben Paid by Ben");

@@ -6,6 +6,7 @@ import { shortenAddress, titleOf } from "../../lib/contacts/contact-texts.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { wasPaidSince } from "../history/tx-recipients.js";
 import { state } from "../state.js";
+import { findNamesakes } from "./contact-list.js";
 
 interface PaidRecipient {
   /** The address that gets paid. */
@@ -16,8 +17,17 @@ interface PaidRecipient {
 
 /** Returns a warning for the confirmation of a payment, or "". */
 export function contactWarning(recipient: PaidRecipient): string {
-  const foreignChanges = findForeignChanges(recipient).map(describeForeignChange);
-  return [describeMovedAlias(recipient), ...foreignChanges].filter(Boolean).join(" ");
+  const replacements = findForeignContacts(recipient).map(describeReplacement);
+  return [describeMovedAlias(recipient), ...replacements].filter(Boolean).join(" ");
+}
+
+/** Returns the recipient's names, for the confirmation of a payment. */
+export function describeRecipient(recipient: PaidRecipient): string {
+  const names = findForeignContacts(recipient)
+    // 0 for a contact that may just as well be the user's own.
+    .filter(({ changedByOthersAt }) => changedByOthersAt !== 0)
+    .map((contact) => `${cleanTitle(contact)}, from another computer`);
+  return [recipient.aliasLabel, ...names].filter(Boolean).join(" · ");
 }
 
 /** An alias's owner can move it at any time, and another holder can give a contact another alias. */
@@ -31,7 +41,7 @@ function describeMovedAlias({ toRaw, aliasLabel }: PaidRecipient): string {
 }
 
 /** The recipient's contacts that another holder added or changed, and that the user hasn't paid since. */
-function findForeignChanges({ toRaw, aliasLabel }: PaidRecipient): ContactRecord[] {
+function findForeignContacts({ toRaw, aliasLabel }: PaidRecipient): ContactRecord[] {
   return state.contacts.filter((contact) => {
     const { address, alias, changedByOthersAt } = contact;
     const isPaid = address ? address === toRaw : `@${alias}` === aliasLabel;
@@ -39,8 +49,16 @@ function findForeignChanges({ toRaw, aliasLabel }: PaidRecipient): ContactRecord
   });
 }
 
-function describeForeignChange(contact: ContactRecord): string {
-  const name = cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);
-  const verb = contact.changedByOthersAt ? "was" : "may have been";
-  return `Your contact “${name}” ${verb} added or changed on another computer that holds one of your wallets. Ask whom you mean to pay whether this address is theirs before you send.`;
+/** Returns "" if the user has never paid another recipient under this name. */
+function describeReplacement(contact: ContactRecord): string {
+  const earlier = findNamesakes(contact).find(
+    (other) => addressOf(other) !== addressOf(contact) && wasPaidSince(other, 0),
+  );
+  if (!earlier) return "";
+  return `You have paid “${cleanTitle(contact)}” at another address before: ${addressOf(earlier)}. The present one comes from another computer that holds one of your wallets. Ask whom you mean to pay whether it is theirs before you send.`;
 }
+
+const addressOf = ({ address, alias }: ContactRecord) => address || `@${alias}`;
+
+const cleanTitle = (contact: ContactRecord) =>
+  cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);

@@ -1,6 +1,7 @@
 // Shows the whole payment for the user to check.
 import { withRate } from "../../lib/amounts/dollars.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { describeRecipient } from "../contacts/contact-warning.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
 import { describeWorth, getAssetPriceUsd } from "../wallet/asset-price.js";
@@ -10,7 +11,7 @@ import { confirmSendText, type SendPlan } from "./plan.js";
 export function paintConfirmation(plan: SendPlan): void {
   const { amount, total } = confirmSendText(plan);
   setText($("confirmAddress"), plan.toRaw);
-  setOptionalText("confirmAlias", plan.aliasLabel);
+  setOptionalText("confirmAlias", describeRecipient(plan));
   setText($("confirmAmount"), amount);
   setText($("confirmTotal"), total);
   const worth = describeWorth(plan.amountAtomic, plan.dp, plan.ticker);

@@ -2,7 +2,12 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { NODE_AWAY_ERROR } from "../../../../app/contract/error-marks.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
-import { contactWarning } from "../../../../app/renderer/zano/contacts/contact-warning.js";
+import type { ContactRecord } from "../../../../app/contract/records/contacts.js";
+import { loadContacts } from "../../../../app/renderer/zano/contacts/contact-list.js";
+import {
+  contactWarning,
+  describeRecipient,
+} from "../../../../app/renderer/zano/contacts/contact-warning.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import {
@@ -14,7 +19,10 @@ import {
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 import { send } from "../../../../app/renderer/zano/send/transfer.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
-import { getSentRecipient } from "../../../../app/renderer/zano/history/tx-recipients.js";
+import {
+  getSentRecipient,
+  recordSentRecipient,
+} from "../../../../app/renderer/zano/history/tx-recipients.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { startWithKeptItems } from "../../../support/kept-items.js";
 
@@ -117,44 +125,62 @@ test("warns before paying a contact whose alias leads to another address", () =>
   assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
 });
 
-test("warns of a contact that another holder has changed, until it has been paid as it is", async (t) => {
+test("warns of another holder's contact if it replaces an address that was paid, until the new one is paid", async (t) => {
   const marta = {
     id: "c_1",
     name: "Marta",
     address: friend,
-    alias: "",
     createdAt: 1,
     updatedAt: 1,
+    alias: "",
   };
-  const warning = (typed?: Partial<TypedPayment>) => contactWarning(plan(typed));
-  state.contacts = [marta];
-  assert.equal(warning(), "");
-  // The book was written by an earlier version.
-  state.contacts = [{ ...marta, changedByOthersAt: 0 }];
-  assert.match(warning(), /^Your contact “Marta” may have been added or changed on another/);
-  const changedAt = Date.now();
-  state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
-  assert.match(warning(), /^Your contact “Marta” was added or changed on another/);
-  assert.equal(warning({ address: integrated }), "");
-  // The same address may also belong to another contact.
-  state.resolvedAlias = { alias: "marta", address: friend };
-  const byAlias = { ...marta, id: "c_2", name: "Eve", address: "", alias: "marta" };
-  state.contacts = [marta, { ...byAlias, changedByOthersAt: changedAt }];
-  assert.match(warning({ address: "@marta" }), /“Eve”/);
+  const warning = () => contactWarning(plan());
+  const recipient = (typed?: Partial<TypedPayment>) => describeRecipient(plan(typed));
+  const before = formatAddress(Buffer.alloc(64, 3));
+  const open = async (contact: Partial<ContactRecord>, ...earlier: Partial<ContactRecord>[]) => {
+    const book = {
+      contacts: [{ ...marta, ...contact }],
+      earlier: earlier.map((change) => ({ contact: { ...marta, ...change }, isMissing: true })),
+    };
+    Object.assign(zano, { contactsList: async () => book });
+    await loadContacts();
+  };
+  const changedByOthersAt = Date.now();
+  await open({});
+  assert.deepEqual([warning(), recipient()], ["", ""]);
+  // The book was written by an earlier version, which didn't know whose change it was.
+  await open({ changedByOthersAt: 0 });
+  assert.deepEqual([warning(), recipient()], ["", ""]);
+  await open({ changedByOthersAt }, { address: before });
+  assert.deepEqual([warning(), recipient()], ["", "Marta, from another computer"]);
+  assert.equal(recipient({ address: integrated }), "");
 
-  state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
-  t.mock.method(Date, "now", () => changedAt + 1);
+  await recordSentRecipient("ab", { address: before }, 5);
+  for (const name of ["Marta", "mar\u200Bta"]) {
+    await open({ changedByOthersAt, name }, { address: before });
+    assert.match(warning(), new RegExp(`^You have paid “.+” at another address before: ${before}`));
+  }
+  await open({ changedByOthersAt }, { address: before, name: "Nina" });
+  assert.equal(warning(), "");
+  await open({ address: "", alias: "marta", changedByOthersAt }, { address: before });
+  state.resolvedAlias = { alias: "marta", address: friend };
+  assert.match(warning(), /^You have paid/);
+  assert.equal(recipient(), "@marta · Marta, from another computer");
+  state.resolvedAlias = null;
+
+  await open({ changedByOthersAt }, { address: before });
+  t.mock.method(Date, "now", () => changedByOthersAt + 1);
   answers.transfer = "[SEND_OUTCOME_UNKNOWN] time-out";
   await assert.rejects(send(plan(), isOpen));
   assert.notEqual(warning(), "");
   answers.transfer = { tx_hash: "ef" };
   const confirmed = plan();
-  // Renamed after the user had confirmed.
-  state.contacts = [{ ...marta, name: "Nina", changedByOthersAt: changedAt + 2 }];
+  // Changed again after the user had confirmed.
+  await open({ changedByOthersAt: changedByOthersAt + 2 }, { address: before });
   await send(confirmed, { ...isOpen, repeatConfirmed: true });
-  assert.match(warning(), /“Nina”/);
-  state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
-  assert.equal(warning(), "");
+  assert.notEqual(warning(), "");
+  await open({ changedByOthersAt }, { address: before });
+  assert.deepEqual([warning(), recipient()], ["", ""]);
 });
 
 test("refuses a wrong address before anything is confirmed", () => {
