@@ -36,13 +36,15 @@ export function mergeContact(book: ContactBook, shared: SharedContact, wallet: s
 
   const contact = findByKey(book, key);
   const origin = book.origins[key];
-  // Only holders of other wallets have given it to the user. These can't delete it, nor can those keep it away.
-  const isForeignThere = origin?.wallets?.includes(wallet) === false;
-  if (isForeignThere && deleted) return false;
-  const deletedAt = isForeignThere ? 0 : book.deletedKeys[key];
+  // The user has it only from holders of other wallets. This wallet's holders can't delete it, and a deletion by the
+  // others doesn't keep this wallet's contact out.
+  const isFromElsewhere = origin?.wallets?.includes(wallet) === false;
+  if (isFromElsewhere && deleted) return false;
+  const deletedAt = isFromElsewhere ? 0 : book.deletedKeys[key];
   const ownStamp = contact?.updatedAt ?? deletedAt ?? 0;
   if (!ownStamp) book.origins[key] = { wallets: [wallet] };
-  else if (isForeignThere) book.origins[key] = { ...origin, wallets: [...origin.wallets!, wallet] };
+  else if (isFromElsewhere)
+    book.origins[key] = { ...origin, wallets: [...origin.wallets!, wallet] };
 
   if (ownStamp >= stamp) {
     // The record in the wallet's store may have replaced this later one, so it is sent again.
