@@ -1,6 +1,6 @@
 // Every request channel with its argument and its answer, and every push channel with its payload.
 // Handlers, the page API and the pages take their types from here.
-import type { KeptItems, KeptKey } from "./kept-items.js";
+import type { DamagedFile, KeptItems, KeptKey } from "./kept-items.js";
 import type { Chain } from "./networks.js";
 import type {
   AppPaths,
@@ -162,12 +162,16 @@ export interface RequestChannels {
 
   "config:get": Request<void, WindowConfiguration>;
   "config:set": Request<ConfigurationChange, WindowConfiguration>;
+  /** Tries to read the settings again, and returns the path of their file if that fails, or "". */
+  "config:findUnread": Request<void, string>;
 
   "kept:read": Request<void, KeptItems>;
   /** Resolves once the text is on the disk. */
   "kept:write": Request<{ key: KeptKey; text: string }, void>;
   /** Copies what the entry holds now to another file, and returns its path. */
   "kept:copy": Request<{ key: KeptKey }, string>;
+  /** The damaged files that were found since the last answer. */
+  "kept:takeDamaged": Request<void, DamagedFile[]>;
 
   "wallet:verifyPassword": Request<
     {

@@ -27,18 +27,10 @@ export interface UnreadItem {
   unreadFile: string;
 }
 
-/** A file that makes no sense, where it is kept. */
+/** A file with the user's data that makes no sense, where it is kept. */
 export interface DamagedFile {
   file: string;
   isSettings: boolean;
-}
-
-/** What a page has to tell the user about the other files with their data. */
-export interface FileFaults {
-  /** The path of the settings file while it can't be read, or "". */
-  unreadSettings: string;
-  /** Those that were found since the last answer. */
-  damaged: DamagedFile[];
 }
 
 /** The stored entries; a key that was never written is absent. */

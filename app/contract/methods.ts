@@ -32,10 +32,12 @@ export const methods = {
 
     configGet: ["config:get"],
     configSet: ["config:set", given],
+    configFindUnread: ["config:findUnread"],
 
     keptRead: ["kept:read"],
     keptWrite: ["kept:write", "key", "text"],
     keptCopy: ["kept:copy", "key"],
+    keptTakeDamaged: ["kept:takeDamaged"],
 
     daemonGetinfo: ["daemon:getinfo", given],
     priceZano: ["price:zano"],

@@ -8,6 +8,7 @@ import {
   renameSync,
   rmdirSync,
   statSync,
+  writeFileSync,
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
@@ -52,8 +53,23 @@ test("a copy keeps what the next write replaces", async () => {
   const copy = await request("kept:copy", { key: NOTES });
   await write("{}");
   assert.equal(readFileSync(copy, "utf8"), "damaged");
+  await write("damaged");
+  assert.equal(await request("kept:copy", { key: NOTES }), copy);
+  await write("{}");
   assert.deepEqual(await request("kept:read"), { [NOTES]: "{}" });
   await assert.rejects(request("kept:copy", { key: "../config" as KeptKey }), /no such entry/);
+});
+
+test("names each damaged file once, also that of the swap payments", async () => {
+  const payments = path.join(userData, "swap-pay-records.json");
+  writeFileSync(payments, "damaged");
+  await write("also damaged");
+  const copy = await request("kept:copy", { key: NOTES });
+  await request("kept:copy", { key: NOTES });
+  const damaged = await request("kept:takeDamaged");
+  assert.equal(damaged.filter(({ file }) => file === copy).length, 1);
+  assert.equal(readFileSync(damaged.at(-1)!.file, "utf8"), "damaged");
+  assert.deepEqual(await request("kept:takeDamaged"), []);
 });
 
 test("a file that can't be read stays in place, and is read once that's possible", async () => {

@@ -1,5 +1,5 @@
 import type { ConfigurationChange } from "../../contract/records/configuration.js";
-import { getConfig, onConfigChange, setConfig } from "../config/config.js";
+import { findUnreadSettings, getConfig, onConfigChange, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";
 import { hasGrantFor } from "../wallets/password-records.js";
 import { configChangeRefusal, configForWindow } from "../wallets/rpc-policy.js";
@@ -9,6 +9,8 @@ import { pages } from "../window/pages.js";
 onConfigChange((config) => pages.getWindow()?.send("config:changed", configForWindow(config)));
 
 handle("config:get", () => withFailure("config read failed", () => configForWindow(getConfig())));
+
+handle("config:findUnread", findUnreadSettings);
 
 handle("config:set", (change) => {
   checkRpcPlaces(change ?? {});

@@ -4,6 +4,13 @@ import { readItem, writeItem } from "./kept-items.js";
 
 type Entries<Entry> = ReadonlyMap<string, Entry>;
 
+const copies: (() => Promise<void>)[] = [];
+
+/** Copies each damaged record that the page uses. The main process then lists it as damaged. Never throws. */
+export async function copyDamagedRecords(): Promise<void> {
+  await Promise.allSettled(copies.map((copy) => copy()));
+}
+
 /**
  * Create only one per key, because it runs that key's changes one after another. `isSound` says whether the
  * parsed entries can be used; text that isn't a record always counts as damaged.
@@ -26,16 +33,19 @@ export function createKeptRecord<Entry>(
     return last;
   }
 
+  /** The damaged text may still hold the user's data. */
+  async function copyIfDamaged(): Promise<void> {
+    if (load().isDamaged) copy ||= await zano.keptCopy(key);
+  }
+
   /**
    * Resolves once the change is on disk; when it rejects, nothing has changed. `edit` gets the entries with
    * all earlier changes applied.
    */
   function change(edit: (entries: Map<string, Entry>) => void): Promise<void> {
     const run = lastChange.then(async () => {
-      const { entries, isDamaged } = load();
-      // The damaged text may still hold the user's data.
-      if (isDamaged) copy ||= await zano.keptCopy(key);
-      const changed = new Map(entries);
+      await copyIfDamaged();
+      const changed = new Map(load().entries);
       edit(changed);
       await writeItem(key, JSON.stringify(Object.fromEntries(changed)));
     });
@@ -43,6 +53,7 @@ export function createKeptRecord<Entry>(
     return run;
   }
 
+  copies.push(copyIfDamaged);
   return {
     read: () => load().entries,
     change,

@@ -8,7 +8,12 @@ interface Notice {
 }
 
 /** Tells the user why the action they just asked for can't happen. */
-export function showNotice({ id, title, text }: Notice): void {
+export function showNotice(notice: Notice): void {
+  void tell(notice);
+}
+
+/** Resolves when the user has closed the notice. */
+export async function tell({ id, title, text }: Notice): Promise<void> {
   const actions = <button class="button primary">OK</button>;
-  void ask(renderDialog(<Dialog id={id} title={title} text={text} actions={actions} />, id), "");
+  await ask(renderDialog(<Dialog id={id} title={title} text={text} actions={actions} />, id), "");
 }

@@ -23,6 +23,7 @@ import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
 import { readKeptItems } from "./read-kept-items.js";
+import { tellDamage } from "./tell-damage.js";
 
 /** Null when it can't be read. */
 type Configuration = WindowConfiguration | null;
@@ -55,16 +56,18 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
   // Read at every start, so that a later one doesn't find them.
   const intent = consumeWelcomeIntent(chain);
   const returnChain = consumeReturnChain(chain);
-  // Runs in parallel with `readKeptItems`, so that the first view waits only for the slower one.
-  const configuration = readConfiguration().catch(() => null);
+  // Begun here, so that the first view waits only for the slower of this and `readKeptItems`.
+  readConfiguration().catch(() => {});
   // Started first, so that the auto-lock also works while the user is asked about an unreadable file.
   startFeatures(chain, sharedFeatures(page));
   await readKeptItems();
   startFeatures(chain, page.features);
   bootstrapTheme();
+  await tellDamage();
   page.setWelcomeReturnChain(intent ? returnChain : "");
 
-  const config = await configuration;
+  // What couldn't be read at first may have been read since.
+  const config = await readConfiguration().catch(() => null);
   if (config && config.theme !== getThemePref()) applyTheme(config.theme);
   const isShown = await guard(chain, "first view", () => showFirstView(page, config, intent));
   if (!isShown) page.showWelcome();
