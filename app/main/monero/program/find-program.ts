@@ -11,8 +11,8 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths, moneroWalletRpcBinaryName } from "../../config/config.js";
+import { deleteReplacedFiles, replaceProgramFile } from "../../wallet-program/program-copy.js";
 import { PLATFORM_FOLDER } from "./platform-folder.js";
 
 /** File systems store times with different precision. */
@@ -79,6 +79,7 @@ function stage(program: string): void {
     // An application bundle is only valid as a whole.
     copyFolder(path.dirname(folder), path.join(moneroRuntimeDir, "Contents"));
   } else {
+    deleteReplacedFiles(moneroRuntimeDir);
     // The folder may be one of the system's, with many other files in it.
     copyFolder(folder, path.dirname(moneroRuntimePath), isProgramOrLibrary);
   }
@@ -105,7 +106,6 @@ function copyFileIfNeeded(source: string, target: string): void {
     present?.size === wanted.size &&
     Math.abs(present.mtimeMs - wanted.mtimeMs) <= MTIME_TOLERANCE_MS;
   if (isSame) return;
-  // A running program keeps the file that it was started from.
-  writeFileAtomic(target, readFileSync(source));
+  replaceProgramFile(target, readFileSync(source));
   utimesSync(target, wanted.atimeMs / 1000, wanted.mtimeMs / 1000);
 }

@@ -3,8 +3,8 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { writeFileAtomic } from "../../atomic-file.js";
 import { getConfig, getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
+import { deleteReplacedFiles, replaceProgramFile } from "../../wallet-program/program-copy.js";
 import { isManagedProcessRunning, MISSING_PROGRAM_TEXT } from "../program/index.js";
 import { assertSupportedZanoBinary } from "./compatibility.js";
 import { stageRuntime } from "./macos.js";
@@ -120,6 +120,7 @@ function syncSimplewalletRuntimeFromDir(folder: string, signedBundle: boolean): 
     return true;
   }
   mkdirSync(simplewalletRuntimeDir, { recursive: true });
+  deleteReplacedFiles(simplewalletRuntimeDir);
   for (const name of readdirSync(folder).filter(isSimplewalletRuntimeSupportFile)) {
     copyFileIfNeeded(path.join(folder, name), path.join(simplewalletRuntimeDir, name));
   }
@@ -136,6 +137,5 @@ function copyFileIfNeeded(source: string, target: string): void {
   if (!wanted.isFile()) return;
   const present = statSync(target, { throwIfNoEntry: false });
   if (present?.size === wanted.size && present.mtimeMs >= wanted.mtimeMs) return;
-  // Replaced, not overwritten: a running program keeps the file that it was started from.
-  writeFileAtomic(target, readFileSync(source));
+  replaceProgramFile(target, readFileSync(source));
 }
