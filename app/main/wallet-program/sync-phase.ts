@@ -59,8 +59,8 @@ export function createSyncedDebounce({ confirmations = 3 } = {}) {
   let scanning = false;
   let clear = 0;
   return {
-    reset(initiallyScanning = false): void {
-      scanning = initiallyScanning;
+    reset(): void {
+      scanning = false;
       clear = 0;
     },
     apply(verdict: boolean): { scanning: boolean; provisional: boolean } {

@@ -42,8 +42,9 @@ test("a scan ends only after three clear ticks in a row", () => {
     });
   assert.deepEqual(feed(false, true, false, false, true), ["no", "yes", "maybe", "maybe", "yes"]);
   assert.deepEqual(feed(false, false, false, false), ["maybe", "maybe", "no", "no"]);
-  debounce.reset(true);
-  assert.deepEqual(feed(false, false, false), ["maybe", "maybe", "no"]);
+  assert.deepEqual(feed(true), ["yes"]);
+  debounce.reset();
+  assert.deepEqual(feed(false), ["no"]);
 });
 
 test("keeps the last percentage until a reply says that the scan is over", () => {

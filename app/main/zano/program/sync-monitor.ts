@@ -6,7 +6,6 @@ import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
 import { createSyncHealth } from "../../wallet-program/sync-health.js";
 import {
   createPctHold,
-  createSyncedDebounce,
   deriveSyncPhase,
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
@@ -58,10 +57,8 @@ export function createSyncMonitor(program: Program) {
   const witnesses = createWitnesses(program);
   const eta = createScanEta();
   const pctHold = createPctHold();
-  const debounce = createSyncedDebounce();
   const health = createSyncHealth();
   const deafness = createDeafRpcDetector();
-  debounce.reset(pendingFullScanActive());
 
   let timer: NodeJS.Timeout | undefined;
   let stopped = false;
@@ -91,10 +88,14 @@ export function createSyncMonitor(program: Program) {
   }
 
   function judgeScan({ phase, answer, wallet, node, behind, ...picture }: Picture): Patch {
-    const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
+    const isReading = phase.phase === "scanning";
+    // The chain may have grown since the node was last asked, so only its newest height proves that a scan is over.
+    const isProven = answer !== null && picture.daemonHeight !== null;
+    const provisional = !isReading && !isProven && picture.record.isScanning === true;
+    const scanning = isReading || provisional;
     const height = wallet ?? picture.logProgress.syncHeight;
     const reading = scanning ? eta.sample(height, node) : NO_ESTIMATE;
-    // The wallet is close to the node's height, and only has to stay there for a few more ticks.
+    // The wallet has reached the node's last known height, and only the newest one is missing.
     const hasArrived = provisional && wallet && node;
     const estimate = hasArrived ? { ...reading, etaMs: 0, blocksRemaining: 0 } : reading;
     return {

@@ -12,7 +12,10 @@ import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { createLogReader, findWalletName, ownLines, walletLogBeside } from "./wallet-log.js";
 
 const WALLET_PROBE_TIMEOUT_MS = 10_000;
-/** The node is asked on every third tick, and on every tick while it or the wallet fails to answer. */
+/**
+ * The node is asked on every third tick, on every tick while it or the wallet fails to answer, and when a scan seems to
+ * be over.
+ */
 const DAEMON_POLL_EVERY = 3;
 const DAEMON_FETCH_FAIL_LIMIT = 4;
 /** A node that accepts a call and stays silent this long counts as two failures. */
@@ -121,9 +124,16 @@ export function createWitnesses(program: Program) {
     return { logActive: syncing || advanced, refreshPasses: countRefreshPasses(text) };
   }
 
-  async function askNode(isWalletSilent: boolean): Promise<number | null> {
-    const isDue = ticks % DAEMON_POLL_EVERY === 0 || nodeFailures > 0 || isWalletSilent;
-    if (!isDue && getSimplewalletState().daemonHeight) return null;
+  async function askNode({
+    probe,
+    answer,
+  }: Pick<Evidence, "probe" | "answer">): Promise<number | null> {
+    const { isScanning, daemonHeight } = getSimplewalletState();
+    const arrival = (daemonHeight ?? 0) - SYNC_BEHIND_THRESHOLD;
+    const hasArrived = isScanning && answer !== null && answer.height >= arrival;
+    const isInDoubt = nodeFailures > 0 || probe === "unanswered" || hasArrived;
+    const isDue = ticks % DAEMON_POLL_EVERY === 0 || isInDoubt;
+    if (!isDue && daemonHeight) return null;
     const askedAt = performance.now();
     const height = await fetchDaemonHeight(launch.daemonAddress);
     const isSilent = performance.now() - askedAt > NODE_SILENCE_MS;
@@ -141,7 +151,7 @@ export function createWitnesses(program: Program) {
       const cpuBusy = await isCpuBusy();
       if (isGivenUp()) return null;
       wasActive = log.logActive || cpuBusy;
-      const daemonHeight = await askNode(wallet.probe === "unanswered");
+      const daemonHeight = await askNode(wallet);
       if (isGivenUp()) return null;
       ticks += 1;
       const nodeReachable = nodeFailures < DAEMON_FETCH_FAIL_LIMIT;

@@ -38,8 +38,27 @@ test("a reply makes the program count as running, and reports its progress", asy
     scanBlocksRemaining: 500,
   });
   stub.wallet = 999;
-  for (let i = 0; i < 3; i++) await monitor.tick();
+  await monitor.tick();
   assertState({ isScanning: false, isSyncing: false, scanPct: null, scanBlocksRemaining: null });
+});
+
+test("a scan is over once the node's newest height agrees", async (t) => {
+  const { stub, monitor } = await watch(t);
+  stub.wallet = 900;
+  await monitor.tick();
+  // The chain has grown since the node was asked.
+  Object.assign(stub, { wallet: 999, node: 1100 });
+  await monitor.tick();
+  assertState({ isScanning: true, scanConfident: true, daemonHeight: 1100 });
+  Object.assign(stub, { wallet: 1099, node: null });
+  for (let i = 0; i < 3; i++) await monitor.tick();
+  assertState({ isScanning: true, scanConfident: false, scanBlocksRemaining: 0 });
+  stub.node = 1100;
+  await monitor.tick();
+  assertState({ isScanning: false });
+  const { nodeCalls } = stub;
+  for (let i = 0; i < 3; i++) await monitor.tick();
+  assert.equal(stub.nodeCalls, nodeCalls + 1);
 });
 
 test("the log stands in for a wallet that doesn't reply", async (t) => {
