@@ -15,17 +15,19 @@ function parsePsCpuTime(text: string): number | null {
   return ((days! * 24 + hours!) * 60 + minutes!) * 60 + seconds!;
 }
 
-/** Returns a function that tells whether a process has worked since the last call; false when that's unknown. */
+/** Returns a function that tells whether a process has worked since the last call, or `ifUnknown`. */
 export function createCpuWatch(
   pid: number | undefined,
   known: number | null = null,
   readCpuSeconds = readProcCpuSeconds,
+  { ifUnknown = false } = {},
 ): () => Promise<boolean> {
   return async () => {
     const before = known;
     const reading = await readCpuSeconds(pid);
     known = reading ?? before;
-    return reading !== null && before !== null && reading - before >= BUSY_SECONDS;
+    if (reading === null || before === null) return ifUnknown;
+    return reading - before >= BUSY_SECONDS;
   };
 }
 

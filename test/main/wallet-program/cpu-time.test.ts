@@ -33,3 +33,13 @@ test("a program has worked when it has spent processor time, whatever its name",
   await once(child, "exit");
   assert.equal(await hasWorked(), false);
 });
+
+test("a caller decides what an unknown processor time means", async () => {
+  for (const ifUnknown of [true, false]) {
+    const readings = [1, null, 1, 2];
+    const read = async () => readings.shift()!;
+    const hasWorked = createCpuWatch(1, 0, read, { ifUnknown });
+    const results = [await hasWorked(), await hasWorked(), await hasWorked(), await hasWorked()];
+    assert.deepEqual(results, [true, ifUnknown, false, true]);
+  }
+});

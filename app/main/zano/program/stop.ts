@@ -93,7 +93,8 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
 
 /** While the application quits, the call is repeated for as long as the program works. */
 async function saveByCall({ child, rpcUrl, launch }: Program, graceMs: number): Promise<void> {
-  const hasWorked = createCpuWatch(child.pid, 0, readCpuSecondsOnWindows);
+  // Many companies block PowerShell, which reads the processor time.
+  const hasWorked = createCpuWatch(child.pid, 0, readCpuSecondsOnWindows, { ifUnknown: true });
   for (let timeoutMs = graceMs; ; timeoutMs = LONGEST_CALL_MS) {
     const { jwtSecret } = launch;
     const calledAt = performance.now();
