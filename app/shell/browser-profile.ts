@@ -1,5 +1,6 @@
 // Prepares the browser's profile folder before each start, whatever the last run left there.
-import { mkdirSync, readFileSync, readlinkSync, rmSync, unlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, unlinkSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import net from "node:net";
 import os from "node:os";
 import path from "node:path";
@@ -15,13 +16,22 @@ export async function prepareProfile(profile: string): Promise<void> {
   for (const [name, settings] of Object.entries(PREFERENCES)) {
     keepSettings(path.join(profile, name), settings);
   }
-  // A dump holds what the page's memory held: a password, a recovery phrase.
-  rmSync(getCrashFolder(profile), { recursive: true, force: true });
+  await deleteCrashDumps(getCrashFolder(profile));
   await removeForeignLock(profile);
 }
 
 export function getCrashFolder(profile: string): string {
   return path.join(profile, "Crash Dumps");
+}
+
+/** A dump holds what the page's memory held: a password, a recovery phrase. */
+async function deleteCrashDumps(folder: string): Promise<void> {
+  try {
+    await rm(folder, { recursive: true, force: true, maxRetries: 2 });
+  } catch (error) {
+    // On Windows another program may have a file open. The next start tries again.
+    console.warn("[browser] crash dumps can't be deleted:", (error as Error).message);
+  }
 }
 
 /** Adds the settings to the file, and keeps everything else that the browser has written there. */

@@ -9,6 +9,8 @@ import {
   symlinkSync,
   writeFileSync,
 } from "node:fs";
+import fsPromises from "node:fs/promises";
+import { syncBuiltinESMExports } from "node:module";
 import net from "node:net";
 import os from "node:os";
 import path from "node:path";
@@ -49,6 +51,20 @@ test("deletes memory dumps at the next start", async () => {
   mkdirSync(path.join(getCrashFolder(profile), "pending"), { recursive: true });
   await prepareProfile(profile);
   assert.equal(existsSync(getCrashFolder(profile)), false);
+});
+
+test("a memory dump that another program holds doesn't stop the start", async (t) => {
+  mkdirSync(getCrashFolder(profile), { recursive: true });
+  const { mock } = t.mock.method(fsPromises, "rm", async () => {
+    throw Object.assign(new Error("held"), { code: "EBUSY" });
+  });
+  syncBuiltinESMExports();
+  t.after(() => {
+    mock.restore();
+    syncBuiltinESMExports();
+  });
+  await prepareProfile(profile);
+  assert.equal(mock.callCount(), 1);
 });
 
 const skip = process.platform === "win32" && "the browser's lock is no file there";

@@ -14,7 +14,7 @@ export function createLogin(): WalletLogin {
 export function writeLoginFile({ user, password }: WalletLogin): string {
   const folder = path.join(getUserDataPaths().userData, "monero-login");
   // A crash may have left the folder behind, with unknown permissions.
-  rmSync(folder, { recursive: true, force: true });
+  removeIfFree(folder);
   mkdirSync(folder, { mode: 0o700, recursive: true });
   const file = path.join(folder, `${user}.conf`);
   writeFileSync(file, `rpc-login=${user}:${password}\n`, { mode: 0o600, flag: "wx" });
@@ -22,11 +22,20 @@ export function writeLoginFile({ user, password }: WalletLogin): string {
 }
 
 export function removeLoginFile(file: string): void {
-  // On Windows a virus scanner may hold the file for a moment, and `rmSync` only retries with `recursive`.
-  rmSync(file, { force: true, recursive: true, maxRetries: 4 });
+  removeIfFree(file);
   try {
     rmdirSync(path.dirname(file));
   } catch {
-    // The next program's login file is already there.
+    // Another login file is still there, or the next program's already.
+  }
+}
+
+/** Only its owner can read a login file, so one that another program holds may stay until the next start. */
+function removeIfFree(target: string): void {
+  try {
+    // Retries only work with `recursive`, also for a single file.
+    rmSync(target, { recursive: true, force: true, maxRetries: 4 });
+  } catch (error) {
+    console.warn("[monero] a login file can't be deleted:", (error as Error).message);
   }
 }
