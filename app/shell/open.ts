@@ -9,7 +9,12 @@ const CAMERA_SWITCH =
 /** Passes on a full URL, so that no program can mistake it for one of its options. */
 export const openExternal = async (url: string) => open(new URL(url).href);
 
-export const openFolder = async (folder: string) => open(path.resolve(folder));
+export async function openFolder(folder: string): Promise<void> {
+  const target = path.resolve(folder);
+  // The handler for links loses letters that the system's code page lacks. Explorer exits with 1 on success.
+  if (process.platform === "win32") return handToProgram("explorer.exe", [target], [0, 1]);
+  return open(target);
+}
 
 /** On macOS the setting belongs to the browser, which asks the user itself and doesn't reveal the answer. */
 export async function cameraStatus(): Promise<CameraStatus> {

@@ -28,14 +28,14 @@ export async function runProgram(
 }
 
 /** Starts a program that may outlive this process. */
-export function handToProgram(program: string, args: string[]): Promise<void> {
+export function handToProgram(program: string, args: string[], successCodes = [0]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, { stdio: "ignore", detached: true });
     const timer = setTimeout(resolve, OPEN_LIMIT_MS);
     child.on("error", reject);
     child.on("exit", (code) => {
       clearTimeout(timer);
-      if (code === 0) resolve();
+      if (successCodes.includes(code!)) resolve();
       else reject(new Error(`${program} failed with code ${code}`));
     });
   });

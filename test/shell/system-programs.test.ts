@@ -100,6 +100,19 @@ test(
   },
 );
 
+test(
+  "on Windows, hands a folder to Explorer, which exits with 1 on success",
+  { skip },
+  async (t) => {
+    const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+    t.after(() => Object.defineProperty(process, "platform", platform));
+    Object.defineProperty(process, "platform", { ...platform, value: "win32" });
+    const getArguments = install("explorer.exe", "", 1);
+    await openFolder("/home/Michał/Zano wallets");
+    assert.deepEqual(getArguments(), ["/home/Michał/Zano wallets"]);
+  },
+);
+
 test("uses the browser that the user names, or else the first one installed", { skip }, () => {
   const env = { PATH: `/nowhere${path.delimiter}${folder}` };
   assert.equal(findBrowser("linux", env), undefined);
