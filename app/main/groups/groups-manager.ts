@@ -1,6 +1,6 @@
 // The wallet group that is unlocked now, of which there is at most one. Meanwhile its wallets' passwords are in the
 // session vault, so that the pages can open each wallet without asking.
-import { existsSync, rmSync, statSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
 import { isChain, NETWORKS } from "../../contract/networks.js";
@@ -13,6 +13,7 @@ import type {
   OwnPasswordCheck,
 } from "../../contract/records/groups.js";
 import { moveFile } from "../../shell/index.js";
+import { isSameFile } from "../same-file.js";
 import {
   createFileKey,
   forgetKey,
@@ -412,9 +413,4 @@ function isSamePassword(known: string, typed: string): boolean {
 
 function isPath(value: unknown): value is string {
   return typeof value === "string" && value.trim() !== "";
-}
-
-function isSameFile(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((file) => statSync(file, { bigint: true }));
-  return first!.ino === second!.ino && first!.dev === second!.dev;
 }

@@ -1,8 +1,8 @@
 // Wallet programs that an earlier run of the application has left running. During a scan, which may take
 // hours, the program doesn't notice that it was told to end.
-import { statSync } from "node:fs";
 import type { LeftRun } from "../../../contract/records/zano.js";
 import { getUserDataPaths } from "../../config/config.js";
+import { isSameFile } from "../../same-file.js";
 import { endLeftPrograms } from "../../wallet-program/left-behind.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { listKnownWalletAddresses } from "../../wallets/known-wallets.js";
@@ -74,8 +74,7 @@ function mayUse(command: string, walletFile: string): boolean {
   const other = fromProgramPath(programPath);
   if (normalizeWalletPath(other) === normalizeWalletPath(walletFile)) return true;
   try {
-    const [a, b] = [statSync(other), statSync(walletFile)];
-    return a.dev === b.dev && a.ino === b.ino;
+    return isSameFile(other, walletFile);
   } catch {
     return true;
   }
