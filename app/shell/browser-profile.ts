@@ -27,7 +27,8 @@ export function getCrashFolder(profile: string): string {
 /** A dump holds what the page's memory held: a password, a recovery phrase. */
 async function deleteCrashDumps(folder: string): Promise<void> {
   try {
-    await rm(folder, { recursive: true, force: true, maxRetries: 2 });
+    // Each folder repeats the retries of its files, so all of them take a second.
+    await rm(folder, { recursive: true, force: true, maxRetries: 2, retryDelay: 25 });
   } catch (error) {
     // On Windows another program may have a file open. The next start tries again.
     console.warn("[browser] crash dumps can't be deleted:", (error as Error).message);
