@@ -25,7 +25,7 @@ import { initPluginHost } from "./plugin-host.js";
 import { initReceive } from "./receive/index.js";
 import { initSeedViews } from "./seed/index.js";
 import { initSend } from "./send/send-screen.js";
-import { mayCloseWallet } from "./session/close-question.js";
+import { holdWindow, mayCloseWallet } from "./session/close-question.js";
 import { initLock, lockToWelcome, lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { openWalletFromLauncher, promptForWallet } from "./session/open-wallet.js";
 import { initUnlock } from "./session/unlock.js";
@@ -85,6 +85,7 @@ void startWalletPage({
   isUnlocked,
   isIdle,
   mayCloseWallet,
+  holdWindow,
   lockWallet: () => lockWallet(),
   findLastWallet,
   promptForWallet,

@@ -71,6 +71,7 @@ export function SendStatusDialog({ network }: { network: string }) {
         <p id="sendStatusDetail" class="muted" role="status">
           {`Broadcasting to the ${network} network. This usually takes a few seconds.`}
         </p>
+        <p class="hint">Keep this window open until then.</p>
       </div>
     </dialog>
   );

@@ -21,9 +21,17 @@ export function createCloseQuestion(isPaymentOut: () => boolean) {
     return (await confirmScanLoss(loss)) && !refuseNow();
   }
 
+  /** Makes the browser ask, with its own text, before the window is closed. */
+  function holdWindow(event: BeforeUnloadEvent): void {
+    if (!isPaymentOut() && !isWorkUnattended()) return;
+    event.preventDefault();
+    // Tells a user who stays what is under way, unless an open dialog already does.
+    if (!document.querySelector("dialog[open]")) refuseNow();
+  }
+
   const refuseNow = () => refuseDuringPayment() || refuseDuringWork();
 
-  return { refuseDuringPayment, mayCloseWallet };
+  return { refuseDuringPayment, mayCloseWallet, holdWindow };
 }
 
 function refuseDuringWork(): boolean {

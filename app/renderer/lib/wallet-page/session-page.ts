@@ -69,7 +69,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   const showWelcome = () => switchView("welcome");
 
   const secretForms = createSecretForms(page.formSecrets);
-  const { mayCloseWallet } = createCloseQuestion(() => !page.isIdle());
+  const { mayCloseWallet, holdWindow } = createCloseQuestion(() => !page.isIdle());
   const mayChangeWallet = () => mayCloseWallet(WALLET_CHANGE);
   const sessions = createWalletSessions({
     ...page,
@@ -190,6 +190,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     isUnlocked,
     isIdle: page.isIdle,
     mayCloseWallet,
+    holdWindow,
     lockWallet: sessions.lockWallet,
     findLastWallet,
     promptForWallet: sessions.promptForWallet,

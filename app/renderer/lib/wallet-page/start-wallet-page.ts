@@ -37,6 +37,8 @@ export interface WalletPageStart {
   isIdle: () => boolean;
   /** Asks the user before anything is lost, and tells them if something can't be interrupted. */
   mayCloseWallet: (loss: ScanLoss) => Promise<boolean>;
+  /** Asks the user before the window is closed while something is under way that can't be interrupted. */
+  holdWindow: (event: BeforeUnloadEvent) => void;
   lockWallet: () => unknown;
   /** Returns "" when there is none. */
   findLastWallet: (config: Configuration) => string | Promise<string>;
@@ -79,11 +81,13 @@ function startFeatures(chain: Chain, features: WalletPageStart["features"]): voi
   for (const [name, init] of Object.entries(features)) void guard(chain, name, init);
 }
 
-function sharedFeatures({ isUnlocked, isIdle, mayCloseWallet, lockWallet }: WalletPageStart) {
+function sharedFeatures(page: WalletPageStart) {
+  const { isUnlocked, isIdle, mayCloseWallet, holdWindow, lockWallet } = page;
   // Nothing may interrupt the user while they write down new seed words.
   const canInterrupt = () => isIdle() && !isWorkUnattended() && !isSeedBackupShown();
   return {
     scrollLock: initDialogScrollLock,
+    windowHold: () => addEventListener("beforeunload", holdWindow),
     updater: initUpdaterUi,
     restart: () =>
       askBeforeRestart(async () => (await leaveSeedBackup()) && mayCloseWallet(RESTART)),

@@ -1,6 +1,6 @@
 import { createCloseQuestion } from "../../lib/session/close-question.js";
 import { state } from "../state.js";
 
-export const { mayCloseWallet, refuseDuringPayment } = createCloseQuestion(
+export const { holdWindow, mayCloseWallet, refuseDuringPayment } = createCloseQuestion(
   () => state.sendInProgress,
 );

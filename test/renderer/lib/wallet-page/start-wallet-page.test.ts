@@ -36,6 +36,7 @@ async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
       isUnlocked: () => false,
       isIdle: () => true,
       mayCloseWallet: async () => true,
+      holdWindow() {},
       lockWallet() {},
       findLastWallet() {
         if (found === null) throw new Error("No answer");

@@ -117,8 +117,7 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
     current = null;
   }
 
-  // Requests that a page makes any later don't arrive.
-  addEventListener("beforeunload", () => {
+  addEventListener("pagehide", () => {
     // If the deposit were started after this, its id would be lost.
     if (current && !findOrderId(current.order)) abandon();
   });
