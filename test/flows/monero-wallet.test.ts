@@ -140,6 +140,40 @@ test(
 );
 
 test(
+  "names a payment that a closed window cut off until the history shows it",
+  { skip: moneroIsMissing },
+  async (t) => {
+    const dataFolder = temporaryFolder();
+    const bob = monero.addWallet("bob", walletFileIn(dataFolder, "bob"));
+    async function start() {
+      const config = { spendConfirm: false };
+      const options = { monero, dataFolder, walletFile: bob.file, config };
+      const application = await startMoneroApplication(t, options);
+      await unlock(application.page, bob.password);
+      await unlocked(application.page);
+      return application;
+    }
+
+    const first = await start();
+    await waitForText(first.page, "#sidebarStatus", "Connected");
+    const { behaviour, requests } = monero.endpoint;
+    const before = requests[PAYMENT] ?? 0;
+    behaviour.payments = { takes: false, then: "hangs" };
+    await first.page.locator("#btnOpenSend").click();
+    await pay(first.page, WALLETS.alice.address, "3.75");
+    await until("the node was given the payment", () => requests[PAYMENT]! > before);
+    await first.insistOnQuit();
+
+    const { page } = await start();
+    await page.click("#navWallet");
+    await waitForText(page, "#unknownSends", "3.75 XMR to");
+    behaviour.payments = undefined;
+    await waitForText(page, "#historyList", "−3.75");
+    await page.waitForSelector("#unknownSends[hidden]");
+  },
+);
+
+test(
   "keeps the blocks read so far when the window is closed during a scan",
   { skip: moneroIsMissing },
   async (t) => {

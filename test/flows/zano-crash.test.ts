@@ -23,7 +23,7 @@ async function review(page: Page, address: string, balance: string): Promise<voi
   await page.waitForSelector("#sendConfirmDialog[open]");
 }
 
-test("a crash loses neither a note nor a payment under way", async (context) => {
+test("neither a crash nor a closed window loses a note or a payment under way", async (context) => {
   const t = lastFirst(context);
   const first = await startZanoApplication(t);
   const { network, wallet, folder, dataFolder } = first;
@@ -56,11 +56,12 @@ test("a crash loses neither a note nor a payment under way", async (context) => 
     const answer = await zano.walletRpc({ method: "getbalance", params: {} });
     return JSON.stringify(answer).includes('"total":2430000');
   });
-  await second.crash();
+  await second.insistOnQuit();
 
   network.misbehave(wallet.address);
   const third = await restart();
   await third.page.locator("#history .historyRow").click();
   await waitForText(third.page, "#history", friend.address.slice(0, 8));
   await waitForText(third.page, "#history", "for the flowers");
+  assert.ok(await third.page.$("#unknownSends[hidden]"));
 });

@@ -6,7 +6,7 @@ import os from "node:os";
 import path from "node:path";
 import type { TestContext } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
-import { type Browser, connect, type Page, TargetType } from "puppeteer-core";
+import { type Browser, connect, type Dialog, type Page, TargetType } from "puppeteer-core";
 import { WAIT_LIMIT_MS } from "./until.js";
 
 const END_LIMIT_MS = 15_000;
@@ -38,6 +38,8 @@ export interface Application {
   userDataFolder: string;
   /** Closes the window as the user does. Returns the exit code. */
   quit: () => Promise<number | null>;
+  /** Closes the window although the browser asks twice whether to: the first time, the user stays. */
+  insistOnQuit: () => Promise<number | null>;
   /** Ends the main process, the browser and the wallet program at once, as a power failure would. */
   crash: () => Promise<void>;
 }
@@ -165,6 +167,14 @@ export async function startApplication(
       userDataFolder,
       async quit() {
         await page.close();
+        return waitForEnd(child);
+      },
+      async insistOnQuit() {
+        for (const answer of ["dismiss", "accept"] as const) {
+          const asked = new Promise<Dialog>((resolve) => page.once("dialog", resolve));
+          await page.close({ runBeforeUnload: true });
+          await (await asked)[answer]();
+        }
         return waitForEnd(child);
       },
       async crash() {

@@ -2,6 +2,7 @@
 // before it leaves, so that the next start knows about one that was cut off by a crash or a power
 // failure.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import { createListeners } from "../listeners.js";
 import { createLogger } from "../logger.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
@@ -31,6 +32,8 @@ export interface NotedSend extends SendAttempt {
   txId?: string;
   /** The user was warned and has paid again. Only kept so that the history can find it. */
   isRepeated?: boolean;
+  /** The user no longer wants to see it above the history. The warning before a repeat stays. */
+  isDismissed?: boolean;
 }
 
 type StoredSend = Omit<NotedSend, keyof Recipient>;
@@ -52,6 +55,12 @@ const STORAGE_KEY = "zuderud_eviduv_unknown_sends";
 const log = createLogger("send");
 /** Oldest first, keyed by wallet, recipient and asset. */
 const unknownSends = createKeptRecord<StoredSend[]>(STORAGE_KEY);
+const listeners = createListeners("send");
+/** When the payments were noted that are still waiting for their answer. */
+const underWay = new Set<number>();
+
+/** Called when `listUnknownSends` may have changed. */
+export const onUnknownSendsChange = listeners.add;
 
 /**
  * Calls `pay`, and keeps the payment recorded until it is known to have gone out or to have been refused.
@@ -62,31 +71,25 @@ export async function payNoted<Result>(
   attempt: SendAttempt,
   pay: () => Promise<Result>,
 ): Promise<Result> {
+  const notedAt = Date.now();
+  underWay.add(notedAt);
   try {
-    await rememberUnknownSend(attempt);
-  } catch (error) {
-    throw new Error(isUnread(STORAGE_KEY) ? UNREAD_TEXT : NOT_NOTED_TEXT, { cause: error });
-  }
-  try {
-    const result = await pay();
-    await change(attempt, (sends) =>
-      withoutLatest(sends, attempt.amount).map((send) => ({ ...send, isRepeated: true })),
-    ).catch(logLeftover);
-    return result;
-  } catch (error) {
-    if (!isSendOutcomeUnknown(error)) await forgetUnknownSend(attempt).catch(logLeftover);
-    throw error;
+    await rememberUnknownSend(attempt, notedAt).catch((error: unknown) => {
+      throw new Error(isUnread(STORAGE_KEY) ? UNREAD_TEXT : NOT_NOTED_TEXT, { cause: error });
+    });
+    return await settleByAnswer(attempt, pay);
+  } finally {
+    underWay.delete(notedAt);
+    listeners.tell();
   }
 }
 
 /** Resolves once the record is on disk. */
-export function rememberUnknownSend({
-  amount,
-  alias,
-  note,
-  ...payment
-}: SendAttempt): Promise<void> {
-  const noted = { amount, alias, note, notedAt: Date.now() };
+export function rememberUnknownSend(
+  { amount, alias, note, ...payment }: SendAttempt,
+  notedAt = Date.now(),
+): Promise<void> {
+  const noted = { amount, alias, note, notedAt };
   return change(payment, (sends) => [...sends, noted]);
 }
 
@@ -99,11 +102,22 @@ export function listNotedSends(wallet: string): NotedSend[] {
   });
 }
 
+/** Returns a wallet's payments that may have gone out, for the user to see: newest first. */
+export function listUnknownSends(wallet: string): NotedSend[] {
+  return listNotedSends(wallet)
+    .filter(({ txId, isRepeated, isDismissed, notedAt }) => {
+      return !txId && !isRepeated && !isDismissed && !underWay.has(notedAt);
+    })
+    .sort((one, other) => other.notedAt - one.notedAt);
+}
+
+export function dismissUnknownSend(send: NotedSend): Promise<void> {
+  return mark(send, { isDismissed: true });
+}
+
 /** For a payment that the history shows, but that isn't in a block yet. */
-export function keepFoundSend({ notedAt, ...payment }: NotedSend, txId: string): Promise<void> {
-  return change(payment, (sends) =>
-    sends.map((send) => (send.notedAt === notedAt ? { ...send, txId } : send)),
-  );
+export function keepFoundSend(send: NotedSend, txId: string): Promise<void> {
+  return mark(send, { txId });
 }
 
 export function forgetFoundSend(payment: Recipient, txId: string): Promise<void> {
@@ -123,6 +137,16 @@ export function findWaitingSends(payment: Recipient): string[] {
 /** For a payment that was refused, or found to have gone out. */
 export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<void> {
   return change(payment, (sends) => withoutLatest(sends, amount));
+}
+
+/**
+ * Warns of earlier payments to the same recipient that may have gone out, or that are still waiting for a block. ""
+ * for none. `name` is what the user calls the recipient.
+ */
+export function earlierSendsWarning(payment: Recipient, name = payment.recipient): string {
+  const amounts = findUnknownSends(payment);
+  const unknown = amounts.length ? repeatSendWarning({ amounts, recipient: name }) : "";
+  return [unknown, secondPaymentWarning(findWaitingSends(payment))].filter(Boolean).join(" ");
 }
 
 /** `recipient` is what the user calls the recipient: a name, or else the address. */
@@ -150,6 +174,22 @@ export function paintRepeatSendWarning(text: string): void {
   warning.toggleAttribute("hidden", !text);
 }
 
+async function settleByAnswer<Result>(
+  attempt: SendAttempt,
+  pay: () => Promise<Result>,
+): Promise<Result> {
+  try {
+    const result = await pay();
+    await change(attempt, (sends) =>
+      withoutLatest(sends, attempt.amount).map((send) => ({ ...send, isRepeated: true })),
+    ).catch(logLeftover);
+    return result;
+  } catch (error) {
+    if (!isSendOutcomeUnknown(error)) await forgetUnknownSend(attempt).catch(logLeftover);
+    throw error;
+  }
+}
+
 function findSends(payment: Recipient, isWanted: (send: StoredSend) => boolean): string[] {
   const sends = unknownSends.read().get(keyOf(payment)) ?? [];
   return sends
@@ -163,8 +203,17 @@ function withoutLatest(sends: StoredSend[], amount: string): StoredSend[] {
   return sends.filter((_, at) => at !== index);
 }
 
-function change(payment: Recipient, edit: (sends: StoredSend[]) => StoredSend[]): Promise<void> {
-  return unknownSends.change((entries) => {
+function mark({ notedAt, ...payment }: NotedSend, news: Partial<StoredSend>): Promise<void> {
+  return change(payment, (sends) =>
+    sends.map((send) => (send.notedAt === notedAt ? { ...send, ...news } : send)),
+  );
+}
+
+async function change(
+  payment: Recipient,
+  edit: (sends: StoredSend[]) => StoredSend[],
+): Promise<void> {
+  await unknownSends.change((entries) => {
     const key = keyOf(payment);
     entries.set(key, edit(entries.get(key) ?? []));
     for (const [name, sends] of entries) {
@@ -173,6 +222,7 @@ function change(payment: Recipient, edit: (sends: StoredSend[]) => StoredSend[])
       else entries.delete(name);
     }
   });
+  listeners.tell();
 }
 
 function describeEarlier(amounts: string[]): string {

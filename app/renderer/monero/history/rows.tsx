@@ -10,13 +10,15 @@ import {
   NoteDetail,
 } from "../../lib/history/tx-details.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
+import { initUnknownSends } from "../../lib/send/unknown-sends.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { onAccountChange } from "../accounts/accounts.js";
 import { EXPLORER_TX_URL } from "../constants.js";
-import { getAddress, type MoneroTransfer, onSessionChange, state } from "../state.js";
+import { getAddress, type MoneroTransfer, onSessionChange, session, state } from "../state.js";
 import { isCaughtUp } from "../sync/is-caught-up.js";
 import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
+import { initLostPayments } from "./lost-payments.js";
 import { describeRow, isIncoming } from "./row-words.js";
 
 type Transaction = MoneroTransfer & { key: string };
@@ -39,6 +41,8 @@ let showHistory = showTransactions;
 export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
+  initUnknownSends({ state, session });
+  initLostPayments();
   onHistoryChange(() => renderHistory(true));
   for (const onChange of [onAccountChange, onSessionChange]) onChange(() => renderHistory(false));
   renderHistory(false);

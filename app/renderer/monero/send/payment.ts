@@ -7,11 +7,7 @@ import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
-import {
-  findUnknownSends,
-  repeatSendWarning,
-  type SendAttempt,
-} from "../../lib/send/send-attempts.js";
+import { earlierSendsWarning, type SendAttempt } from "../../lib/send/send-attempts.js";
 import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { formatXmrExact } from "../amounts.js";
@@ -114,11 +110,8 @@ export function toAttempt({ walletFile, address, amountAtomic }: Payment): SendA
   return { wallet: walletFile, recipient: address, assetId: XMR.ticker, amount };
 }
 
-/** Returns a warning about earlier payments to the same recipient whose outcome is unknown, or "". */
-export function repeatWarningFor(payment: Payment): string {
-  const amounts = findUnknownSends(toAttempt(payment));
-  return amounts.length ? repeatSendWarning({ amounts, recipient: payment.address }) : "";
-}
+/** Returns a warning about earlier payments to the same recipient whose answers were lost, or "". */
+export const repeatWarningFor = (payment: Payment) => earlierSendsWarning(toAttempt(payment));
 
 function readAddress(): string {
   const address = readRecipient();

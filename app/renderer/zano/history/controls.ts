@@ -1,9 +1,10 @@
 import { initPager, updateHistoryPager } from "../../lib/history/pager.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
+import { initUnknownSends } from "../../lib/send/unknown-sends.js";
 import { $, flashButtonText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { onHistoryCleared } from "../backend/start-stop.js";
-import { onSessionChange, state } from "../state.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { refreshHistory } from "./refresh.js";
 import { redrawHistory, renderHistoryModels, showRefreshing } from "./rows.js";
@@ -19,6 +20,7 @@ const showPage = (page: number) => void refreshHistory(page).catch(() => {});
 
 export function initHistory(): void {
   initTxNoteDialog(onSessionChange);
+  initUnknownSends({ state, session: { isUnlocked, onSessionChange } });
   initPager({ getPage: () => state.historyPage, showPage });
   onHistoryCleared(() => {
     renderHistoryModels([]);

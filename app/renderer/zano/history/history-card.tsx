@@ -1,5 +1,6 @@
 import { RefreshButton, SearchField } from "../../lib/history/history-controls.js";
 import { Pager } from "../../lib/history/pager.js";
+import { UnknownSends } from "../../lib/send/unknown-sends.js";
 import { Card } from "../../lib/ui/card.js";
 
 export function HistoryCard() {
@@ -18,6 +19,7 @@ export function HistoryCard() {
         </>
       }
     >
+      <UnknownSends />
       <ul id="history" />
       <p id="historySearching" class="progressLine cardBody" role="status" hidden>
         <span class="spinner" />

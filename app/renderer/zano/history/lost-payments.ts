@@ -2,16 +2,12 @@
 // wallet program often knows neither.
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
-import {
-  forgetFoundSend,
-  keepFoundSend,
-  listNotedSends,
-  type NotedSend,
-} from "../../lib/send/send-attempts.js";
+import { isSince, type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
+import { listNotedSends, type NotedSend } from "../../lib/send/send-attempts.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
 import { currentSession, state } from "../state.js";
 import { SWAP_RECIPIENT } from "../swap/swap-attempt.js";
-import { isSince, readBack } from "./read-back.js";
+import { readBack } from "./read-back.js";
 import type { RecentTxs, Transfer } from "./transfer.js";
 import { buildHistoryTxModel } from "./tx-model.js";
 import { getSentRecipient, recordSentRecipient } from "./tx-recipients.js";
@@ -28,15 +24,7 @@ export async function settleLostPayments(newest: RecentTxs): Promise<void> {
     const transfers = await readBack(oldest, newest.transfers);
     // A payment under way can be listed before its answer has arrived.
     if (!isCurrent() || state.sendInProgress) return;
-    const sends = listLostPayments();
-    const found = sends.map((send) => send.txId ?? findPayment(send, sends, transfers));
-    for (const [index, txId] of found.entries()) {
-      const send = sends[index]!;
-      if (!txId) continue;
-      if (!send.txId) await attach(send, txId);
-      const isInBlock = transfers.some(({ tx_hash, height }) => tx_hash === txId && height);
-      if (isInBlock) await forgetFoundSend(send, txId);
-    }
+    await settleLostSends(listLostPayments(), transfers.map(toListed), restore);
   } catch (error) {
     log.warn("could not settle a payment:", (error as Error).message);
   }
@@ -46,25 +34,9 @@ export async function settleLostPayments(newest: RecentTxs): Promise<void> {
 const listLostPayments = () =>
   listNotedSends(state.currentWalletFile).filter(({ recipient }) => recipient !== SWAP_RECIPIENT);
 
-/**
- * Returns a match only if no other transfer can be the payment, and no payment to another recipient can be the
- * transfer. Equal payments to one recipient are told apart by their order.
- */
-function findPayment(
-  send: NotedSend,
-  sends: NotedSend[],
-  transfers: Transfer[],
-): string | undefined {
-  const alike = sends.filter(
-    ({ assetId, amount, txId }) => !txId && assetId === send.assetId && amount === send.amount,
-  );
-  if (alike.some(({ recipient }) => recipient !== send.recipient)) return undefined;
-  const candidates = transfers.filter((transfer) =>
-    alike.some((other) => couldBe(other, transfer)),
-  );
-  if (candidates.length > alike.length) return undefined;
-  const newestFirst = alike.toSorted((one, other) => other.notedAt - one.notedAt);
-  return candidates[newestFirst.indexOf(send)]?.tx_hash;
+function toListed(transfer: Transfer): ListedTransfer {
+  const { tx_hash: txId = "", height } = transfer;
+  return { txId, isInBlock: Boolean(height), couldBe: (send) => couldBe(send, transfer) };
 }
 
 function couldBe(send: NotedSend, transfer: Transfer): boolean {
@@ -78,9 +50,10 @@ function couldBe(send: NotedSend, transfer: Transfer): boolean {
   return type === "sent" && amountText === send.amount && assetIds.includes(send.assetId);
 }
 
-async function attach(send: NotedSend, txId: string): Promise<void> {
-  const { wallet, recipient, alias, note, notedAt } = send;
+async function restore(
+  { wallet, recipient, alias, note, notedAt }: NotedSend,
+  txId: string,
+): Promise<void> {
   if (note && !getTxNote(txId)) await setTxNote(txId, note, wallet);
   await recordSentRecipient(txId, { address: recipient, alias }, notedAt);
-  await keepFoundSend(send, txId);
 }

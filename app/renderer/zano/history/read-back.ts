@@ -1,10 +1,8 @@
 // Reads the wallet's transfers back to a payment or a swap whose answer was lost, and no further.
+import { isSince } from "../../lib/send/lost-sends.js";
 import { onSessionChange } from "../state.js";
 import { readHistory } from "./recent-txs.js";
 import type { Transfer } from "./transfer.js";
-
-/** A block's time may be earlier than this computer's clock was when the payment was made. */
-const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 /** The transfers read in this session, by hash. None is missing since `readSince`, in epoch milliseconds. */
 let seen = new Map<string, Transfer>();
@@ -14,10 +12,6 @@ onSessionChange(() => {
   seen = new Map();
   readSince = Infinity;
 });
-
-/** Whether the transfer may be of a payment that was made at this time, in epoch milliseconds, or later. */
-export const isSince = ({ timestamp = 0 }: Pick<Transfer, "timestamp">, madeAt: number) =>
-  timestamp * 1000 >= madeAt - CLOCK_TOLERANCE_MS;
 
 /**
  * Returns every transfer since `madeAt`, and perhaps earlier ones, newest first. `newest` are the latest, if the

@@ -6,13 +6,7 @@ import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
-import {
-  findUnknownSends,
-  findWaitingSends,
-  repeatSendWarning,
-  secondPaymentWarning,
-  type SendAttempt,
-} from "../../lib/send/send-attempts.js";
+import { earlierSendsWarning, type SendAttempt } from "../../lib/send/send-attempts.js";
 import { $ } from "../../lib/ui/dom.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { outgoingComment } from "../history/tx-comment.js";
@@ -130,11 +124,7 @@ export function toAttempt(plan: SendPlan): SendAttempt {
 
 /** Returns a warning about earlier payments to the same recipient whose answers were lost, or "". */
 export function repeatWarningFor(plan: SendPlan): string {
-  const attempt = toAttempt(plan);
-  const amounts = findUnknownSends(attempt);
-  const recipient = plan.aliasLabel || plan.toRaw;
-  const unknown = amounts.length ? repeatSendWarning({ amounts, recipient }) : "";
-  return [unknown, secondPaymentWarning(findWaitingSends(attempt))].filter(Boolean).join(" ");
+  return earlierSendsWarning(toAttempt(plan), plan.aliasLabel || plan.toRaw);
 }
 
 function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {

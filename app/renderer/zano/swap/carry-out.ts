@@ -1,6 +1,6 @@
 // Carries out the swap of an offer after the user has confirmed it.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
-import { payNoted } from "../../lib/send/send-attempts.js";
+import { earlierSendsWarning, payNoted } from "../../lib/send/send-attempts.js";
 import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
@@ -13,7 +13,7 @@ import { mapSwapError } from "./failures.js";
 import type { FirmOffer } from "./firm-offer.js";
 import type { SwapLeg, SwapOfferTerms } from "./offer.js";
 import { buildIonicSwapProposal, submitSwapProposal } from "./proposal.js";
-import { repeatSwapWarning, toSwapAttempt } from "./swap-attempt.js";
+import { toSwapAttempt } from "./swap-attempt.js";
 
 export interface SwapRun {
   offer: FirmOffer;
@@ -30,7 +30,7 @@ export interface SwapRun {
 export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   const { offer, tell } = run;
   tell("active", "Waiting for your confirmation…");
-  const warning = repeatSwapWarning(toAttempt(offer));
+  const warning = earlierSendsWarning(toAttempt(offer));
   const answer = (await confirmSwap(offer, warning)) ? await askPassword(currentWallet) : "no";
   if (offer.getMsLeft() <= 0) {
     throw new Error("Swap offer expired before you confirmed. Please try again.");

@@ -1,11 +1,12 @@
 // Looks in the wallet's own history for swaps whose answers were lost.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { isSince } from "../../lib/send/lost-sends.js";
 import { forgetUnknownSend } from "../../lib/send/send-attempts.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../lib/swap/history-entry.js";
 import type { FoundSwap } from "../../lib/swap-view/form/inner-swaps.js";
 import { EXPLORER_TX_URL } from "../constants.js";
-import { isSince, readBack } from "../history/read-back.js";
+import { readBack } from "../history/read-back.js";
 import { getTransferSubtransfers, type Transfer } from "../history/transfer.js";
 import { currentSession, state } from "../state.js";
 import { findAsset } from "./offer.js";

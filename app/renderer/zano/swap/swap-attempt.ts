@@ -1,10 +1,6 @@
 // Like payments, swaps are recorded before they are handed over, so that one whose answer was lost isn't
 // repeated without a warning.
-import {
-  findUnknownSends,
-  repeatSendWarning,
-  type SendAttempt,
-} from "../../lib/send/send-attempts.js";
+import type { SendAttempt } from "../../lib/send/send-attempts.js";
 import { state } from "../state.js";
 
 /** Takes the place of an address. The warning shows it. */
@@ -17,9 +13,3 @@ export const toSwapAttempt = (assetId: string, amount: string): SendAttempt => (
   assetId,
   amount,
 });
-
-/** Returns a warning about earlier swaps of the same asset that may have gone through, or "". */
-export function repeatSwapWarning(attempt: SendAttempt): string {
-  const amounts = findUnknownSends(attempt);
-  return amounts.length ? repeatSendWarning({ amounts, recipient: SWAP_RECIPIENT }) : "";
-}

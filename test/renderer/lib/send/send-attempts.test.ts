@@ -3,8 +3,13 @@ import { beforeEach, test } from "node:test";
 import { markSendOutcomeUnknown } from "../../../../app/contract/error-marks.js";
 import { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 import {
+  dismissUnknownSend,
+  earlierSendsWarning,
   findUnknownSends,
   forgetUnknownSend,
+  keepFoundSend,
+  listUnknownSends,
+  onUnknownSendsChange,
   payNoted,
   rememberUnknownSend,
   repeatSendWarning,
@@ -54,6 +59,34 @@ test("records a payment before sending it, until its outcome is known", async ()
   // The user saw the warning and sent the payment anyway.
   await payNoted({ ...payment, amount: "7 qUSD" }, async () => {});
   assert.deepEqual(await findAfterCrash(), []);
+});
+
+test("lists a payment that may have gone out until it is found or dismissed, and warns until it is found", async () => {
+  const list = () => listUnknownSends(payment.wallet).map(({ amount }) => amount);
+  const lose = (amount: string) =>
+    assert.rejects(
+      payNoted({ ...payment, amount }, async () => {
+        // Its answer may still come.
+        assert.ok(!list().includes(amount));
+        throw new Error(markSendOutcomeUnknown("time-out"));
+      }),
+    );
+  const shown: string[][] = [];
+  onUnknownSendsChange(() => shown.push(list()));
+  await lose("5 qUSD");
+  assert.deepEqual(shown.at(-1), ["5 qUSD"]);
+  await lose("7 qUSD");
+  await loadKeptItems();
+  const [newest, oldest] = listUnknownSends(payment.wallet);
+  assert.deepEqual(list(), ["7 qUSD", "5 qUSD"]);
+  assert.deepEqual(listUnknownSends("/w/b.zan"), []);
+
+  await dismissUnknownSend(newest!);
+  assert.deepEqual(shown.at(-1), ["5 qUSD"]);
+  assert.match(earlierSendsWarning(payment), /5 qUSD and 7 qUSD .* may already have gone out/);
+  await keepFoundSend(oldest!, "a1");
+  assert.deepEqual(shown.at(-1), []);
+  assert.match(earlierSendsWarning(payment), /7 qUSD .* gone out.* 5 qUSD .* waiting for a block/);
 });
 
 test("doesn't send a payment that can't be recorded", async () => {

@@ -1,0 +1,60 @@
+// Finds payments whose answers were lost among a wallet's transfers.
+import { forgetFoundSend, keepFoundSend, type NotedSend } from "./send-attempts.js";
+
+export interface ListedTransfer {
+  txId: string;
+  isInBlock: boolean;
+  /** Whether the transfer may be this payment. */
+  couldBe: (send: NotedSend) => boolean;
+}
+
+/** A block's time may be earlier than this computer's clock was when the payment was made. */
+const CLOCK_TOLERANCE_MS = 10 * 60_000;
+
+/**
+ * Whether a transfer may be of a payment that was made at this time, in epoch milliseconds, or later. Its own time is
+ * in seconds.
+ */
+export const isSince = ({ timestamp = 0 }: { timestamp?: number }, madeAt: number) =>
+  timestamp * 1000 >= madeAt - CLOCK_TOLERANCE_MS;
+
+/** A payment is settled once it is in a block. `restore` is called when it is found, before it counts as found. */
+export async function settleLostSends(
+  sends: NotedSend[],
+  transfers: ListedTransfer[],
+  restore?: (send: NotedSend, txId: string) => Promise<void>,
+): Promise<void> {
+  const found = sends.map((send) => send.txId ?? findTransfer(send, sends, transfers)?.txId);
+  for (const [index, txId] of found.entries()) {
+    const send = sends[index]!;
+    if (!txId) continue;
+    if (!send.txId) {
+      await restore?.(send, txId);
+      await keepFoundSend(send, txId);
+    }
+    const isInBlock = transfers.some((transfer) => transfer.txId === txId && transfer.isInBlock);
+    if (isInBlock) await forgetFoundSend(send, txId);
+  }
+}
+
+/**
+ * Returns a match only if no other transfer can be the payment, and no payment to another recipient can be the
+ * transfer. Equal payments to one recipient are told apart by their order.
+ */
+function findTransfer(
+  send: NotedSend,
+  sends: NotedSend[],
+  transfers: ListedTransfer[],
+): ListedTransfer | undefined {
+  const alike = sends.filter(
+    ({ assetId, amount, txId }) => !txId && assetId === send.assetId && amount === send.amount,
+  );
+  if (alike.some(({ recipient }) => recipient !== send.recipient)) return undefined;
+  const taken = new Set(sends.map(({ txId }) => txId));
+  const candidates = transfers.filter(
+    ({ txId, couldBe }) => !taken.has(txId) && alike.some(couldBe),
+  );
+  if (candidates.length > alike.length) return undefined;
+  const newestFirst = alike.toSorted((one, other) => other.notedAt - one.notedAt);
+  return candidates[newestFirst.indexOf(send)];
+}

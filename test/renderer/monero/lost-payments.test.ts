@@ -1,0 +1,64 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  findUnknownSends,
+  findWaitingSends,
+  rememberUnknownSend,
+} from "../../../app/renderer/lib/send/send-attempts.js";
+import { loadHistory } from "../../../app/renderer/monero/history/load-history.js";
+import { initLostPayments } from "../../../app/renderer/monero/history/lost-payments.js";
+import { state } from "../../../app/renderer/monero/state.js";
+import { startWithKeptItems } from "../../support/kept-items.js";
+
+const XMR = 10 ** 12;
+const payment = { wallet: "/w/alice", recipient: "4Bob", assetId: "XMR" };
+const attempt = { ...payment, amount: "1,250.5 XMR" };
+const sent = (more: object = {}) => ({
+  txid: "a1",
+  amount: 1250.5 * XMR,
+  timestamp: Math.floor(Date.now() / 1000),
+  destinations: [{ address: "4Bob", amount: 1250.5 * XMR }],
+  ...more,
+});
+
+let lists: object = {};
+globalThis.monero = {
+  rpc: async () => ({ ok: true, data: { result: lists } }),
+} as unknown as typeof monero;
+initLostPayments();
+
+async function read(answer: object): Promise<void> {
+  lists = answer;
+  await loadHistory();
+  // What the history settles is written to disk.
+  await new Promise((resolve) => setTimeout(resolve, 10));
+}
+
+test("a payment whose answer was lost is settled once the wallet lists it in a block", async () => {
+  await startWithKeptItems();
+  state.currentWalletFile = payment.wallet;
+  await rememberUnknownSend(attempt);
+  const others = {
+    out: [
+      sent({ txid: "b1", amount: XMR }),
+      sent({ txid: "b2", destinations: [{ address: "4Carol", amount: 1250.5 * XMR }] }),
+      sent({ txid: "b3", timestamp: sent().timestamp - 3600 }),
+    ],
+    in: [sent({ txid: "b4" })],
+    failed: [sent({ txid: "b5" })],
+  };
+  await read(others);
+  assert.deepEqual(findUnknownSends(payment), [attempt.amount]);
+
+  state.sendInProgress = true;
+  await read({ ...others, pending: [sent({ height: 0 })] });
+  assert.deepEqual(findUnknownSends(payment), [attempt.amount]);
+  state.sendInProgress = false;
+  await read({ ...others, pending: [sent({ height: 0 })] });
+  assert.deepEqual(findUnknownSends(payment), []);
+  assert.deepEqual(findWaitingSends(payment), [attempt.amount]);
+
+  // After a rescan.
+  await read({ out: [...others.out, sent({ height: 90, destinations: undefined })] });
+  assert.deepEqual(findWaitingSends(payment), []);
+});
