@@ -107,6 +107,8 @@ export interface EthereumHistoryRow {
   blockNumber: number;
   confirmations: number;
   status: "confirmed" | "failed" | "pending" | "replaced" | "unsent" | "stopped";
+  /** No endpoint has shown it yet, so it may not have gone out. */
+  broadcastUnconfirmed?: true;
   /** Only when the account paid it. */
   feeWei?: string | null;
 }

@@ -47,6 +47,12 @@ test("a row shows a debit only for what was paid, and doesn't call a contract ca
     [{ direction: "self", confirmations: 11 }, "Sent ETH to yourself", "11/12 conf", "1.5 ETH"],
     [{ confirmations: 0 }, "Sent ETH", "Confirmed", "−1.5 ETH"],
     [{ status: "pending", confirmations: 0 }, "Sent ETH", "Pending", "−1.5 ETH"],
+    [
+      { status: "pending", broadcastUnconfirmed: true },
+      "Sent ETH",
+      "Not confirmed by the network",
+      "−1.5 ETH",
+    ],
     [{ status: "failed" }, "ETH payment", "Failed", "1.5 ETH"],
     [{ status: "failed", direction: "in" }, "ETH payment", "Failed", "1.5 ETH"],
     [{ status: "failed", kind: "call" }, "Contract call", "Failed", "−0.00041 ETH"],

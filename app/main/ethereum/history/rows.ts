@@ -77,6 +77,7 @@ export function normalizePendingTx(
     contractAddress,
     feeWei,
     createdAt = Date.now(),
+    broadcastUnconfirmed,
   } = record;
   const from = (record.from ?? view.address).toLowerCase();
   const to = (record.to ?? "").toLowerCase();
@@ -99,6 +100,7 @@ export function normalizePendingTx(
     blockNumber,
     confirmations: confirmationsOf(blockNumber, view),
     status,
+    ...(broadcastUnconfirmed && { broadcastUnconfirmed }),
     ...(direction !== "in" && feeWei && { feeWei }),
   };
 }

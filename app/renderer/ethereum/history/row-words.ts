@@ -19,9 +19,14 @@ interface RowWords {
   counterparty: string;
   /** "" if this account paid no fee. */
   fee: string;
+  /** What the user should know about the transaction, or "". */
+  notice: string;
 }
 
 const CONFIRMATION_THRESHOLD = NETWORKS.ethereum.settledAfterConfirmations;
+
+const UNCONFIRMED_TEXT =
+  "No Ethereum endpoint has confirmed receiving this yet. The wallet keeps sending it while it is open and unlocked. Do not send it again.";
 
 const ENDED = {
   replaced: { status: "Replaced", tone: "warning" },
@@ -43,6 +48,7 @@ export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalan
     counterpartyLabel: callLabel !== null ? "Contract" : isIncoming ? "From" : "To",
     counterparty: isIncoming ? from : to,
     fee: !isIncoming && BigInt(feeWei ?? 0) > 0n ? `${formatEth(feeWei!)} ETH` : "",
+    notice: row.broadcastUnconfirmed ? UNCONFIRMED_TEXT : "",
   };
 }
 
@@ -91,8 +97,10 @@ function findToken(address: string, tokens: readonly TokenBalance[]): TokenBalan
 
 function confirmationLabel({
   status,
+  broadcastUnconfirmed,
   confirmations,
 }: EthereumHistoryRow): Pick<RowWords, "status" | "tone"> {
+  if (broadcastUnconfirmed) return { status: "Not confirmed by the network", tone: "warning" };
   if (status === "pending") return describeConfirmations(0, CONFIRMATION_THRESHOLD);
   if (status !== "confirmed") return ENDED[status];
   // The payment is in a block, but the top block wasn't known yet.

@@ -134,6 +134,7 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
       tone={words.tone}
       amount={words.amount}
       time={words.time}
+      notice={words.notice && <div>{words.notice}</div>}
       {...opening}
     >
       <Summary

@@ -91,6 +91,14 @@ test("a payment made during a request to the indexer keeps its record", async (t
   assert.equal(rows[0]?.hash, hash);
 });
 
+test("marks a payment until an endpoint has shown it", async (t) => {
+  const { network } = await open(t, [record(1, { broadcastUnconfirmed: true })]);
+  const isMarked = async () => (await getHistory()).rows[0]?.broadcastUnconfirmed;
+  assert.equal(await isMarked(), true);
+  network.pool.add(hashOf(1));
+  assert.equal(await isMarked(), undefined);
+});
+
 test("notices without the indexer that a payment was mined", async (t) => {
   const { session, answers, network, saved, clock } = await open(t, [record(1), record(2)]);
   answers["/eth/txs"] = 429;
