@@ -153,18 +153,23 @@ test("on Windows a quit waits for the save while the program is working, but a s
   }
 });
 
-test("on Windows a scan that outlasts the call's token is saved, too", async (t) => {
-  const { hasSaved } = await openBusyWallet(t);
-  showCpuTime(t, "date +%s0000000");
-  t.mock.timers.enable({ apis: ["Date"], now: Date.now() - 61_000 });
-  const stopping = stopSimplewallet({ isQuit: true });
-  await sleep(300);
-  t.mock.timers.reset();
-  const now = performance.now.bind(performance);
-  t.mock.method(performance, "now", () => now() + 61_000);
-  assert.equal((await stopping).exited, true);
-  assert.equal(hasSaved(), true);
-});
+for (const [powerShell, cpuTicks] of [
+  ["works", "date +%s0000000"],
+  ["is blocked", "exit 1"],
+] as const) {
+  test(`on Windows a scan that outlasts the call's token is saved, too, where PowerShell ${powerShell}`, async (t) => {
+    const { hasSaved } = await openBusyWallet(t);
+    showCpuTime(t, cpuTicks);
+    t.mock.timers.enable({ apis: ["Date"], now: Date.now() - 61_000 });
+    const stopping = stopSimplewallet({ isQuit: true });
+    await sleep(300);
+    t.mock.timers.reset();
+    const now = performance.now.bind(performance);
+    t.mock.method(performance, "now", () => now() + 61_000);
+    assert.equal((await stopping).exited, true);
+    assert.equal(hasSaved(), true);
+  });
+}
 
 /** Closing a terminal also sends SIGHUP to the wallet program. */
 const tellsAll = (signal: NodeJS.Signals) => signal === "SIGHUP" && process.platform !== "win32";
