@@ -4,7 +4,6 @@ import { ZANO_ASSET_IDS } from "./build-settings.js";
 export interface AssetDescription {
   ticker: string;
   decimalPoint: number;
-  fullName: string;
 }
 
 /**
@@ -17,6 +16,7 @@ type AssetUse = "wallet" | "receive" | "price";
 export interface ZanoAsset extends Partial<AssetDescription> {
   id: string;
   ticker: string;
+  fullName?: string;
   /** A file in the pages' shared `assets` folder: the wallet's own screens fetch no images. */
   logo: string;
   offeredFor: readonly AssetUse[];
@@ -85,12 +85,12 @@ const isDescribed = (asset: ZanoAsset): asset is ZanoAsset & AssetDescription =>
 /** By id, the assets whose decimals the wallet knows. */
 export const KNOWN_ASSETS: Readonly<Record<string, Readonly<AssetDescription>>> =
   Object.fromEntries(
-    ZANO_ASSETS.filter(isDescribed).map(({ id, ticker, decimalPoint, fullName }) => [
+    ZANO_ASSETS.filter(isDescribed).map(({ id, ticker, decimalPoint }) => [
       id,
-      { ticker, decimalPoint, fullName },
+      { ticker, decimalPoint },
     ]),
   );
 
-export function findAssetLogo(assetId: string): string | undefined {
-  return ZANO_ASSETS.find(({ id }) => id === assetId)?.logo;
+export function findZanoAsset(assetId: string): ZanoAsset | undefined {
+  return ZANO_ASSETS.find(({ id }) => id === assetId);
 }

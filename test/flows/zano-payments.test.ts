@@ -110,7 +110,7 @@ test("a payment whose answer was lost is found in the history, and repeated only
   network.mine();
   await unlock(page);
   await unlocked(page);
-  await waitForText(page, "#history .rowEnd", "asset dddddddd");
+  await waitForText(page, "#history .rowEnd", "unknown asset dddddddd");
   await waitForText(page, ".balanceCard", "qUSD250");
   await page.waitForSelector("#btnOpenSend:enabled");
   await page.locator("#btnOpenSend").click();

@@ -6,6 +6,7 @@ import type { PluginEntry } from "../../contract/records/application.js";
 import { Icon } from "../lib/ui/icon.js";
 import { getSessionPassword, state } from "./state.js";
 import { onViewShown } from "./views.js";
+import { describeAsset } from "./wallet/balances/holdings.js";
 
 /** Everything that a plug-in's page module is given. */
 interface PluginApi {
@@ -19,7 +20,7 @@ interface PluginApi {
 
 interface WalletBalance {
   assetId: string;
-  ticker: string | null;
+  ticker: string;
   decimalPoint: number;
   /** Decimal text, like `unlockedAtomic`. */
   totalAtomic: string;
@@ -131,8 +132,7 @@ function createApi({ name, ipcNamespace }: PluginEntry): PluginApi {
 
 function getWalletBalances(): WalletBalance[] {
   return [...state.balancesById].map(([assetId, { totalAtomic, unlockedAtomic }]) => {
-    const { ticker = null, decimalPoint = DEFAULT_DECIMAL_POINT } =
-      state.assetsById.get(assetId) ?? {};
+    const { ticker, decimalPoint = DEFAULT_DECIMAL_POINT } = describeAsset(assetId);
     return {
       assetId,
       ticker,

@@ -1,4 +1,5 @@
 // Draws the history, one row per transfer.
+import { findZanoAsset } from "../../../contract/zano-assets.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
@@ -50,6 +51,8 @@ function getEmptyText(): string {
 function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
   const model = withCurrentNotes(transaction);
   const { type } = model;
+  // Green would vouch for an asset that may be worth nothing.
+  const isFamiliar = model.assetIds.every(findZanoAsset);
   return (
     <HistoryRow
       direction={type === "swap" ? type : DIRECTIONS[type]}
@@ -57,7 +60,11 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
       note={describeNote(model)}
       status={model.statusText}
       tone={TONES[model.statusLabel]}
-      amount={<span title={model.amountText}>{describeAmount(model)}</span>}
+      amount={
+        <span class={isFamiliar ? undefined : "unknownAsset"} title={model.amountText}>
+          {describeAmount(model)}
+        </span>
+      }
       time={model.date}
       {...opening}
     >

@@ -10,6 +10,7 @@ import { findContactByAddress } from "../contacts/contact-list.js";
 import { getTxNote } from "../notes/own-notes.js";
 import { getCoHolderNotes, type CoHolderNote } from "../notes/shared-notes.js";
 import { state } from "../state.js";
+import { describeAsset, sortUnknownLast } from "../wallet/balances/holdings.js";
 import {
   getResultWalletHeight,
   getTransferKey,
@@ -67,7 +68,10 @@ export interface HistoryTxModel {
   searchText: string;
 }
 
-const formatLegs = (legs: Leg[]) => legs.map(formatLeg).join(" + ");
+const formatLegs = (legs: Leg[]) =>
+  sortUnknownLast(legs, ({ assetId }) => assetId)
+    .map(formatLeg)
+    .join(" + ");
 
 const isZano = ({ assetId }: Leg) => assetId === ZANO_ASSET_ID;
 
@@ -205,11 +209,10 @@ function splitPrincipalAndFee(legs: Leg[]): { principal: Leg[]; feeLegs: Leg[] }
 }
 
 function formatLeg({ assetId, amount }: Leg): string {
-  // Known assets come first: a faulty node must never change their decimals.
-  const asset = KNOWN_ASSETS[assetId] ?? state.assetsById.get(assetId);
+  const { ticker, decimalPoint } = describeAsset(assetId);
   // The asset is on none of the wallet's lists. Its decimals are unknown, so no figure would be right.
-  if (!asset) return `asset ${assetId.slice(0, 8)}`.trim();
-  return `${atomicToDisplayString(amount, asset.decimalPoint)} ${asset.ticker}`;
+  if (decimalPoint === undefined) return ticker;
+  return `${atomicToDisplayString(amount, decimalPoint)} ${ticker}`;
 }
 
 /** ZANO payments are listed as one sum with their fee. */

@@ -2,10 +2,9 @@
 import { ZANO_ASSET_ID, ZANO_ASSETS } from "../../../contract/zano-assets.js";
 import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";
-import { areBalancesKnown, describeAsset } from "../wallet/balances/holdings.js";
+import { areBalancesKnown, describeAsset, PLAIN_TICKER } from "../wallet/balances/holdings.js";
 
-/** The code's author chose these texts: they must not pass for part of the sentence. */
-const PLAIN_TICKER = /^[a-z0-9]{1,12}$/i;
+/** The code's author chose this text, too. */
 const PLAIN_AMOUNT = /^[\d.]{1,40}$/;
 const BALANCES_UNKNOWN_TEXT =
   "This code asks for an asset, and the wallet is still reading which ones it has. Try the code again in a moment.";

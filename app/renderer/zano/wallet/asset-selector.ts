@@ -1,16 +1,21 @@
 // The choice of assets in the Send form: everything that the wallet holds, and the assets that it
 // knows.
-import { findAssetLogo, KNOWN_ASSETS } from "../../../contract/zano-assets.js";
+import { findZanoAsset, KNOWN_ASSETS } from "../../../contract/zano-assets.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";
-import { areBalancesKnown, describeAsset, toAmountText } from "./balances/holdings.js";
+import {
+  areBalancesKnown,
+  describeAsset,
+  sortUnknownLast,
+  toAmountText,
+} from "./balances/holdings.js";
 
 /** Not ZANO's logo, because anyone can give an asset any name. */
 const UNKNOWN_ASSET_MARK = "zano-asset.svg";
 
 export function getAssetLogoUrl(assetId: string): string | undefined {
-  const logo = findAssetLogo(assetId);
+  const logo = findZanoAsset(assetId)?.logo;
   return logo && assetUrl(logo);
 }
 
@@ -23,7 +28,7 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
     ...Object.keys(KNOWN_ASSETS),
     state.selectedAssetId,
   ]);
-  const options = [...assetIds].map((assetId) => ({
+  const options = sortUnknownLast(assetIds, (assetId) => assetId).map((assetId) => ({
     value: assetId,
     label: describeHolding(assetId),
     icon: getAssetLogoUrl(assetId) ?? assetUrl(UNKNOWN_ASSET_MARK),
@@ -34,9 +39,10 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
 /** The total balance, as in the wallet's other views, and how much of it can't be spent yet. */
 function describeHolding(assetId: string): string {
   const { fullName, ticker } = describeAsset(assetId);
-  if (!areBalancesKnown()) return `${fullName} (— ${ticker})`;
   const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
+  const total = areBalancesKnown() ? toAmountText(assetId, totalAtomic) : "—";
   const pending = totalAtomic - unlockedAtomic;
   const pendingText = pending > 0n ? ` · ${toAmountText(assetId, pending)} pending` : "";
-  return `${fullName} (${toAmountText(assetId, totalAtomic)} ${ticker}${pendingText})`;
+  const holding = `${total} ${ticker}${pendingText}`;
+  return fullName ? `${fullName} (${holding})` : holding;
 }

@@ -56,7 +56,7 @@ test("reads recorded answers of the real wallet program", () => {
   const received = (amount: string) => ["Received", amount, "—", "Confirmed", "Unknown"];
   assert.deepEqual(read("user-get_recent_txs_and_info3"), [
     // This asset's decimals are unknown.
-    received("asset 87098be4"),
+    received("unknown asset 87098be4"),
     received("1 ZANO"),
     received("2 ZANO"),
   ]);
@@ -64,23 +64,29 @@ test("reads recorded answers of the real wallet program", () => {
 
 test("derives a transfer's amount, fee and kind from its legs", () => {
   const XYZ = "f".repeat(64);
-  state.assetsById.set(XYZ, { ticker: "XYZ", decimalPoint: 2, fullName: "" });
-  // Wrong decimals, as a faulty node might report them.
-  state.assetsById.set(QUSD_ASSET_ID, { ticker: "qUSD", decimalPoint: 0, fullName: "" });
+  state.assetsById.set(XYZ, { ticker: "XYZ", decimalPoint: 2 });
+  // A wrong description, as a faulty node might report it.
+  state.assetsById.set(QUSD_ASSET_ID, { ticker: "ZANO", decimalPoint: 0 });
   const zanoFee = leg(10 ** 10);
   const cases: [legs: object[], more: Transfer, type: string, amount: string, fee: string][] = [
     [[zanoFee, leg(50_000, QUSD_ASSET_ID)], {}, "sent", "5 qUSD", "0.01 ZANO"],
     [[leg(10 ** 12), leg(5)], {}, "sent", "1 ZANO + 0.000000000005 ZANO", "0.01 ZANO"],
     [[leg(3 * 10 ** 12)], { fee: 2 * 10 ** 12 }, "sent", "1 ZANO", "2 ZANO"],
     [[income("18446744073709551615")], {}, "received", "18446744.073709551615 ZANO", "—"],
-    [[income(1, XYZ), income(10 ** 12)], {}, "received", "0.01 XYZ + 1 ZANO", "—"],
+    [
+      [income(1, XYZ), income(10 ** 12)],
+      {},
+      "received",
+      "1 ZANO + 0.01 XYZ · unknown asset ffffffff",
+      "—",
+    ],
     [[income("a lot")], {}, "received", "a lot ZANO", "—"],
     [[income(10 ** 12)], { category: "PoS Reward" }, "stake", "1 ZANO", "—"],
     [
       [leg(200, XYZ), zanoFee, income(1, QUSD_ASSET_ID)],
       { is_pos: true },
       "swap",
-      "2 XYZ → 0.0001 qUSD",
+      "2 XYZ · unknown asset ffffffff → 0.0001 qUSD",
       "0.01 ZANO",
     ],
     [[income(1, QUSD_ASSET_ID), leg(10 ** 12)], {}, "swap", "1 ZANO → 0.0001 qUSD", "0.01 ZANO"],

@@ -202,14 +202,14 @@ test("the badge shows what share is locked, and for how long", async () => {
     const computedAtMs = Date.now() - 60_000;
     zanoPage.state.lockedUnlock = { blocksRemaining: 3, pendingCount: 1, computedAtMs };
   });
-  const unpriced = ["e1", "e2", ZANO_ASSET_IDS.ETHX, ZANO_ASSET_IDS.BTCX].map((assetId) =>
+  const unpriced = ["e1", "e2", "e3", ZANO_ASSET_IDS.ETHX].map((assetId) =>
     balance(assetId, { total: 10 ** 12, unlocked: 0 }),
   );
   await receive(page, unpriced, {});
   assert.deepEqual(await badge(), [
     "",
     "Part of balance locked",
-    "1 ASSET · 1 ASSET +2 more",
+    "1000000 ETHX · 1 unknown asset e1 +2 more",
     "Unlocks in ~2 min",
     "7 of 10 confirmations",
   ]);
@@ -226,15 +226,38 @@ test("shows no amount for an asset without known decimals", async () => {
     const label = picker!.querySelector(".assetTriggerLabel")!.textContent;
     return [label, document.getElementById("sendBalanceMax")!.textContent];
   });
-  assert.deepEqual(shown, ["ASSET (— ASSET)", "—"]);
+  assert.deepEqual(shown, ["— unknown asset e1", "—"]);
   assert.equal(await page.$eval("#sidebarLockedBadge", (badge) => badge.getAttribute("title")), "");
 });
 
-test("hides an asset that borrows a known one's name", async () => {
+test("Send lists assets that anyone may have named last, and never without their ids", async () => {
   const page = await open();
-  const fake = { asset_id: "e1", ticker: "QUSD", decimal_point: 4 };
-  await receive(page, [{ asset_info: fake, total: 50_000 }]);
-  assert.equal(await page.evaluate(() => zanoPage.state.assetsById.has("e1")), false);
+  const fake = (asset_id: string, ticker: string) => ({
+    asset_info: { asset_id, ticker, full_name: "Zano", decimal_point: 2 },
+    total: 100_000,
+    unlocked: 100_000,
+  });
+  await receive(page, [
+    fake("a60575c9".repeat(8), "ZAN0"),
+    fake("b1".repeat(32), "ZANO"),
+    fake("c1".repeat(32), "ZANO (real)"),
+    balance(ZANO_ASSET_ID, { total: 5 * 10 ** 12 }),
+  ]);
+  const options = await page.evaluate(() => {
+    const picker = document.getElementById("sendAssetSelect")!;
+    zanoPage.populateAssetSelector(picker);
+    return [...picker.querySelectorAll("[role=option]")].map(({ textContent }) => textContent);
+  });
+  assert.deepEqual(options, [
+    "Zano (5 ZANO)",
+    "Q Dollar (0 qUSD)",
+    "Wrapped Bitcoin (0 BTCX)",
+    "Wrapped Ethereum (0 ETHX)",
+    "Wrapped Bitcoin Cash (0 BCHX)",
+    "1000 ZAN0 · unknown asset a60575c9",
+    "1000 ZANO · unknown asset b1b1b1b1",
+    "1000 unknown asset c1c1c1c1",
+  ]);
 });
 
 test("drops balances that arrive after a change of wallet", async () => {

@@ -1,10 +1,5 @@
 // What the open wallet holds, and what that is worth.
-import {
-  type AssetDescription,
-  getAssetsFor,
-  KNOWN_ASSETS,
-  QUSD_ASSET_ID,
-} from "../../../../contract/zano-assets.js";
+import { findZanoAsset, getAssetsFor, QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
 import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { getTodaysUsd } from "../../../lib/amounts/known-price.js";
@@ -13,13 +8,41 @@ import { state, type BalanceEntry } from "../../state.js";
 /** The assets that count towards the portfolio. */
 export const BALANCE_TILES = getAssetsFor("wallet");
 
-/** Without decimals, an amount of the asset has no meaning. */
-type ShownAsset = Omit<AssetDescription, "decimalPoint"> & { decimalPoint?: number };
+interface ShownAsset {
+  /** For an asset outside the wallet's own table, this includes the asset's id. */
+  ticker: string;
+  /** Only for assets in the wallet's own table. */
+  fullName?: string;
+  /** Without decimals, an amount of the asset has no meaning. */
+  decimalPoint?: number;
+}
 
-const UNKNOWN_ASSET: ShownAsset = { ticker: "ASSET", fullName: "ASSET" };
+/** Someone else chose the text, which must not pass for part of the sentence around it. */
+export const PLAIN_TICKER = /^[a-z0-9]{1,14}$/i;
 
-export function describeAsset(assetId: string): Readonly<ShownAsset> {
-  return state.assetsById.get(assetId) ?? KNOWN_ASSETS[assetId] ?? UNKNOWN_ASSET;
+/**
+ * Anyone can create an asset, name it after a valuable one and send it to strangers. The wallet's own table therefore
+ * comes before what a node reports, and the name of any other asset never stands alone.
+ */
+export function describeAsset(assetId: string): ShownAsset {
+  const reported = state.assetsById.get(assetId);
+  const known = findZanoAsset(assetId);
+  if (known) {
+    const { ticker, fullName = ticker, decimalPoint = reported?.decimalPoint } = known;
+    return { ticker, fullName, decimalPoint };
+  }
+  const name = PLAIN_TICKER.test(reported?.ticker ?? "") ? `${reported!.ticker} · ` : "";
+  const ticker = `${name}unknown asset ${assetId.slice(0, 8)}`.trim();
+  return { ticker, decimalPoint: reported?.decimalPoint };
+}
+
+/** Returns the items in their order, but those of assets outside the wallet's own table last. */
+export function sortUnknownLast<Item>(
+  items: Iterable<Item>,
+  getAssetId: (item: Item) => string | undefined,
+): Item[] {
+  const rank = (item: Item) => (findZanoAsset(getAssetId(item) ?? "") ? 0 : 1);
+  return [...items].sort((a, b) => rank(a) - rank(b));
 }
 
 /** The first answer always brings the known assets, whatever the wallet holds. */

@@ -1,21 +1,16 @@
 // Reads the balances from the wallet program.
-import {
-  KNOWN_ASSETS,
-  ZANO_ASSET_ID,
-  ZANO_ASSETS,
-  type ZanoAsset,
-} from "../../../../contract/zano-assets.js";
+import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { currentRun, isWalletUnread } from "../../backend/program-state.js";
 import { state, currentSession } from "../../state.js";
 import { ensureAssetWhitelisted, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
-import { BALANCE_TILES } from "./holdings.js";
+import { BALANCE_TILES, sortUnknownLast } from "./holdings.js";
 
 /** A whole number of atomic units, as decimal text if a number can't hold it. */
 type Amount = number | string;
 
 interface WalletBalance {
-  asset_info?: { asset_id?: string; ticker?: string; full_name?: string; decimal_point?: unknown };
+  asset_info?: { asset_id?: string; ticker?: string; decimal_point?: unknown };
   total?: Amount;
   unlocked?: Amount;
   awaiting_in?: Amount;
@@ -64,7 +59,7 @@ export async function listAssets(assetIds: string[]): Promise<void> {
 function populateBalanceMaps(balances: WalletBalance[]): void {
   state.balancesById.clear();
   state.assetsById.clear();
-  balances.forEach(addBalance);
+  sortUnknownLast(balances, ({ asset_info }) => asset_info?.asset_id).forEach(addBalance);
   for (const [assetId, asset] of Object.entries(KNOWN_ASSETS)) {
     if (!state.assetsById.has(assetId)) state.assetsById.set(assetId, asset);
   }
@@ -73,29 +68,16 @@ function populateBalanceMaps(balances: WalletBalance[]): void {
   state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
 }
 
-/** Anyone can create an asset, name it after a valuable one and send it to strangers. */
-function isImitation(assetId: string, ticker: string): boolean {
-  const isNamesake = (asset: ZanoAsset) => asset.ticker.toLowerCase() === ticker.toLowerCase();
-  return !ZANO_ASSETS.some(({ id }) => id === assetId) && ZANO_ASSETS.some(isNamesake);
-}
-
 function addBalance(balance: WalletBalance): void {
   const { asset_info: assetInfo = {} } = balance;
   const assetId = assetInfo.asset_id;
   if (!assetId) return;
-  const known = KNOWN_ASSETS[assetId];
-  const ticker = assetInfo.ticker || known?.ticker || "ASSET";
-  if (isImitation(assetId, ticker)) return;
-  const reported = assetInfo.decimal_point;
+  const { ticker = "", decimal_point } = assetInfo;
   // A faulty node must never change a known asset's decimals.
-  const decimalPoint = known?.decimalPoint ?? reported;
+  const decimalPoint = KNOWN_ASSETS[assetId]?.decimalPoint ?? decimal_point;
   // Without decimals, any figure would be a guess.
   if (typeof decimalPoint !== "number") return;
-  state.assetsById.set(assetId, {
-    ticker,
-    fullName: assetInfo.full_name || known?.fullName || ticker,
-    decimalPoint,
-  });
+  state.assetsById.set(assetId, { ticker, decimalPoint });
   try {
     state.balancesById.set(assetId, {
       totalAtomic: BigInt(balance.total ?? 0),
