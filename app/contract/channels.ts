@@ -292,8 +292,9 @@ export interface RequestChannels {
   "simplewallet:resolveExe": Request<void, { resolved: string | null; candidates: string[] }>;
   "simplewallet:chooseExe": Request<void, { path?: string }>;
   "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
-  "simplewallet:stop": Request<void, { ok: true }>;
-  /** Kills the program left from the last session that a start is waiting for. */
+  /** During a scan the program goes on by itself until it has saved, unless `endsScan` is set. */
+  "simplewallet:stop": Request<{ endsScan?: boolean } | undefined, { ok: true }>;
+  /** Kills the program of a closed wallet that a start is waiting for. */
   "simplewallet:endLeftRun": Request<void, { ok: true }>;
   "simplewallet:state": Request<void, SimplewalletState>;
   "wallet:prewarm": Request<{ walletFile?: string; simplewalletExePath?: string }, { ok: true }>;

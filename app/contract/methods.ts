@@ -60,7 +60,7 @@ export const methods = {
     simplewalletResolveExe: ["simplewallet:resolveExe"],
     simplewalletChooseExe: ["simplewallet:chooseExe"],
     simplewalletStart: ["simplewallet:start", given],
-    simplewalletStop: ["simplewallet:stop"],
+    simplewalletStop: ["simplewallet:stop", given],
     simplewalletEndLeftRun: ["simplewallet:endLeftRun"],
     simplewalletState: ["simplewallet:state"],
     suggestNewWalletPath: ["wallet:suggestNewWalletPath", given],

@@ -9,7 +9,7 @@ export interface SyncPreviewTx {
   height: number;
 }
 
-/** A wallet program of the last session that still works on the wallet. */
+/** A wallet program that still works on the wallet although the wallet was closed. */
 export interface LeftRun {
   /** How far it has read the chain; null while that isn't known. */
   height: number | null;

@@ -17,7 +17,7 @@ export function isAlive(child: ChildProcess | null | undefined): child is ChildP
 }
 
 /** True when the child has ended, or ends within the time. */
-async function waitForExit(
+export async function waitForExit(
   child: ChildProcess | null | undefined,
   timeoutMs: number,
 ): Promise<boolean> {

@@ -1,5 +1,5 @@
-// Wallet programs left running by an earlier run of the application: one that is still saving after a quit, or
-// one whose application crashed. Two programs on one wallet file undo each other's work.
+// Wallet programs that nothing looks after any more: one that is still scanning or saving after its wallet was
+// closed, or one whose application crashed. Two programs on one wallet file undo each other's work.
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { runTool } from "../run-tool.js";
@@ -15,6 +15,8 @@ const IDLE_LIMIT_MS = 60_000;
 interface Waiting {
   /** The start of the first argument, which identifies a run that works on wallets. */
   firstArgument: string;
+  /** This application's own programs that go on by themselves. Its other ones aren't touched. */
+  listOwn?: () => Process[];
   /** Whether to wait for a run, judged by its command line. Without it, every run is waited for. */
   isAwaited?: (command: string) => boolean;
   /** Called when there is something to wait for. */
@@ -30,8 +32,8 @@ interface Waiting {
  * cancelled. Returns the process ids of the others.
  */
 export async function endLeftPrograms(program: string, waiting: Waiting): Promise<number[]> {
-  const { firstArgument, isAwaited = () => true, onWait } = waiting;
-  const left = await findLeft(program, firstArgument);
+  const { isAwaited = () => true, onWait } = waiting;
+  const left = await findLeft(program, waiting);
   for (const { pid, command } of left) {
     // A run without a port saves nothing before its end, which may be hours away.
     if (!command.includes(" --rpc-bind-port=")) signal(pid, "SIGKILL");
@@ -50,13 +52,10 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
 const isLookedAfter = () => process.platform === "win32";
 
 /** Checks again before each signal, because the system reuses the ids of ended processes. */
-async function waitForEnd(
-  program: string,
-  pid: number,
-  { firstArgument, isCancelled, isGivenUp, idleLimitMs = IDLE_LIMIT_MS }: Waiting,
-): Promise<void> {
+async function waitForEnd(program: string, pid: number, waiting: Waiting): Promise<void> {
+  const { isCancelled, isGivenUp, idleLimitMs = IDLE_LIMIT_MS } = waiting;
   const isLeft = async () =>
-    (await findLeft(program, firstArgument)).some((process) => process.pid === pid);
+    (await findLeft(program, waiting)).some((process) => process.pid === pid);
   const hasWorked = createCpuWatch(pid);
   await hasWorked();
   let deadline = performance.now() + idleLimitMs;
@@ -78,15 +77,19 @@ function signal(pid: number, name: NodeJS.Signals): void {
   }
 }
 
-/** The processes of this user that run the program on wallets, except for our own children. */
-async function findLeft(program: string, firstArgument: string): Promise<Process[]> {
+/** The processes of this user that run the program on wallets, except for children that are still in use. */
+async function findLeft(
+  program: string,
+  { firstArgument, listOwn = () => [] }: Waiting,
+): Promise<Process[]> {
   const opensWallet = `${program} ${firstArgument}`;
   const isLeft = ({ parent, command }: Process) =>
     parent !== process.pid &&
     // When the program is a script, it is the first argument of its interpreter.
     (command.startsWith(opensWallet) ||
       command.slice(command.indexOf(" ") + 1).startsWith(opensWallet));
-  return (await listProcesses(program)).filter(isLeft);
+  const others = (await listProcesses(program)).filter(isLeft);
+  return [...listOwn(), ...others];
 }
 
 async function listProcesses(program: string): Promise<Process[]> {

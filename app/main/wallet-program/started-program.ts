@@ -13,6 +13,7 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
   /** Kept after its program has ended. */
   let launch: Launch | null = null;
   let program: Program | null = null;
+  let instance = 0;
   /** From a stop request until the next launch; the program may outlive the request while it saves. */
   let stopRequested = false;
   let stopRequests = 0;
@@ -24,7 +25,7 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
     getProgram: (): Program | null => program,
     getLiveProgram,
     isManagedProcessRunning: (): boolean => getLiveProgram() !== null,
-    getProcessInstance: (): number => program?.instance ?? 0,
+    getProcessInstance: (): number => instance,
     isStopRequested: (): boolean => stopRequested,
     /** Lets a waiting caller see whether another stop was requested meanwhile. */
     getStopRequests: (): number => stopRequests,
@@ -38,6 +39,11 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
     },
     noteProgram: (newProgram: Program): void => {
       program = newProgram;
+      instance = newProgram.instance;
+    },
+    /** For a program that goes on by itself: another one may be started beside it. */
+    forgetProgram: (): void => {
+      program = null;
     },
   };
 }

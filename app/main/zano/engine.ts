@@ -10,22 +10,31 @@ import {
   isManagedProcessRunning,
   isStopRequested,
   stopSimplewallet,
+  waitForLeftPrograms,
 } from "./program/index.js";
 import { cancelStart } from "./start-in-turn.js";
 
-export const engine: Engine = {
+interface CloseOptions {
+  save?: boolean;
+  isQuit?: boolean;
+  /** The same wallet is started again, which can't wait for the end of a scan. */
+  endsScan?: boolean;
+}
+
+export const engine = {
   label: "simplewallet",
   init,
   handleSystemResume,
-  close(options) {
+  async close({ endsScan = false, ...options }: CloseOptions = {}) {
     stopCompanionProxy();
     cancelStart();
-    return stopSimplewallet(options);
+    await stopSimplewallet({ ...options, keepsScan: !endsScan && !options.isQuit });
+    if (options.isQuit) await waitForLeftPrograms();
   },
   isOpen: ({ instance }) =>
     isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === instance,
   checkPassword,
-};
+} satisfies Engine;
 
 registerEngine("zano", engine);
 

@@ -15,6 +15,7 @@ import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.j
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
+import { normalizeWalletPath } from "../wallets/wallet-path.js";
 import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
 import { syncCompanionProxy } from "./companion/index.js";
 import { recentNodeProbe } from "./install/compatibility.js";
@@ -88,7 +89,7 @@ export async function startZanoWallet(
     return announceRunning(runningWalletRpcUrl()!, true);
   }
 
-  await stopOwnProgram();
+  await stopOwnProgram(walletFile);
   const left = await waitForLeftRuns(launch, isCancelled);
   if (isCancelled()) return stoppedAnswer();
   wantedRpcUrl = rpcUrlOf(launch);
@@ -155,10 +156,15 @@ async function announceRunning(
   return reusedExisting ? { ...answer, reusedExisting } : answer;
 }
 
-async function stopOwnProgram(): Promise<void> {
+/** Another wallet's scan goes on: it would be lost. */
+async function stopOwnProgram(walletFile: string): Promise<void> {
   if (!isManagedProcessRunning()) return;
-  const { exited } = await stopSimplewallet();
-  if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
+  const isSameWallet =
+    normalizeWalletPath(getLaunch()!.walletFile) === normalizeWalletPath(walletFile);
+  await stopSimplewallet({ keepsScan: !isSameWallet });
+  if (isManagedProcessRunning()) {
+    throw new Error("The wallet backend did not stop, so it was not started again.");
+  }
 }
 
 /**

@@ -18,6 +18,8 @@ const fragileScan: SimplewalletState = {
   status: "running",
   isScanning: true,
   scanIsFullScan: true,
+  walletHeight: 5,
+  daemonHeight: 1000,
 };
 
 async function open(backend: SimplewalletState, nodeAnswers = true): Promise<Page> {
@@ -105,7 +107,7 @@ test("the sidebar's arrows move the wallet to another node, if there is one", as
   assert.equal(await count(page, "simplewalletStop"), 1);
 });
 
-test("asks before a switch that would discard a scan", async () => {
+test("asks during a scan before it changes the node, but not before it opens another wallet", async () => {
   const page = await open(fragileScan);
   await unlock(page);
   const stay = async () => {
@@ -113,10 +115,7 @@ test("asks before a switch that would discard a scan", async () => {
     await page.keyboard.press("Enter");
     await page.waitForSelector("#scanLossDialog:not([open])");
   };
-  await page.click("#btnWalletSwitch");
-  await page.locator(`.walletMenu [title="${SAVINGS.walletFile}"]`).click();
-  await stay();
-  assert.equal(await count(page, "openChain"), 0);
+  await page.waitForSelector("#scanBanner[data-open=true]", { timeout: 5000 });
   await page.click("#sidebarSwitchNode");
   await stay();
   assert.equal(await count(page, "simplewalletStop"), 0);
@@ -124,5 +123,12 @@ test("asks before a switch that would discard a scan", async () => {
   await page.click("#sidebarSwitchNode");
   await page.click("#scanLossDialog [value=yes]");
   await page.waitForFunction(() => requests.some(([method]) => method === "simplewalletStart"));
-  assert.equal(await count(page, "simplewalletStop"), 1);
+  const stops = await page.evaluate(() =>
+    requests.filter(([method]) => method === "simplewalletStop"),
+  );
+  assert.deepEqual(stops, [["simplewalletStop", { endsScan: true }]]);
+
+  await page.click("#btnWalletSwitch");
+  await page.locator(`.walletMenu [title="${SAVINGS.walletFile}"]`).click();
+  await page.waitForFunction(() => requests.some(([method]) => method === "openChain"));
 });

@@ -27,7 +27,7 @@ export { waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
 export { checkNode, storeWallet, walletRpcCall } from "./rpc.js";
 export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
-export { stopSimplewallet } from "./stop.js";
+export { stopSimplewallet, waitForLeftPrograms } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
 export { handleSystemResume } from "./wake.js";
 export { toProgramPath } from "./wallet-path.js";

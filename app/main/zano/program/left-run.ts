@@ -1,5 +1,5 @@
-// Wallet programs that an earlier run of the application has left running. During a scan, which may take
-// hours, the program doesn't notice that it was told to end.
+// Wallet programs that go on although their wallet was closed, in this run of the application or an earlier one.
+// During a scan, which may take hours, the program doesn't notice that it was told to end.
 import type { LeftRun } from "../../../contract/records/zano.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { isSameFile } from "../../same-file.js";
@@ -7,15 +7,17 @@ import { endLeftPrograms } from "../../wallet-program/left-behind.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { listKnownWalletAddresses } from "../../wallets/known-wallets.js";
 import { normalizeWalletPath } from "../../wallets/wallet-path.js";
+import { getLeftPrograms } from "./program.js";
 import { fetchDaemonHeight } from "./rpc.js";
 import { setSimplewalletState } from "./state.js";
-import { createLogReader, walletLogBeside, walletNameOf } from "./wallet-log.js";
+import { createLogReader, findWalletName, walletLogBeside, walletNameOf } from "./wallet-log.js";
 import { fromProgramPath } from "./wallet-path.js";
 
 /** Most programs have saved before the first report. */
 const REPORT_MS = 3_000;
 const WALLET_FILE = /--wallet-file=(.*?) --(?:rpc-bind-ip|rpc-bind-port|daemon-address)=/s;
 const SCANNED = /\[PULL BLOCKS\] \d+ --> (\d+)|, at height (\d+)/;
+const END_OF_SCAN = / Refresh done, | Storing to temporary file /;
 
 let isGivenUp = false;
 
@@ -24,7 +26,7 @@ interface Wallet {
   daemonAddress: string;
 }
 
-/** Kills the run that a start waits for, unless it is already saving. */
+/** Kills the run that a start waits for, unless its scan is over. */
 export function endLeftRun(): void {
   isGivenUp = true;
 }
@@ -49,12 +51,13 @@ export async function waitForLeftRuns(
   };
   const onWait = () => {
     // The unlock prompt recognises this line and shows its own text for it.
-    setSimplewalletState({ passwordVerified: false, stdoutTail: "Still saving wallet...\n" });
+    setSimplewalletState({ passwordVerified: false, stdoutTail: "Still busy with wallet...\n" });
     report = setInterval(() => void showScan(), REPORT_MS);
   };
   try {
     return await endLeftPrograms(program, {
       firstArgument: "--wallet-file=",
+      listOwn,
       isAwaited: (command) => mayUse(command, wallet.walletFile),
       onWait,
       isCancelled,
@@ -66,6 +69,11 @@ export async function waitForLeftRuns(
     report = undefined;
   }
 }
+
+const listOwn = () =>
+  getLeftPrograms().map(({ child }) => {
+    return { pid: child.pid!, parent: process.pid, command: child.spawnargs.join(" ") };
+  });
 
 /** True also when the file on the command line can't be found: it may be any file. */
 function mayUse(command: string, walletFile: string): boolean {
@@ -80,7 +88,7 @@ function mayUse(command: string, walletFile: string): boolean {
   }
 }
 
-/** Reads from the log how far the wallet's scan has come; null once the wallet is being saved. */
+/** Reads from the log how far the wallet's scan has come; null while the program saves, or sends a payment. */
 function createScanReader(log: string, walletFile: string): () => Pick<LeftRun, "height"> | null {
   const readLog = createLogReader(log, { withEarlier: true });
   const wholeLines = createLineReader();
@@ -88,15 +96,17 @@ function createScanReader(log: string, walletFile: string): () => Pick<LeftRun, 
   const known = listKnownWalletAddresses().find(
     (wallet) => wallet.chain === "zano" && normalizeWalletPath(wallet.walletFile) === identity,
   );
-  const name = known && walletNameOf(known.address);
+  let name = known && walletNameOf(known.address);
   let scan: Pick<LeftRun, "height"> | null = { height: null };
   return () => {
-    for (const line of wholeLines(readLog()).split("\n")) {
+    const lines = wholeLines(readLog());
+    name ??= findWalletName(lines, walletFile);
+    for (const line of lines.split("\n")) {
       if (!name || !line.includes(`[W:${name}]`)) continue;
       const [, pulled, found] = SCANNED.exec(line) ?? [];
       if (pulled ?? found) scan = { height: Number(pulled ?? found) };
       else if (line.includes(" Loaded wallet file ")) scan = { height: null };
-      else if (line.includes(" Storing to temporary file ")) scan = null;
+      else if (END_OF_SCAN.test(line)) scan = null;
     }
     return scan;
   };

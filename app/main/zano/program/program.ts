@@ -44,6 +44,7 @@ export type ProcessEvent =
 
 const LOOPBACK = ["127.0.0.1", "localhost", "::1", "[::1]"];
 
+const leftPrograms = new Set<Program>();
 let acceptedInstance = 0;
 let listener: ((event: ProcessEvent) => void) | null = null;
 
@@ -57,8 +58,19 @@ export const {
   noteStopRequest,
   noteLaunch,
   noteProgram,
+  forgetProgram,
   getLaunch,
 } = createProgramRecord<LaunchArguments, Program>();
+
+/** Lets a program that was told to end go on until it has finished its scan, and makes room for another one. */
+export function leaveProgram(program: Program): void {
+  forgetPassword(program);
+  forgetProgram();
+  leftPrograms.add(program);
+  program.child.once("exit", () => leftPrograms.delete(program));
+}
+
+export const getLeftPrograms = (): Program[] => Array.from(leftPrograms);
 
 /** Never taken from the configuration, which a page can write. */
 export const runningWalletRpcUrl = (): string | null => getLiveProgram()?.rpcUrl ?? null;
@@ -89,8 +101,9 @@ export function noteSecretVerdict(program: Program, secret: string, isRefused: b
 
 /** The wallet program refuses calls without this header; no other address gets it. */
 export function getWalletRpcHeaders(url: string): Record<string, string> {
-  const program = getLiveProgram();
-  const isOwn = program?.rpcUrl === url && LOOPBACK.includes(program.launch.rpcBindIp);
+  const isOwn = [getLiveProgram(), ...leftPrograms].some(
+    (program) => program?.rpcUrl === url && LOOPBACK.includes(program.launch.rpcBindIp),
+  );
   return isOwn ? { Origin: WALLET_RPC_ORIGIN } : {};
 }
 

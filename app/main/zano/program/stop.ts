@@ -1,8 +1,16 @@
-import { endChild, isAlive, sendSignal } from "../../wallet-program/child-process.js";
+import { once } from "node:events";
+import { endChild, isAlive, sendSignal, waitForExit } from "../../wallet-program/child-process.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { readCpuSecondsOnWindows } from "../../wallet-program/windows-tools.js";
 import { cancelAutoRestart } from "./auto-restart.js";
-import { getLiveProgram, getStopRequests, noteStopRequest, type Program } from "./program.js";
+import {
+  getLeftPrograms,
+  getLiveProgram,
+  getStopRequests,
+  leaveProgram,
+  noteStopRequest,
+  type Program,
+} from "./program.js";
 import { abortInFlightCalls, fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopSyncMonitor } from "./sync-monitor.js";
@@ -10,12 +18,23 @@ import { cancelResumeProbe } from "./wake.js";
 
 /** A kill while the program saves its cache makes the next unlock scan the chain from scratch. */
 const EXIT_GRACE_MS = 6_000;
-/** The program notices the signal only between two batches of blocks, or two attempts to reach its node. */
-const EXIT_GRACE_BUSY_MS = 30_000;
+/**
+ * The program notices the signal only between two batches of blocks, or two attempts to reach its node. On a silent
+ * node an attempt takes 30 seconds, and the program saves after it.
+ */
+const EXIT_GRACE_BUSY_MS = 40_000;
+/** With `keepsScan`, the next wallet waits no longer than this. */
+const LEAVE_AFTER_MS = 2_000;
 /** A call refused after this long was held up by a scan, and its token may have expired meanwhile. */
 const HELD_UP_MS = 30_000;
 /** `fetch` itself gives up after five minutes. */
 const LONGEST_CALL_MS = 240_000;
+
+interface StopOptions {
+  save?: boolean;
+  isQuit?: boolean;
+  keepsScan?: boolean;
+}
 
 export interface StopResult {
   exited: boolean;
@@ -29,9 +48,14 @@ let isQuitting = false;
 /**
  * Ends the wallet program and lets it save. The signal is sent before the first wait. Without `save`
  * this returns right after the signal, for a caller that has no time left. With `isQuit` nothing else waits
- * for the wallet any more, so on Windows the program gets as long as it keeps working.
+ * for the wallet any more, so on Windows the program gets as long as it keeps working. With `keepsScan` a
+ * program that is still busy goes on by itself: it saves nothing before its scan is complete.
  */
-export async function stopSimplewallet({ save = true, isQuit = false } = {}): Promise<StopResult> {
+export async function stopSimplewallet({
+  save = true,
+  isQuit = false,
+  keepsScan = false,
+}: StopOptions = {}): Promise<StopResult> {
   isQuitting ||= isQuit;
   noteStopRequest();
   cancelAutoRestart();
@@ -54,11 +78,18 @@ export async function stopSimplewallet({ save = true, isQuit = false } = {}): Pr
   }
   const isBusy = isScanning || isSyncing || daemonLinkDown;
   const graceMs = isBusy ? EXIT_GRACE_BUSY_MS : EXIT_GRACE_MS;
-  const stop = { program, result: endProgram(program, graceMs) };
+  const result = keepsScan ? letProgramEnd(program) : endProgram(program, graceMs);
+  const stop = { program, result };
   underWay = stop;
-  const result = await stop.result;
+  await result;
   if (underWay === stop) underWay = null;
   return result;
+}
+
+/** Only Windows needs it: there the programs end with the application, elsewhere they go on without it. */
+export async function waitForLeftPrograms(): Promise<void> {
+  if (process.platform !== "win32") return;
+  await Promise.all(getLeftPrograms().map(({ child }) => once(child, "exit")));
 }
 
 /** Ends the program to start another; `wanted` is false when another caller requested a stop meanwhile. */
@@ -91,8 +122,27 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
   return { exited, ms: elapsed() };
 }
 
-/** While the application quits, the call is repeated for as long as the program works. */
-async function saveByCall({ child, rpcUrl, launch }: Program, graceMs: number): Promise<void> {
+async function letProgramEnd(program: Program): Promise<StopResult> {
+  const { child } = program;
+  const startedAt = performance.now();
+  abortInFlightCalls();
+  void saveAndSignal(program);
+  const exited = await waitForExit(child, LEAVE_AFTER_MS);
+  if (!exited) {
+    leaveProgram(program);
+    setSimplewalletState({ status: "stopped", isSyncing: false });
+  }
+  return { exited, ms: Math.round(performance.now() - startedAt) };
+}
+
+async function saveAndSignal(program: Program): Promise<void> {
+  if (process.platform === "win32") await saveByCall(program, LONGEST_CALL_MS);
+  sendSignal(program.child, "SIGTERM", "sw");
+}
+
+/** When nothing waits for the program, the call is repeated for as long as the program works. */
+async function saveByCall(program: Program, graceMs: number): Promise<void> {
+  const { child, rpcUrl, launch } = program;
   // Many companies block PowerShell, which reads the processor time.
   const hasWorked = createCpuWatch(child.pid, 0, readCpuSecondsOnWindows, { ifUnknown: true });
   for (let timeoutMs = graceMs; ; timeoutMs = LONGEST_CALL_MS) {
@@ -103,7 +153,8 @@ async function saveByCall({ child, rpcUrl, launch }: Program, graceMs: number): 
       return;
     } catch (error) {
       const wasHeldUp = isAbortError(error) || performance.now() - calledAt > HELD_UP_MS;
-      if (wasHeldUp && isQuitting && isAlive(child) && (await hasWorked())) continue;
+      const hasTime = isQuitting || getLeftPrograms().includes(program);
+      if (wasHeldUp && hasTime && isAlive(child) && (await hasWorked())) continue;
       console.warn("[sw] store before stop failed:", (error as Error).message);
       return;
     }

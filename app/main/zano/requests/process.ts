@@ -28,10 +28,10 @@ onProcessEvent((event) => {
 
 handle("simplewallet:start", startInTurn);
 
-handle("simplewallet:stop", () => {
+handle("simplewallet:stop", (options) => {
   endSession("zano");
   // Saving may take long; the page learns from the state when the program has ended.
-  void engine.close();
+  void engine.close({ endsScan: options?.endsScan === true });
   wipeKeys();
   return { ok: true };
 });

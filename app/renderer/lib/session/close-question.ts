@@ -15,10 +15,13 @@ export function createCloseQuestion(isPaymentOut: () => boolean) {
     return true;
   }
 
-  /** Returns false after telling the user what is in the way, or when they want to keep the wallet open. */
-  async function mayCloseWallet(loss: ScanLoss): Promise<boolean> {
+  /**
+   * Returns false after telling the user what is in the way, or when they want to keep the wallet open. Without a
+   * `loss`, a scan that is under way goes on without the page.
+   */
+  async function mayCloseWallet(loss?: ScanLoss): Promise<boolean> {
     if (refuseNow()) return false;
-    return (await confirmScanLoss(loss)) && !refuseNow();
+    return !loss || ((await confirmScanLoss(loss)) && !refuseNow());
   }
 
   /** Makes the browser ask, with its own text, before the window is closed. */

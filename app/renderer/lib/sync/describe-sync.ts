@@ -35,7 +35,7 @@ interface Verdict {
 
 export interface SyncDescriptor extends Verdict {
   rows: { label: string; value: string }[];
-  /** A full scan that has reached no block yet: a restart would lose it. */
+  /** A full scan, of which nothing is saved before its end: a restart would lose it. */
   fragile: boolean;
   knownHeight: number | null;
   blocksRemaining: number | null;
@@ -97,7 +97,7 @@ export function describeSync(
     pct,
     ...judge(record, figures, now),
     rows,
-    fragile: losesScan(record) && !knownHeight,
+    fragile: losesScan(record),
     knownHeight,
     blocksRemaining,
   };

@@ -9,6 +9,9 @@ import {
 } from "./describe-sync.js";
 import { formatScanEta } from "./scan-format.js";
 
+/** Elsewhere the wallet program outlives the application, and saves when its scan is complete. */
+export const doesClosingLoseScan = (): boolean => navigator.userAgent.includes("Windows");
+
 const count = (value: number) => value.toLocaleString("en-US");
 
 export function renderScanBanner(record: SyncRecord): void {
@@ -43,5 +46,6 @@ function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height
 
 /** Says so in advance, because the application can't ask once the user closes the window. */
 function describeCost({ fragile }: SyncDescriptor): string {
-  return fragile ? "Closing the application now would start this scan from the beginning." : "";
+  if (!fragile || !doesClosingLoseScan()) return "";
+  return "Closing the application now would start this scan from the beginning.";
 }

@@ -20,7 +20,6 @@ import {
   type WalletSessionsOptions,
 } from "../session/wallet-sessions.js";
 import { createWalletWizards } from "../session/wallet-wizards.js";
-import { WALLET_CHANGE } from "../sync/scan-loss.js";
 import { $ } from "../ui/dom.js";
 import { startWalletPage, type WalletPageStart } from "./start-wallet-page.js";
 
@@ -70,7 +69,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
 
   const secretForms = createSecretForms(page.formSecrets);
   const { mayCloseWallet, holdWindow } = createCloseQuestion(() => !page.isIdle());
-  const mayChangeWallet = () => mayCloseWallet(WALLET_CHANGE);
+  const mayChangeWallet = () => mayCloseWallet();
   const sessions = createWalletSessions({
     ...page,
     secretForms,

@@ -16,7 +16,7 @@ import { leaveSeedBackup } from "../seed/back-up-seed.js";
 import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
-import { RESTART, type ScanLoss, WALLET_CHANGE } from "../sync/scan-loss.js";
+import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
 import { askBeforeRestart } from "../updates/restart.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
@@ -36,7 +36,7 @@ export interface WalletPageStart {
   /** True when nothing is under way that a lock or a restart would interrupt. */
   isIdle: () => boolean;
   /** Asks the user before anything is lost, and tells them if something can't be interrupted. */
-  mayCloseWallet: (loss: ScanLoss) => Promise<boolean>;
+  mayCloseWallet: (loss?: ScanLoss) => Promise<boolean>;
   /** Asks the user before the window is closed while something is under way that can't be interrupted. */
   holdWindow: (event: BeforeUnloadEvent) => void;
   lockWallet: () => unknown;
@@ -91,7 +91,7 @@ function sharedFeatures(page: WalletPageStart) {
     updater: initUpdaterUi,
     restart: () =>
       askBeforeRestart(async () => (await leaveSeedBackup()) && mayCloseWallet(RESTART)),
-    chainSwitch: () => askBeforeSwitch(() => mayCloseWallet(WALLET_CHANGE)),
+    chainSwitch: () => askBeforeSwitch(() => mayCloseWallet()),
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>
       initAutoLock({

@@ -45,7 +45,7 @@ const reconnect = createReconnect({
     const action = keepsNode ? "Restarting the wallet backend" : "Reconnecting to the Zano node";
     tell(`${action}… (attempt ${number})`);
   },
-  stop: () => zano.simplewalletStop(),
+  stop: () => zano.simplewalletStop({ endsScan: true }),
   async start() {
     const answer = await startAndShowWallet();
     return Boolean(answer?.ok || answer?.stopped);
@@ -83,7 +83,7 @@ export function keepProgramRunning(backend: SimplewalletState): void {
 /** Stops the wallet program, and starts it again with the current settings. */
 export async function restartWallet(): Promise<void> {
   const isCurrent = currentSession();
-  await stopWalletRpc().catch(() => {});
+  await stopWalletRpc({ endsScan: true }).catch(() => {});
   if (isCurrent()) await resumeWallet();
 }
 

@@ -87,13 +87,16 @@ export async function startWalletRpc(
   return { ok: true };
 }
 
-/** Resolves once the stop has been requested; the program may still be saving. */
-export async function stopWalletRpc(): Promise<void> {
+/**
+ * Resolves once the stop has been requested; the program may still be saving. During a scan it goes on by itself and
+ * blocks its wallet, unless `endsScan` is set.
+ */
+export async function stopWalletRpc(options?: { endsScan: true }): Promise<void> {
   log.info("stopping RPC");
   state.intentionalBackendStop = true;
   unansweredStops += 1;
   try {
-    await zano.simplewalletStop();
+    await zano.simplewalletStop(options);
   } finally {
     unansweredStops -= 1;
   }

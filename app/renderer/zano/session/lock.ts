@@ -16,11 +16,6 @@ import { mayCloseWallet, refuseDuringPayment } from "./close-question.js";
 import { secretForms } from "./secret-forms.js";
 import { showUnlockOverlay } from "./unlock-prompt.js";
 
-const STOP_BY_LOCK = {
-  action: "Lock",
-  cost: "This lock stops the wallet, which would start that scan from the beginning next time.",
-};
-
 export const { leaveWallet, lockPage, lockToWelcome } = createWalletLock({
   endUnlock,
   setSessionPassword,
@@ -69,7 +64,7 @@ export function initLock(): void {
 async function lockAndStop(): Promise<void> {
   if (!isUnlocked() && !state.currentWalletFile) return;
   const isCurrent = currentSession();
-  if (!(await mayCloseWallet(STOP_BY_LOCK)) || !isCurrent()) return;
+  if (!(await mayCloseWallet()) || !isCurrent()) return;
   lockPage();
   await stopWalletRpc().catch(() => {});
 }

@@ -1,6 +1,5 @@
 // Which wallet the page is on, and how the page gets there.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { prewarmStartupCache } from "../backend/start-stop.js";
 import {
   currentSession,
@@ -76,7 +75,7 @@ export async function openWalletFile(walletFile: string): Promise<void> {
 
 async function canOpen(walletFile: string): Promise<boolean> {
   const isCurrent = currentSession();
-  if (!(await mayCloseWallet(WALLET_CHANGE))) return false;
+  if (!(await mayCloseWallet())) return false;
   const exists = await zano.walletFileExists(walletFile).catch(() => false);
   // Showing the welcome view reloads the list of wallets.
   if (!exists && isCurrent()) switchView("welcome");

@@ -72,7 +72,7 @@ async function start(): Promise<void> {
 
 async function stop(): Promise<void> {
   if (!(await mayCloseWallet(SCAN_LOSS))) return;
-  await stopWalletRpc();
+  await stopWalletRpc({ endsScan: true });
   tell("Stop requested.");
 }
 

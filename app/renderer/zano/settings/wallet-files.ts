@@ -1,7 +1,6 @@
 // Opens wallet files from anywhere on disk.
 import { initRevealFolder } from "../../lib/settings/reveal-folder.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
-import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { mayCloseWallet } from "../session/close-question.js";
@@ -37,7 +36,7 @@ async function openChosenWallet(noteId: string): Promise<void> {
   try {
     const walletFile = await chooseWalletFile();
     if (!walletFile || isTaken()) return tell("Cancelled.");
-    if (!(await mayCloseWallet(WALLET_CHANGE)) || isTaken()) return;
+    if (!(await mayCloseWallet()) || isTaken()) return;
     tell(`Selected wallet file:\n${walletFile}`);
     await openWalletFile(walletFile);
   } catch (error) {

@@ -2,7 +2,6 @@
 // password, and a progress log.
 import { joinNewWalletToGroup, mountGroupJoinField } from "../../lib/groups/join-field.js";
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
-import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
 import { mayCloseWallet } from "../session/close-question.js";
@@ -111,7 +110,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
     /** Runs the form's action while the page is busy, and shows any error. */
     async run(reason: string, action: () => Promise<void>): Promise<void> {
       const isCurrent = currentSession();
-      if (!(await mayCloseWallet(WALLET_CHANGE)) || !isCurrent()) return;
+      if (!(await mayCloseWallet()) || !isCurrent()) return;
       setUiBusy(true, reason);
       try {
         await action();

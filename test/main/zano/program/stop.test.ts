@@ -49,8 +49,8 @@ function showCpuTime(t: TestContext, command: string): void {
 test("a program that is scanning or has lost its node gets more time to save", async (t) => {
   const cases: [state: Partial<SimplewalletState>, graceMs: number][] = [
     [{}, 6_000],
-    [{ isScanning: true }, 30_000],
-    [{ daemonLinkDown: true }, 30_000],
+    [{ isScanning: true }, 40_000],
+    [{ daemonLinkDown: true }, 40_000],
   ];
   for (const [state, graceMs] of cases) {
     const { wallet, network } = await openWallet(t);
@@ -82,7 +82,7 @@ test("a program that is still working, or has only just lost its node, gets more
       await sleepForReal(300);
       t.mock.timers.tick(6_000);
       await sleepForReal(500);
-      t.mock.timers.tick(18_000);
+      t.mock.timers.tick(28_000);
       await sleepForReal(100);
       assert.equal(isManagedProcessRunning(), true);
       t.mock.timers.tick(10_000);

@@ -163,13 +163,13 @@ test("never shows 100 % for a wallet that is still scanning", () => {
   assert.equal(describeSync({ status: "running", syncStalled: true, scanPct: 100 }).pct, 100);
 });
 
-test("a full scan without any block yet is fragile, and the advice warns of a restart", () => {
+test("a full scan is fragile until its end, and the advice warns of a restart", () => {
   for (const trouble of ["walletUnresponsive", "syncStalled"] as const) {
     const scan = { status: "running", scanIsFullScan: true, [trouble]: true } as const;
     const described = describeSync(scan);
     assert.equal(described.fragile, true);
     assert.ok(described.advice.endsWith(caveat));
-    assert.equal(describeSync({ ...scan, walletHeight: 5 }).fragile, false);
+    assert.equal(describeSync({ ...scan, walletHeight: 5 }).fragile, true);
   }
 });
 

@@ -22,17 +22,26 @@ const cases: [SyncRecord, shown: string[] | null][] = [
   ],
   [
     { ...scan, daemonHeight: 2000, walletHeight: 500, scanEtaMs: 300_000 },
-    ["25% · ~5 min left", "Block 500 of 2,000 · 1,500 to go", "", "25%"],
+    ["25% · ~5 min left", `Block 500 of 2,000 · 1,500 to go. ${COST}`, "", "25%"],
   ],
   [
     { ...scan, daemonHeight: 2000, walletHeight: 500, walletUnresponsive: true },
-    ["Not responding", "Block 500 of 2,000 · 1,500 to go", "is-stale", "25%"],
+    ["Not responding", `Block 500 of 2,000 · 1,500 to go. ${COST}`, "is-stale", "25%"],
   ],
   [{ ...scan, status: "stopped" }, null],
 ];
 
-test("shows the progress of a full scan, and stays hidden otherwise", async () => {
+for (const system of ["Windows", "Linux"]) {
+  test(`shows the progress of a full scan, and stays hidden otherwise, on ${system}`, () =>
+    checkBanner(system));
+}
+
+/** Only on Windows does closing the application cost the scan. */
+async function checkBanner(system: string): Promise<void> {
   const page = await openPage("start/get-started.html");
+  await page.evaluate((value) => {
+    Object.defineProperty(navigator, "userAgent", { value });
+  }, system);
   await page.evaluate(
     (markup) => {
       document.body.innerHTML = markup;
@@ -49,6 +58,10 @@ test("shows the progress of a full scan, and stays hidden otherwise", async () =
       const texts = ["scanBannerStatus", "scanBannerBlocks"].map((id) => find(id).textContent);
       return [...texts, bar, find("scanBannerFill").style.width];
     }, record);
-    assert.deepEqual(shown, expected);
+    const isLost = system === "Windows";
+    assert.deepEqual(shown, isLost ? expected : withoutCost(expected));
   }
-});
+}
+
+const withoutCost = (shown: string[] | null) =>
+  shown && shown.map((text) => text.replace(COST, "").replace(/\. $/, ""));

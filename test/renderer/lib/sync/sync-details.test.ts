@@ -111,7 +111,7 @@ test("a restart that would discard a scan needs a second click", async () => {
   assert.equal(await retry(), "Retry sync");
 
   await click();
-  await paint(page, { ...silentScan, walletHeight: 7 });
+  await paint(page, { ...silentScan, scanIsFullScan: false });
   assert.equal(await retry(), "Retry sync");
   await paint(page, silentScan);
   await click();
