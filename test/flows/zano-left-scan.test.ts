@@ -14,6 +14,11 @@ import {
 } from "../support/zano-application.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 
+const STILL_RUNNING = "The scan from last time is still running, at block ";
+
+const isRunning = (page: Page) =>
+  page.waitForFunction(async () => (await zano.simplewalletState()).status === "running");
+
 /** The port that the wallet program actually uses, and the configured one. */
 const readPorts = (page: Page) =>
   page.evaluate(async () => {
@@ -21,7 +26,7 @@ const readPorts = (page: Page) =>
     return [Number(new URL(rpcUrl!).port), (await zano.configGet()).walletRpcBindPort];
   });
 
-test("a scan that outlasts a quit blocks only its own wallet, until it is done or ended", async (context) => {
+test("a scan goes on after a change of wallet and a quit, and blocks only its own wallet until it is done or ended", async (context) => {
   const t = lastFirst(context);
   const first = await startZanoApplication(t, { config: { lastWalletPath: "" } });
   const { network, dataFolder } = first;
@@ -43,21 +48,27 @@ test("a scan that outlasts a quit blocks only its own wallet, until it is done o
   await unlock(second.page);
   await second.page.waitForFunction(async () => {
     const { isScanning, syncHeight } = await zano.simplewalletState();
-    // Only if the application knows of a running scan does it wait long enough to leave the program running.
     return isScanning && syncHeight! > 5000;
   });
+  await pickWallet(second.page, other.file);
+  await unlock(second.page);
+  await unlocked(second.page);
+  await isRunning(second.page);
+  await pickWallet(second.page, wallet.file);
+  await unlock(second.page);
+  await waitForText(second.page, "#unlockHint", STILL_RUNNING);
   await second.quit();
 
   const { page } = await start();
   await unlock(page);
-  await waitForText(page, "#unlockHint", "The scan from last time is still running, at block ");
+  await waitForText(page, "#unlockHint", STILL_RUNNING);
   await page.click("#btnUnlockCancel");
   await page.waitForSelector("#btnUnlock:enabled");
   await page.click("#btnUnlockCancel");
   await pickWallet(page, other.file);
   await unlock(page);
   await unlocked(page);
-  await page.waitForFunction(async () => (await zano.simplewalletState()).status === "running");
+  await isRunning(page);
   const [port, usersPort] = await readPorts(page);
   assert.notEqual(port, usersPort);
   const answer = await page.evaluate(() => zano.walletRpc({ method: "getaddress" }));
@@ -69,6 +80,6 @@ test("a scan that outlasts a quit blocks only its own wallet, until it is done o
   await page.locator("#btnEndLeftRun").click();
   await page.locator("#endLeftRunDialog [value='yes']").click();
   await unlocked(page);
-  await page.waitForFunction(async () => (await zano.simplewalletState()).status === "running");
+  await isRunning(page);
   assert.deepEqual(await readPorts(page), [usersPort, usersPort]);
 });
