@@ -66,7 +66,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   network.mine(10);
   await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "237.5 qUSD");
-  network.misbehave(wallet.address, { cutTransfer: "paid" });
+  network.misbehave(wallet.address, { cutTransfer: "unpaid" });
   await review(page, friend.address, "7");
   await confirm(page);
   await waitForText(page, "#sendLog", "it may have been sent. Check History");
@@ -79,7 +79,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   await pickWallet(page, friend.file);
   await unlock(page);
   await unlocked(page);
-  await waitForText(page, ".balanceCard", "qUSD19.5");
+  await waitForText(page, ".balanceCard", "qUSD12.5");
 
   await page.locator("#btnOpenReceive").click();
   await page.waitForSelector("#recvQr[src]", { visible: true });
@@ -95,7 +95,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
 
   // The friend received qUSD, but has no ZANO for the fee.
   await page.locator("#btnOpenSend").click();
-  await waitForText(page, "#sendBalanceMax", "19.5 qUSD");
+  await waitForText(page, "#sendBalanceMax", "12.5 qUSD");
   await fill(page, "sendAddress", wallet.address);
   await fill(page, "sendAmount", "1");
   await page.click("#btnSend");
@@ -131,6 +131,8 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await waitForText(page, "#sendLog", "it may have been sent. Check History");
   network.troubleNode();
 
+  await waitForText(page, "#sendLog .good", "Sent");
+  assert.equal(await read(page, "sendAddress"), "");
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "−7 qUSD");
   await waitForText(page, "#history .row", "for the rent");
@@ -138,7 +140,7 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await waitForText(page, "#history", exchange.slice(0, 8));
   await page.waitForSelector("#btnOpenSend:enabled");
   await page.locator("#btnOpenSend").click();
-  await page.click("#btnSend");
+  await review(page, exchange, "7");
   const waiting = "An earlier payment of 7 qUSD to this address is still waiting for a block.";
   await waitForText(page, "#confirmRepeatWarning", waiting);
   await page.click("#btnConfirmCancel");
@@ -147,7 +149,6 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "Confirmed");
   await page.locator("#btnOpenSend").click();
-  await page.click("#btnSend");
-  await page.waitForSelector("#sendConfirmDialog[open]");
+  await review(page, exchange, "7");
   assert.equal(await read(page, "confirmRepeatWarning"), "");
 });

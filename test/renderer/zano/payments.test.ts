@@ -155,6 +155,8 @@ test("an amount of pending coins stays as typed, and the form says how long they
   await page.type("#sendAddress", friend);
   await page.type("#sendAmount", "25");
   assert.deepEqual(await lines(), before, "a figure moved the form");
+  await page.$eval("#sendBalancePendingRow", (row) => row.toggleAttribute("hidden"));
+  assert.deepEqual(await lines(), before, "a payment that isn't confirmed yet moved the button");
 
   await page.click("#btnSend");
   const said = (await read(page, "sendLog"))[0]!;

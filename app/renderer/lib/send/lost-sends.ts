@@ -3,6 +3,8 @@ import { forgetFoundSend, keepFoundSend, type NotedSend } from "./send-attempts.
 
 export interface ListedTransfer {
   txId: string;
+  /** In epoch seconds: when it was first seen, or when its block was found. */
+  timestamp?: number;
   isInBlock: boolean;
   /** Whether the transfer may be this payment. */
   couldBe: (send: NotedSend) => boolean;
@@ -17,6 +19,11 @@ const CLOCK_TOLERANCE_MS = 10 * 60_000;
  */
 export const isSince = ({ timestamp = 0 }: { timestamp?: number }, madeAt: number) =>
   timestamp * 1000 >= madeAt - CLOCK_TOLERANCE_MS;
+
+/** How long after an attempt its payment can still go out. Wallet programs give up after two minutes. */
+const MAX_DELAY_MS = 15 * 60_000;
+/** The same for a payment that was first seen in a block. */
+const MAX_BLOCK_DELAY_MS = 60 * 60_000;
 
 /** A payment is settled once it is in a block. `restore` is called when it is found, before it counts as found. */
 export async function settleLostSends(
@@ -52,9 +59,17 @@ function findTransfer(
   if (alike.some(({ recipient }) => recipient !== send.recipient)) return undefined;
   const taken = new Set(sends.map(({ txId }) => txId));
   const candidates = transfers.filter(
-    ({ txId, couldBe }) => !taken.has(txId) && alike.some(couldBe),
+    (transfer) =>
+      !taken.has(transfer.txId) &&
+      alike.some((other) => isInTime(transfer, other) && transfer.couldBe(other)),
   );
   if (candidates.length > alike.length) return undefined;
   const newestFirst = alike.toSorted((one, other) => other.notedAt - one.notedAt);
   return candidates[newestFirst.indexOf(send)];
+}
+
+/** Another holder of the wallet may make the same payment later. */
+function isInTime({ timestamp = 0, isInBlock }: ListedTransfer, { notedAt }: NotedSend): boolean {
+  const latest = notedAt + (isInBlock ? MAX_BLOCK_DELAY_MS : MAX_DELAY_MS);
+  return isSince({ timestamp }, notedAt) && timestamp * 1000 <= latest;
 }

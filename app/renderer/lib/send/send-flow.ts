@@ -50,8 +50,8 @@ export interface SendFlowPage<Payment, Result extends SendResult, Form = Payment
   sent: (payment: Payment, result: Result) => void;
   /** Removes what `showSending` shows. */
   closeStatus: () => void;
-  /** Called after an unknown outcome. */
-  unknown: () => void;
+  /** Called after an unknown outcome, once its message is shown. */
+  unknown: (payment: Payment) => void;
 }
 
 interface Offer<Payment> {
@@ -120,13 +120,13 @@ export function createSendFlow<Payment, Result extends SendResult, Form = Paymen
     }
   }
 
-  function fail(error: unknown): void {
+  function fail(payment: Payment, error?: unknown): void {
     const { outcome, message } = page.describeFailure(error);
     page.closeStatus();
     if (outcome === "refused") refuse(message);
     else page.say(message);
     if (message === SESSION_ENDED_TEXT) messageToRepeat = message;
-    if (outcome === "unknown") page.unknown();
+    if (outcome === "unknown") page.unknown(payment);
   }
 
   async function pay({ payment, repeatConfirmed }: Offer<Payment>, sessionEnded: () => boolean) {
@@ -136,10 +136,10 @@ export function createSendFlow<Payment, Result extends SendResult, Form = Paymen
     try {
       result = await page.send(payment, options);
     } catch (error) {
-      return fail(error);
+      return fail(payment, error);
     }
     if (result?.txId || result?.tx_hash) finish(payment, result);
-    else fail(undefined);
+    else fail(payment);
   }
 
   /** For the confirm button. The payment only goes out if `authorize` returns true. */

@@ -1,6 +1,6 @@
 // Looks in the active account's history for payments whose answers were lost.
 import { createLogger } from "../../lib/logger.js";
-import { isSince, type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
+import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
 import { listNotedSends, type NotedSend } from "../../lib/send/send-attempts.js";
 import { confirmAmountText } from "../send/payment.js";
 import { type MoneroTransfer, state } from "../state.js";
@@ -22,15 +22,15 @@ export function initLostPayments(): void {
 }
 
 function toListed(transfer: MoneroTransfer): ListedTransfer {
-  const { txid = "", height } = transfer;
-  return { txId: txid, isInBlock: Boolean(height), couldBe: (send) => couldBe(send, transfer) };
+  const { txid: txId = "", height, timestamp } = transfer;
+  const isInBlock = Boolean(height);
+  return { txId, timestamp, isInBlock, couldBe: (send) => couldBe(send, transfer) };
 }
 
-function couldBe({ amount, recipient, notedAt }: NotedSend, transfer: MoneroTransfer): boolean {
+function couldBe({ amount, recipient }: NotedSend, transfer: MoneroTransfer): boolean {
   // After a rescan, the program no longer knows the recipients.
   const { destinations = [] } = transfer;
   const isRecipient = ({ address }: { address: string }) => address === recipient;
   if (destinations.length && !destinations.some(isRecipient)) return false;
-  const paid = confirmAmountText(BigInt(transfer.amount ?? 0));
-  return paid === amount && isSince(transfer, notedAt);
+  return confirmAmountText(BigInt(transfer.amount ?? 0)) === amount;
 }

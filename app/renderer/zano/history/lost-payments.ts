@@ -2,7 +2,7 @@
 // wallet program often knows neither.
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
-import { isSince, type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
+import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
 import { listNotedSends, type NotedSend } from "../../lib/send/send-attempts.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
 import { currentSession, state } from "../state.js";
@@ -35,14 +35,14 @@ const listLostPayments = () =>
   listNotedSends(state.currentWalletFile).filter(({ recipient }) => recipient !== SWAP_RECIPIENT);
 
 function toListed(transfer: Transfer): ListedTransfer {
-  const { tx_hash: txId = "", height } = transfer;
-  return { txId, isInBlock: Boolean(height), couldBe: (send) => couldBe(send, transfer) };
+  const { tx_hash: txId = "", height, timestamp } = transfer;
+  const isInBlock = Boolean(height);
+  return { txId, timestamp, isInBlock, couldBe: (send) => couldBe(send, transfer) };
 }
 
 function couldBe(send: NotedSend, transfer: Transfer): boolean {
   const { tx_hash, is_failed, remote_addresses } = transfer;
   if (!tx_hash || is_failed || getSentRecipient(tx_hash)) return false;
-  if (!isSince(transfer, send.notedAt)) return false;
   // The program lists only the plain address behind an integrated one.
   const listed = STANDARD_ZANO_ADDRESS_RE.test(send.recipient) && remote_addresses?.[0];
   if (listed && listed !== send.recipient) return false;

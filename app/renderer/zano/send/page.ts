@@ -1,7 +1,11 @@
 // The Zano page's part in sending: its dialogs, messages and form.
 import { QUSD_ASSET_ID } from "../../../contract/zano-assets.js";
 import { createLogger } from "../../lib/logger.js";
-import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
+import {
+  listNotedSends,
+  onUnknownSendsChange,
+  paintRepeatSendWarning,
+} from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { createSendForm } from "../../lib/send/send-form.js";
 import {
@@ -42,6 +46,8 @@ const log = createLogger("send");
 export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPageOptions) {
   /** Whether the form still holds the payment that is being sent, in the same session. */
   let isStillTyped = () => false;
+  /** The last payment of unknown outcome, and what the form showed then. */
+  let doubted: { plan: SendPlan; shown: string } | null = null;
 
   const flow = createSendFlow<SendPlan, SentPayment>({
     readForm() {
@@ -86,13 +92,29 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
         afterSent(payment);
       }, SENT_BEAT_MS);
       showResult(plan);
-      if (!isStillTyped()) return;
-      for (const id of FIELDS) $<HTMLInputElement>(id).value = "";
-      forgetRecipient();
-      repaintForm();
+      if (isStillTyped()) emptyForm();
     },
     closeStatus: closeSendStatus,
-    unknown: afterUnknown,
+    unknown(plan) {
+      doubted = { plan, shown: readShown() };
+      afterUnknown();
+    },
+  });
+
+  function emptyForm(): void {
+    for (const id of FIELDS) $<HTMLInputElement>(id).value = "";
+    forgetRecipient();
+    repaintForm();
+  }
+
+  onUnknownSendsChange(() => {
+    if (!doubted || !hasBeenFound(doubted.plan)) return;
+    const { plan, shown } = doubted;
+    doubted = null;
+    // The user may already be working on another payment.
+    if (readShown() !== shown) return;
+    showResult(plan);
+    emptyForm();
   });
 
   const form = createSendForm({
@@ -107,6 +129,22 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     repaint: repaintForm,
   });
   return flow;
+}
+
+/** The fields, and the message below the button. */
+function readShown(): string {
+  const fields = FIELDS.map((id) => $<HTMLInputElement>(id).value);
+  return JSON.stringify([...fields, $("sendLog").textContent]);
+}
+
+function hasBeenFound({ walletFile, toRaw, assetId, plannedAt }: SendPlan): boolean {
+  return listNotedSends(walletFile).some(
+    (send) =>
+      send.txId &&
+      send.recipient === toRaw &&
+      send.assetId === assetId &&
+      send.notedAt >= plannedAt,
+  );
 }
 
 function showResult(plan: SendPlan): void {

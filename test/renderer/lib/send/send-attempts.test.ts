@@ -61,7 +61,8 @@ test("records a payment before sending it, until its outcome is known", async ()
   assert.deepEqual(await findAfterCrash(), []);
 });
 
-test("lists a payment that may have gone out until it is found or dismissed, and warns until it is found", async () => {
+test("lists a payment that may have gone out until it is found or dismissed, and warns until it is found", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
   const list = () => listUnknownSends(payment.wallet).map(({ amount }) => amount);
   const lose = (amount: string) =>
     assert.rejects(
@@ -75,6 +76,7 @@ test("lists a payment that may have gone out until it is found or dismissed, and
   onUnknownSendsChange(() => shown.push(list()));
   await lose("5 qUSD");
   assert.deepEqual(shown.at(-1), ["5 qUSD"]);
+  t.mock.timers.tick(1);
   await lose("7 qUSD");
   await loadKeptItems();
   const [newest, oldest] = listUnknownSends(payment.wallet);

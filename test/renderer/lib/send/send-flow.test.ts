@@ -68,8 +68,8 @@ test("pays a confirmation once, whatever is pressed meanwhile", async (t) => {
 test("every send ends in exactly one outcome", async (t) => {
   const cases = [
     [{ txId: "ab" }, "sent payment [object Object]"],
-    [{ txId: "" }, "say nobody knows,unknown"],
-    [undefined, "say nobody knows,unknown"],
+    [{ txId: "" }, "say nobody knows,unknown payment"],
+    [undefined, "say nobody knows,unknown payment"],
     [new Error("too little"), "say too little"],
   ] as const;
   for (const [result, expected] of cases) {
@@ -148,5 +148,5 @@ test("editing the form clears its message, but not an unknown outcome", async (t
   flow.offer("payment");
   await flow.confirm(yes);
   flow.edited();
-  assert.deepEqual(events.slice(-3), ["say nobody knows", "unknown", "sending false"]);
+  assert.deepEqual(events.slice(-3), ["say nobody knows", "unknown payment", "sending false"]);
 });

@@ -119,10 +119,12 @@ test("a payment that was repeated before it was found still gets its note", asyn
 
 test("gives no recipient to a transfer that may be a different payment", async () => {
   const toFriend = { ...attempt, recipient: friend };
-  const anHourAgo = Math.floor(Date.now() / 1000) - 3600;
+  const inSeconds = (seconds: number) => ({ timestamp: Math.floor(Date.now() / 1000) + seconds });
   const cases: [reason: string, attempts: (typeof attempt)[], transfers: Transfer[]][] = [
     ["another recipient", [toFriend], [transfer("a1", { remote_addresses: ["ZxOther"] })]],
-    ["an earlier payment", [attempt], [transfer("a1", { timestamp: anHourAgo })]],
+    ["an earlier payment", [attempt], [transfer("a1", inSeconds(-3600))]],
+    ["a later payment", [attempt], [transfer("a1", inSeconds(16 * 60))]],
+    ["a much later block", [attempt], [transfer("a1", { height: 9, ...inSeconds(61 * 60) })]],
     ["a payment with an answer", [attempt], [transfer("known")]],
     ["a failed payment", [attempt], [transfer("a1", { is_failed: true })]],
     ["another amount", [{ ...attempt, amount: "8 qUSD" }], [transfer("a1")]],
