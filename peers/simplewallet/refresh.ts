@@ -4,11 +4,13 @@ import { formatAmount, listCoins, ownPart, shownAssets, ZANO, type Coin } from "
 import { log } from "./output.js";
 import { nameOf, type Session } from "./session.js";
 import { labour, pause, scaled } from "./settings.js";
-import type { WalletState } from "./wallet-file.js";
+import { forgetBlocks, type WalletState } from "./wallet-file.js";
 
 const BLOCK_MS = 0.2;
 const OWN_TRANSACTION_MS = 40;
 const PROGRESS_MS = 250;
+/** A wallet that is further ahead of its node is on another chain. */
+const LONGEST_REORGANISATION = 100;
 const PULL_TRIES = 9;
 const TRIES_BEFORE_PAUSE = 3;
 const RETRY_PAUSE_MS = 3000;
@@ -76,8 +78,16 @@ async function fetchAssetList({ wallet, node }: Session, thread: string): Promis
   wallet.fetchedList = await node!.ask("listedAssets").catch(() => wallet.fetchedList);
 }
 
-/** A wallet that is younger than the chain skips the blocks from before it was created. */
+/**
+ * On a chain that ends far below its height, a wallet drops all it has read. One that is younger than the chain skips
+ * the blocks from before it was created.
+ */
 async function findStart({ wallet, node }: Session, thread: string): Promise<void> {
+  const height = await node!.ask("height").catch(() => wallet.height);
+  if (height < wallet.height - LONGEST_REORGANISATION) {
+    log(`Wallet is getting fully resynced due to lookup_item_around failed at ${height}`, thread);
+    forgetBlocks(wallet);
+  }
   if (wallet.height > 1 || !wallet.createdAt) return;
   const start = await node!.ask("heightAt", wallet.createdAt).catch(() => 1);
   if (start <= 1) return;

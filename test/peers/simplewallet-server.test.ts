@@ -122,6 +122,25 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     server.child.kill("SIGKILL");
   });
 
+  it("drops all it has read on a node that is far behind, and reads it again on a better one", async (t) => {
+    const shortNetwork = await startZanoNetwork({ speed: 50 });
+    t.after(() => shortNetwork.stop());
+    const wallet = fundedWallet();
+    network.mine(200);
+    for (const [own, balance] of [
+      [network, 5],
+      [shortNetwork, 0],
+      [network, 5],
+    ] as const) {
+      const server = await serve(own, folder, wallet);
+      await server.synced();
+      const reply = await server.call<{ balance: number }>("getbalance");
+      assert.equal(Number(reply.balance), balance * Number(COIN));
+      server.child.kill();
+      await server.ended;
+    }
+  });
+
   it("handles neither calls nor the terminate signal while it scans", async () => {
     const own = makeFolder(network);
     const wallet = fundedWallet();

@@ -49,6 +49,8 @@ export interface SimplewalletStartOptions {
   rpcBindIp?: string;
   rpcBindPort?: number;
   daemonAddress?: string;
+  /** On a node with a shorter chain the wallet would lose what it has read, so it isn't opened there. */
+  minNodeHeight?: number;
 }
 
 export type SimplewalletStartAnswer =

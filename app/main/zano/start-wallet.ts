@@ -29,6 +29,7 @@ import {
   isManagedProcessRunning,
   isStopRequested,
   type LaunchArguments,
+  refuseShortChain,
   runningWalletRpcUrl,
   setSimplewalletState,
   startSimplewallet,
@@ -95,6 +96,7 @@ export async function startZanoWallet(
   wantedRpcUrl = rpcUrlOf(launch);
   launch.rpcBindPort = await choosePort(launch, left);
   await checkNode(daemonAddress);
+  await refuseShortChain(launch);
   if (isCancelled()) return stoppedAnswer();
 
   await startSimplewallet({ ...launch, simplewalletExePath: requireResolvedExe() });
@@ -115,6 +117,7 @@ function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
     rpcBindIp: validateLoopbackBindIp(request.rpcBindIp ?? config.walletRpcBindIp),
     rpcBindPort: validateRpcPort(request.rpcBindPort ?? config.walletRpcBindPort),
     daemonAddress: String(request.daemonAddress ?? config.daemonAddress).trim(),
+    minNodeHeight: Number(request.minNodeHeight) || 0,
     // A new one each time: other users of the machine can read it off the program's command line.
     jwtSecret: generateCompanionSecret(),
   };

@@ -60,8 +60,11 @@ beforeEach(async () => {
     const call = (method: string) => async (value?: object) => {
       bridge.calls.push(value ? `${method} ${JSON.stringify(value)}` : method);
       if (bridge.held.includes(method)) return new Promise((done) => (waiting[method] = done));
-      const answer = bridge.answers[method] as { error?: string } | undefined;
-      if (!answer || answer.error) throw new Error(answer?.error ?? `${method} was refused`);
+      const answer = bridge.answers[method] as { error?: string; code?: string } | undefined;
+      if (!answer || answer.error) {
+        const error = new Error(answer?.error ?? `${method} was refused`);
+        throw Object.assign(error, { code: answer?.code });
+      }
       return answer;
     };
     globalThis.zano = new Proxy({} as typeof zano, {
@@ -181,6 +184,34 @@ test("names a node that can't serve the wallet, and doesn't test it again at the
   assert.match(hint, /^Node node:1 hasn't installed Zano's emergency upgrade/);
   await page.keyboard.press("Enter");
   await page.waitForSelector("#unlockOverlay.hidden");
+});
+
+test("asks before a wallet is opened on a node that is far behind", async () => {
+  await page.evaluate(
+    (file) => localStorage.setItem("qw.zano.readHeight", JSON.stringify({ [file]: 1000 })),
+    FIRST,
+  );
+  const refusal = { error: "The node node:1 is far behind.", code: "node-behind" };
+  const node = { ok: true, height: 300 };
+  await set({ answers: { daemonGetinfo: node, simplewalletStart: refusal } });
+  // The question comes at once here, and the Enter key would answer it too.
+  const submitByClick = async () => {
+    await page.type("#unlockPassword", "secret");
+    await page.click("#btnUnlock");
+  };
+  await submitByClick();
+  await page.locator("#shortChainDialog button:not(.danger)").click();
+  await page.waitForSelector("#unlockHint.error");
+  assert.deepEqual(await look(), { ...locked, hint: refusal.error });
+  const [start] = await calls("simplewalletStart");
+  assert.match(start!, /"minNodeHeight":900/);
+
+  await submitByClick();
+  await page.waitForSelector("#shortChainDialog button.danger");
+  await set({ answers: { simplewalletStart: STARTED } });
+  await page.click("#shortChainDialog button.danger");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.doesNotMatch((await calls("simplewalletStart")).join(), /minNodeHeight/);
 });
 
 test("every failure gives its reason, and leaves the page locked", async () => {

@@ -18,7 +18,14 @@ export function refillAutoRestarts(): void {
   restarts = 0;
 }
 
-export function armAutoRestart(launch: () => Promise<void>): void {
+interface Restart {
+  /** Throws when the program must not be started again. */
+  check: () => Promise<void>;
+  launch: () => Promise<void>;
+  noteRefusal: (error: Error) => void;
+}
+
+export function armAutoRestart({ check, launch, noteRefusal }: Restart): void {
   cancelAutoRestart();
   if (restarts >= MAX_SYNC_AUTO_RESTARTS) {
     console.warn(
@@ -27,8 +34,19 @@ export function armAutoRestart(launch: () => Promise<void>): void {
     return;
   }
   restarts += 1;
-  timer = setTimeout(() => {
+  const own = setTimeout(() => void restart(), RESTART_DELAY_MS).unref();
+  timer = own;
+
+  async function restart(): Promise<void> {
+    const refusal = await check().then(
+      () => null,
+      (error: Error) => error,
+    );
+    if (timer !== own) return;
     timer = null;
-    launch().catch((error: Error) => console.error("[sw] auto-restart failed:", error.message));
-  }, RESTART_DELAY_MS).unref();
+    if (refusal) return noteRefusal(refusal);
+    await launch().catch((error: Error) =>
+      console.error("[sw] auto-restart failed:", error.message),
+    );
+  }
 }

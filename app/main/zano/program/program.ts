@@ -17,6 +17,8 @@ export interface LaunchArguments {
   rpcBindPort: number;
   /** The program refuses every call that is not signed with it. */
   jwtSecret?: string;
+  /** The program must not be started on a node with a shorter chain. */
+  minNodeHeight?: number;
 }
 
 export interface Program {

@@ -12,6 +12,7 @@ import {
   notePasswordAccepted,
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
+import { refuseShortChain } from "./short-chain.js";
 import { shouldAcceptBusyReady } from "./signs.js";
 import { startSimplewallet } from "./start.js";
 import { getSimplewalletState } from "./state.js";
@@ -81,6 +82,8 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
 }
 
 async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promise<Error> {
+  const { lastError } = getSimplewalletState();
+  if (lastError) return new Error(lastError);
   const program = getProgram();
   if (program) await waitForLastWords(program.child);
   // The exit code is the same as for a wrong password.
@@ -142,6 +145,8 @@ async function restartDeafProgram(mayRestart: boolean): Promise<boolean> {
   console.warn(
     `[sw] wallet RPC stopped accepting connections while starting — ${again ? "restarting it" : "giving up"}`,
   );
+  if (again) await refuseShortChain(launch);
+  if (isStopRequested()) return false;
   const { wanted } = await stopForRestart();
   if (!wanted) return false;
   if (!again) {

@@ -31,6 +31,7 @@ import {
 } from "./program.js";
 import { redactWalletOutput } from "./redact.js";
 import { replaceSecret } from "./replace-secret.js";
+import { refuseShortChain } from "./short-chain.js";
 import { readLoadedAddress, scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
@@ -254,7 +255,11 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   const launch = { ...program.launch };
   // Only a program that was still starting has its password.
   if (!isStopRequested() && program.syncing && launch.password) {
-    armAutoRestart(() => startSimplewallet(launch, { isAutoRestart: true }));
+    armAutoRestart({
+      check: () => refuseShortChain(launch),
+      launch: () => startSimplewallet(launch, { isAutoRestart: true }),
+      noteRefusal: (error) => noteLaunchFailure(launch, error),
+    });
   }
   // Until then the password is needed to redact it from the program's last output.
   void waitForLastWords(program.child).then(() => forgetPassword(program));

@@ -7,7 +7,7 @@ const HEIGHT_TOLERANCE_BLOCKS = 3;
  * A node that lacks more blocks than this of what the wallet has read is on another chain, or has just
  * started to sync.
  */
-const SHORT_CHAIN_BLOCKS = 100;
+export const SHORT_CHAIN_BLOCKS = 100;
 
 export interface KnownNode {
   label: string;

@@ -6,6 +6,8 @@ import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddress" | "rpcUrl">> {
   /** Why the page's last refresh failed, or its last start of the backend. */
   syncProblem?: string | null;
+  /** The node lacks much of what the wallet had read, and so does the wallet by now. */
+  isNodeBehind?: boolean;
   /** The wallet may lack payments that only a rescan can restore. */
   needsRescan?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
@@ -157,6 +159,16 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
     return describeScan(record, figures);
   }
   if (record.status === "starting") return describeStart(record, figures.startupHeight);
+  if (record.isNodeBehind) {
+    return {
+      headline: "Node behind",
+      detail: "This node is far behind",
+      hint: "Balances and history are wrong on this node. Click the arrows to switch to another one.",
+      advice:
+        "The node is on another chain, or hasn't caught up, so balances and history are wrong. Choose another node in Settings. The wallet then reads the missing blocks again.",
+      pct: null,
+    };
+  }
   if (record.needsRescan) {
     return {
       headline: "Rescan needed",

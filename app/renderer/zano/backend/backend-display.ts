@@ -12,6 +12,7 @@ import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
 import { setConnectionStatus, setStatus } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
+import { knownNodes } from "./nodes.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
 import { isNodeSilent, isWalletUnread, noteProgramState } from "./program-state.js";
 import { noteReadHeight } from "./read-height.js";
@@ -101,11 +102,14 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
   } else {
     setConnectionStatus({ phase: "connected" });
     clearSyncPreviews();
-    void showNeededRescan(backend);
     void repaintAfterScan(backend, hasScanEnded);
+    if (!isNodeBehind(backend)) void showNeededRescan(backend);
   }
-  paintDetails(backend);
+  paintDetails({ ...backend, isNodeBehind: isNodeBehind(backend) });
 }
+
+const isNodeBehind = ({ daemonHeight }: SimplewalletState) =>
+  knownNodes.isFarBehind({ ok: true, height: daemonHeight ?? 0 });
 
 function showLinkDown(backend: SimplewalletState): void {
   setConnectionStatus({ phase: "connecting" });
@@ -147,7 +151,9 @@ async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolea
   // When an unlock begins, this may still be the last wallet's program.
   if (isUnlockInProgress()) return;
   const { walletHeight, daemonHeight } = backend;
-  const isRepainted = await finishPendingFullScan({ walletHeight, daemonHeight });
+  // A wallet that was set back by its node reads on when it gets a better one.
+  const isRepainted =
+    !isNodeBehind(backend) && (await finishPendingFullScan({ walletHeight, daemonHeight }));
   if (isRepainted || !hasJustEnded || !getSessionPassword()) return;
   await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
 }

@@ -1,6 +1,7 @@
-import { createKnownNodes } from "../../lib/nodes/known-nodes.js";
+import { createKnownNodes, SHORT_CHAIN_BLOCKS } from "../../lib/nodes/known-nodes.js";
 import { confirmShortChain } from "../../lib/nodes/short-chain.js";
 import { KNOWN_NODES } from "../constants.js";
+import { state } from "../state.js";
 import { getReadHeight } from "./read-height.js";
 
 export const knownNodes = createKnownNodes({
@@ -9,12 +10,25 @@ export const knownNodes = createKnownNodes({
   getReadHeight,
 });
 
+/** The nodes that the user wants although they are far behind, each with the wallet that they were asked about. */
+const accepted = new Set<string>();
+const acceptanceOf = (address: string) => JSON.stringify([state.currentWalletFile, address]);
+
 /** Asks the user first if the node is so far behind that the wallet would lose what it has read. */
 export async function confirmNode(address: string, label = address): Promise<boolean> {
+  const acceptance = acceptanceOf(address);
   const probe = await knownNodes.probeNode(address);
   if (!knownNodes.isFarBehind(probe)) return true;
   const [nodeHeight, readHeight] = [probe.height ?? 0, getReadHeight()];
-  return confirmShortChain({ node: label, nodeHeight, readHeight });
+  const isWanted = await confirmShortChain({ node: label, nodeHeight, readHeight });
+  if (isWanted) accepted.add(acceptance);
+  return isWanted;
+}
+
+/** How long this node's chain must be for the page's wallet to be opened on it. */
+export function minHeightOf(address: string): number {
+  if (accepted.has(acceptanceOf(address))) return 0;
+  return Math.max(0, getReadHeight() - SHORT_CHAIN_BLOCKS);
 }
 
 export const { pickFastestNode, nextCompatibleNode } = knownNodes;

@@ -1,16 +1,41 @@
-// How far the wallet has read the chain. The wallet program reports this only while it runs, but a
-// node can be chosen at other times too.
+// How far each wallet has read the chain. The wallet program reports this only while it runs, but it has to be known
+// before the wallet is opened on another node.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
+import { SHORT_CHAIN_BLOCKS } from "../../lib/nodes/known-nodes.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
+import { state } from "../state.js";
 
 const KEY = "qw.zano.readHeight";
 
-/** 0 if unknown. */
-export const getReadHeight = () => Number(readItem(KEY)) || 0;
+/** By wallet file. Earlier versions stored only one height, for all wallets. */
+function readHeights(): Record<string, number> | number {
+  try {
+    return JSON.parse(readItem(KEY)) as Record<string, number> | number;
+  } catch {
+    return {};
+  }
+}
+
+/** The height of the page's wallet; 0 if unknown. */
+export function getReadHeight(): number {
+  const heights = readHeights();
+  return (typeof heights === "number" ? heights : heights[state.currentWalletFile]) || 0;
+}
 
 /** Called with every report of the program. A wallet that is still scanning has no useful height. */
 export function noteReadHeight(report: SimplewalletState): void {
-  const { status, isScanning, daemonLinkDown, walletHeight } = report;
-  if (status !== "running" || isScanning || daemonLinkDown || !walletHeight) return;
-  if (walletHeight !== getReadHeight()) writeItem(KEY, String(walletHeight));
+  const { status, isScanning, daemonLinkDown, walletHeight, walletFile } = report;
+  if (status !== "running" || isScanning || daemonLinkDown || !walletHeight || !walletFile) return;
+  const heights = readHeights();
+  const others = typeof heights === "number" ? {} : heights;
+  const before = others[walletFile] ?? 0;
+  // A node that is far behind has set the wallet back, and the height that it had is still the one to compare with.
+  if (walletHeight === before || walletHeight < before - SHORT_CHAIN_BLOCKS) return;
+  writeItem(KEY, JSON.stringify({ ...others, [walletFile]: walletHeight }));
+}
+
+/** For a new wallet, since a deleted one may have had the same name. */
+export function forgetReadHeight(walletFile: string): void {
+  const heights = readHeights();
+  if (typeof heights !== "number") writeItem(KEY, JSON.stringify({ ...heights, [walletFile]: 0 }));
 }

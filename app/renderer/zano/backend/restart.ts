@@ -47,7 +47,7 @@ const reconnect = createReconnect({
   },
   stop: () => zano.simplewalletStop({ endsScan: true }),
   async start() {
-    const answer = await startAndShowWallet();
+    const answer = await startAndShowWallet({ isAutomatic: true });
     return Boolean(answer?.ok || answer?.stopped);
   },
 });
@@ -98,12 +98,12 @@ export async function resumeWallet(): Promise<void> {
   }
 }
 
-async function startAndShowWallet(): Promise<WalletStart | undefined> {
+async function startAndShowWallet({ isAutomatic = false } = {}): Promise<WalletStart | undefined> {
   startProblem = "";
   // The preflight would keep saying that the wallet is starting, even after a refusal.
   stopDaemonPreflight();
   const isCurrent = currentSession();
-  const answer = await startWalletRpc().catch((error: Error) => {
+  const answer = await startWalletRpc(undefined, { isAutomatic }).catch((error: Error) => {
     if (isCurrent()) showStartProblem(error.message);
     throw error;
   });

@@ -1,6 +1,9 @@
 // Starts and stops the wallet program for the page's wallet, and clears what the page knew about it.
-import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../../contract/error-marks.js";
-import type { SimplewalletStartOptions } from "../../../contract/records/zano.js";
+import {
+  NODE_BEHIND_CODE,
+  NODE_OUTDATED_TOKEN,
+  WRONG_PASSWORD_TOKEN,
+} from "../../../contract/error-marks.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
@@ -16,7 +19,7 @@ import {
 import { isUnlockInProgress } from "../unlock-state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { failureText } from "../wallet/calls.js";
-import { pickFastestNode } from "./nodes.js";
+import { confirmNode, minHeightOf, pickFastestNode } from "./nodes.js";
 import { getDefaultWalletPath, resolveExePath } from "./program.js";
 
 /** `ok` means that the wallet program runs on the page's wallet, opened with its password. */
@@ -51,9 +54,12 @@ export function isWrongPasswordError(error: unknown): boolean {
   );
 }
 
-/** Opens the wallet that was chosen on the page, or else the one used last. */
+/**
+ * Opens the wallet that was chosen on the page, or else the one used last. An automatic start asks the user nothing.
+ */
 export async function startWalletRpc(
   password = getSessionPassword() ?? "",
+  { isAutomatic = false } = {},
 ): Promise<WalletStart | undefined> {
   const isCurrent = currentSession();
   clearWalletHistoryState();
@@ -77,9 +83,19 @@ export async function startWalletRpc(
   if (!isCurrent()) return STOPPED;
   // The node isn't passed: the main process knows it best, and the choice may have changed since.
   const options = { walletFile, password, rpcBindIp, rpcBindPort };
-  const answer = await requestStart(options, isCurrent).catch((error: unknown) => {
-    throw toStartError(error);
-  });
+  const request = (node: string) => {
+    const minNodeHeight = minHeightOf(node);
+    return zano.simplewalletStart({ ...options, ...(minNodeHeight && { minNodeHeight }) });
+  };
+  const answer = await request(config.daemonAddress)
+    .catch(async (error: unknown) => {
+      const node = await settleNode(error, isCurrent, isAutomatic);
+      if (!node) throw error;
+      return request(node);
+    })
+    .catch((error: unknown) => {
+      throw toStartError(error);
+    });
   if (!answer.ok) tell("Stop requested.");
   if (!answer.ok || !isCurrent()) return STOPPED;
   state.currentWalletFile = walletFile;
@@ -143,25 +159,27 @@ export function clearWalletHistoryState(): void {
   historyListeners.tell();
 }
 
-/** Retries once if the node was outdated and another one was found. */
-async function requestStart(options: SimplewalletStartOptions, isCurrent: () => boolean) {
-  try {
-    return await zano.simplewalletStart(options);
-  } catch (error) {
-    const isOutdated = (error as Error).message.includes(NODE_OUTDATED_TOKEN);
-    if (!isOutdated || !(await leaveOutdatedNode(isCurrent))) throw error;
-    return zano.simplewalletStart(options);
-  }
-}
-
-/** Switches to another node if the choice is left to the application. Returns whether it did. */
-async function leaveOutdatedNode(isCurrent: () => boolean): Promise<boolean> {
+/** For a start that was refused because of its node. Returns the node for another attempt, or null. */
+async function settleNode(
+  error: unknown,
+  isCurrent: () => boolean,
+  isAutomatic: boolean,
+): Promise<string | null> {
+  const { message, code } = error as Error & { code?: unknown };
+  const isBehind = code === NODE_BEHIND_CODE;
+  if (!isBehind && !message.includes(NODE_OUTDATED_TOKEN)) return null;
   const config = await readConfiguration().catch(() => null);
-  const node = config?.autoSelectNode ? await pickFastestNode() : null;
-  if (!node || !isCurrent()) return false;
-  await saveConfiguration({ daemonAddress: node });
-  tell(`That node hasn't installed Zano's emergency upgrade — switching to ${node}.`);
-  return isCurrent();
+  const other = config?.autoSelectNode ? await pickFastestNode() : null;
+  if (!config || !isCurrent()) return null;
+  if (other) {
+    await saveConfiguration({ daemonAddress: other });
+    const problem = isBehind ? "is far behind" : "hasn't installed Zano's emergency upgrade";
+    tell(`That node ${problem} — switching to ${other}.`);
+    return isCurrent() ? other : null;
+  }
+  if (!isBehind || isAutomatic) return null;
+  const { daemonAddress } = config;
+  return (await confirmNode(daemonAddress)) && isCurrent() ? daemonAddress : null;
 }
 
 /** Rewrites the error of a refused start for the user. */

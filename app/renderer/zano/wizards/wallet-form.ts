@@ -4,6 +4,7 @@ import { joinNewWalletToGroup, mountGroupJoinField } from "../../lib/groups/join
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
+import { forgetReadHeight } from "../backend/read-height.js";
 import { mayCloseWallet } from "../session/close-question.js";
 import { teardownWalletSession } from "../session/lock.js";
 import { checkProgram } from "../session/missing-program.js";
@@ -150,6 +151,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
         );
       }
       checkPage();
+      forgetReadHeight(freeFile);
       return {
         walletFile: freeFile,
         checkPage,

@@ -155,6 +155,22 @@ test("a stop ends a start that waits for its next try", async (t) => {
   assert.equal(isManagedProcessRunning(), false);
 });
 
+test("a crashed program isn't restarted on a node that is far behind, and the start says why", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  const events = listenToPrograms(t);
+  const takeTime = hurry(t);
+  network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
+  await startSimplewallet({ ...launch, minNodeHeight: network.height() + 1 });
+  const ready = assert.rejects(
+    waitForWalletRpcReady(launch),
+    /^Error: The node 127\.0\.0\.1:\d+ is far behind, at block 1,000\. /,
+  );
+  await until(() => status() === "stopped");
+  await ready;
+  takeTime();
+  assert.equal(countSpawned(events), 1);
+});
+
 test("a program that went deaf is restarted once", async (t) => {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);

@@ -179,13 +179,17 @@ test("a stop ends a start that has no program yet", async (t) => {
 });
 
 test("starts no program for a node or a port that it can't use", async (t) => {
-  const { wallet, launch } = await prepareZanoPage(t);
+  const { wallet, launch, network } = await prepareZanoPage(t);
   const before = getProcessInstance();
   const { address: daemonAddress } = await serveNode(t, 7);
   await assert.rejects(
     request("simplewallet:start", { ...wallet, daemonAddress }),
     /^Error: \[ZANO_NODE_OUTDATED\] The node 127/,
   );
+  const minNodeHeight = network.height() + 1;
+  await assert.rejects(request("simplewallet:start", { ...wallet, minNodeHeight }), {
+    code: "node-behind",
+  });
   const other = createServer().listen(launch.rpcBindPort, "127.0.0.1");
   t.after(() => other.close());
   await once(other, "listening");

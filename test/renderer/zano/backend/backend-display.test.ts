@@ -171,6 +171,19 @@ test("the history of a wallet that was never read says whether a node responds",
   assert.equal(await emptyText(), UNREAD);
 });
 
+test("a node that is far behind what the wallet had read isn't shown as connected", async () => {
+  const page = await openUnlocked();
+  const { lastWalletPath: walletFile } = CONFIG;
+  await push(page, { ...running, walletFile });
+  const short = { ...running, walletFile, walletHeight: 299, daemonHeight: 300 };
+  await push(page, short);
+  assert.equal(await status(page), "Node behind: This node is far behind");
+  await push(page, { ...short, isScanning: true, daemonHeight: 2000 });
+  assert.match(await status(page), /^Scanning/);
+  await push(page, { ...running, walletFile });
+  assert.equal(await status(page), "Connected: Block 1,500");
+});
+
 test("logs a lost node once, and disables what needs it", async () => {
   const page = await openUnlocked();
   const canSend = () => page.$eval("#btnOpenSend", (button) => !button.matches(":disabled"));

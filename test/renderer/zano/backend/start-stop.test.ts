@@ -1,6 +1,7 @@
 import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { noteReadHeight } from "../../../../app/renderer/zano/backend/read-height.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import {
   isWrongPasswordError,
@@ -23,7 +24,13 @@ function refuse(message: string) {
   };
 }
 
+const items = new Map<string, string>();
+
 Object.assign(globalThis, {
+  localStorage: {
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem: (key: string, value: string) => void items.set(key, value),
+  },
   zano: {
     configGet: async () => config,
     onConfigChange: (listener: typeof configure) => void (configure = listener),
@@ -40,7 +47,7 @@ Object.assign(globalThis, {
     simplewalletStop: () => new Promise<void>((resolve) => (answerStop = resolve)),
     daemonGetinfo: async ({ daemonAddress = "" }) => ({
       ok: daemonAddress.startsWith("192."),
-      height: 9,
+      height: 1000,
     }),
   },
 });
@@ -127,6 +134,29 @@ test("replaces an outdated node once, if the application chooses the node", asyn
   assert.notEqual(config.daemonAddress, "old:1");
   outcomes = [refuse(OUTDATED), () => ({ ok: true })];
   assert.deepEqual(await startWalletRpc(), { ok: true });
+});
+
+test("an automatic start leaves a wallet closed whose node is far behind", async () => {
+  const isBehind = () => {
+    throw Object.assign(new Error("The node old:1 is far behind"), { code: "node-behind" });
+  };
+  const getMinimum = () => (starts.at(-1) as { minNodeHeight?: number }).minNodeHeight;
+  state.currentWalletFile = "/w/a.zan";
+  noteReadHeight({ status: "running", walletHeight: 1000, walletFile: "/w/a.zan" });
+  // A node has set the wallet back.
+  noteReadHeight({ status: "running", walletHeight: 9, walletFile: "/w/a.zan" });
+  outcomes = [isBehind];
+  await assert.rejects(startWalletRpc(undefined, { isAutomatic: true }), /far behind/);
+  assert.deepEqual([starts.length, getMinimum()], [1, 900]);
+  config.autoSelectNode = true;
+  outcomes = [isBehind, () => ({ ok: true })];
+  assert.deepEqual(await startWalletRpc(undefined, { isAutomatic: true }), { ok: true });
+  assert.notEqual(config.daemonAddress, "old:1");
+
+  // This one hasn't read anything.
+  state.currentWalletFile = "/w/new.zan";
+  await startWalletRpc();
+  assert.equal(getMinimum(), undefined);
 });
 
 test("a stop counts as intended until the first report after it has finished", async () => {
