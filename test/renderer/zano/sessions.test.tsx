@@ -395,6 +395,10 @@ test("reports a scan left over from the last run, and ends it only if the user a
     await push({ ...waiting, leftRun });
     assert.equal((await look()).hint, `${hint as string} ${remedy}`);
   }
+  await push({ ...waiting, stdoutTail: "Still busy with wallet...\n", leftRun: null });
+  assert.equal((await look()).hint, "The wallet program from last time is still busy…");
+  assert.ok(await page.$("#btnEndLeftRun[hidden]"));
+  await push({ ...waiting, leftRun: { height: 1_234_567, target: null } });
 
   // The scan ends while the question is open.
   await page.click("#btnEndLeftRun");

@@ -15,6 +15,7 @@ import {
   setSimplewalletState,
   startSimplewallet,
   stopSimplewallet,
+  waitForLeftPrograms,
   waitForWalletRpcReady,
   walletRpcCall,
 } from "../../../../app/main/zano/program/index.js";
@@ -151,6 +152,15 @@ test("on Windows a quit waits for the save while the program is working, but a s
       assert.equal(hasSaved(), isSaved);
     });
   }
+});
+
+test("on Windows a scan whose wallet was closed is saved before the application ends", async (t) => {
+  const { hasSaved } = await openBusyWallet(t);
+  showCpuTime(t, "date +%s0000000");
+  await stopSimplewallet({ keepsScan: true });
+  assert.equal(isManagedProcessRunning(), false);
+  await waitForLeftPrograms();
+  assert.equal(hasSaved(), true);
 });
 
 for (const [powerShell, cpuTicks] of [
