@@ -236,7 +236,7 @@ test("the outcome of a send claims no more than is known", () => {
   const describe = (change: Partial<SendResult>) => sendResultText({ ...result, ...change }, clock);
 
   const sent = describe({ broadcastUnconfirmed: false });
-  assert.deepEqual([sent.state, sent.log, sent.keepLog], ["sent", "Sent. Tx: aa", false]);
+  assert.deepEqual([sent.state, sent.log], ["sent", "Sent. Tx: aa"]);
 
   const unknown = `The network has not confirmed receiving this payment. While this wallet is open and unlocked it keeps sending the same transaction, until 18:30. ${ONE_PAYMENT} You can give up on it in History.`;
   assert.deepEqual(describe({}), {
@@ -244,7 +244,6 @@ test("the outcome of a send claims no more than is known", () => {
     title: "Payment not confirmed yet",
     detail: unknown,
     log: `Payment not confirmed yet. Tx: aa\n${unknown}`,
-    keepLog: true,
     holdMs: 9000,
   });
   const others: [Partial<SendResult>, title: string, detail: string][] = [

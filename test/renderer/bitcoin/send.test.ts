@@ -133,7 +133,7 @@ test("sends exactly the engine's plan that the confirmation showed", async () =>
     await Promise.all(
       ["sendAddress", "sendAmount", "sendNote", "sendLog"].map((id) => text(page, id)),
     ),
-    [FRIEND, "", "", ""],
+    ["", "", "", `Sent. Tx: ${TXID}`],
   );
 });
 

@@ -30,12 +30,11 @@ test("calls a payment sent only once an endpoint has it, and never calls one fai
       true,
     ],
   ] as const;
-  for (const [standing, title, log, keepLog] of cases) {
+  for (const [standing, title, log, isUnconfirmed] of cases) {
     const words = describeSendResult({ ...SENT, ...standing }, NOW);
     assert.equal(words.title, title);
     assert.match(words.log, log);
-    assert.equal(words.keepLog, keepLog);
-    assert.equal(words.state, keepLog ? "unconfirmed" : "sent");
+    assert.equal(words.state, isUnconfirmed ? "unconfirmed" : "sent");
   }
   const spans = [60_000, -1, 60_001].map((left) => minutesUntil(NOW + left, NOW));
   assert.deepEqual(spans, ["1 minute", "1 minute", "2 minutes"]);

@@ -174,8 +174,8 @@ test("ether: sends exactly the engine's plan that the confirmation showed", asyn
     "zuderud_eviduv_ethereum_tx_notes",
     JSON.stringify({ [HASH]: "Rent" }),
   ]);
-  const emptied = ["sendAddress", "sendAmount", "sendNote", "sendLog"];
-  assert.deepEqual(await texts(page, emptied), ["", "", "", ""]);
+  const form = ["sendAddress", "sendAmount", "sendNote", "sendLog"];
+  assert.deepEqual(await texts(page, form), ["", "", "", `Sent. Tx: ${HASH}`]);
 });
 
 test("warns of a pending payment of the same asset to the same address", async () => {

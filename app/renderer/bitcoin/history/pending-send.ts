@@ -147,7 +147,6 @@ export function sendResultText(result: SendResult, clock: Clock = {}): SendResul
       detail:
         "It will appear in your history as soon as the network relays it. How soon it is confirmed depends on the fee rate that you chose.",
       log: `Sent. Tx: ${txid}`,
-      keepLog: false,
       holdMs: SENT_HOLD_MS,
     };
   }
@@ -157,7 +156,6 @@ export function sendResultText(result: SendResult, clock: Clock = {}): SendResul
     title,
     detail,
     log: `${title}. Tx: ${txid}\n${detail}`,
-    keepLog: true,
     holdMs: UNCONFIRMED_HOLD_MS,
   };
 }

@@ -16,7 +16,6 @@ export function describeSendResult(result: EthSendResult, now = Date.now()): Sen
       detail:
         "It appears in your history right away. Confirmation usually lands within a minute at the chosen priority.",
       log: `Sent. Tx: ${hash}`,
-      keepLog: false,
       holdMs: SENT_HOLD_MS,
     };
   }
@@ -31,7 +30,6 @@ export function describeSendResult(result: EthSendResult, now = Date.now()): Sen
     title,
     detail,
     log: `${title}. ${detail} Tx: ${hash}`,
-    keepLog: true,
     holdMs: UNCONFIRMED_HOLD_MS,
   };
 }

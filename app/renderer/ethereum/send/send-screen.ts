@@ -88,7 +88,6 @@ export function initSend(): void {
   onEthState(({ endpoint }) => retryFees(endpoint !== null));
   const page = createSendPage({
     resetForm() {
-      getInput("sendAddress").value = "";
       scheduleEnsHint();
       resetForm();
     },

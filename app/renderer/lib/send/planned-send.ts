@@ -17,6 +17,7 @@ import {
   openSendConfirmation,
   openSendStatus,
   showSendProblem,
+  showSendResult,
   showSendStatus,
   type SendStatus,
 } from "./send-status.js";
@@ -29,9 +30,8 @@ export interface PlannedPayment {
 
 export interface SendResultWords extends SendStatus {
   state: "sent" | "unconfirmed";
+  /** Stays under the form. */
   log: string;
-  /** Whether the log text stays under the form. */
-  keepLog: boolean;
   /** How long the dialog shows the outcome before it closes by itself. */
   holdMs: number;
 }
@@ -130,10 +130,11 @@ export function createPlannedSend<
         page.offerContact(toAddress);
       });
       if (!isSameSession()) return;
+      // A recipient that stays would invite the user to pay twice.
+      $<HTMLInputElement>("sendAddress").value = "";
       page.resetForm();
-      if (words.keepLog) {
-        keepSendNote({ txId, standing: page.getStanding(result), text: words.log });
-      }
+      if (words.state === "sent") showSendResult(words.log);
+      else keepSendNote({ txId, standing: page.getStanding(result), text: words.log });
     },
     closeStatus: closeSendStatus,
     unknown: page.refreshWallet,

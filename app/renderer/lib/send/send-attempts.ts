@@ -46,10 +46,10 @@ const KEPT_MS = 30 * 24 * 60 * 60_000;
 const MAX_NAME_CHARS = 20;
 const KEPT_CHARS = 6;
 const NOT_NOTED_TEXT =
-  "Nothing was sent. A payment is noted on this computer's disk before it goes out, so that a crash can't make you pay twice, and that failed. Make sure that the disk has free space, restart the application and send again.";
+  "Nothing was sent, because the wallet couldn't save a record of the payment first. Make sure that the disk has free space, restart the application and send again.";
 
 const UNREAD_TEXT =
-  "Nothing was sent. A payment is noted on this computer's disk before it goes out, and the file for that can't be read. Make sure that no other program uses it, restart the application and send again.";
+  "Nothing was sent, because the wallet can't read its record of earlier payments. Make sure that no other program is using the file, restart the application and send again.";
 const STORAGE_KEY = "zuderud_eviduv_unknown_sends";
 
 const log = createLogger("send");

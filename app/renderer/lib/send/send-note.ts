@@ -1,6 +1,7 @@
 // The text that stays under the Send form for a payment that wasn't confirmed as received. It is outdated
 // as soon as the wallet reports another status for that payment.
 import { $, setText } from "../ui/dom.js";
+import { showSendResult } from "./send-status.js";
 
 interface SendNote {
   txId: string;
@@ -13,8 +14,7 @@ let note: SendNote | null = null;
 
 export function keepSendNote(kept: SendNote): void {
   note = kept;
-  $("sendLog").classList.remove("error");
-  setText($("sendLog"), kept.text);
+  showSendResult(kept.text);
 }
 
 /** Another message may have replaced the text. */

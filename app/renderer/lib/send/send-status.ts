@@ -13,7 +13,15 @@ const getStatus = () => $<HTMLDialogElement>("sendStatusDialog");
 
 /** An empty text removes the message. */
 export function showSendProblem(text: string): void {
-  $("sendLog").classList.add("error");
+  showMessage(text, true);
+}
+
+export function showSendResult(text: string): void {
+  showMessage(text, false);
+}
+
+function showMessage(text: string, isError: boolean): void {
+  $("sendLog").classList.toggle("error", isError);
   setText($("sendLog"), text);
   // A small window may end just below the button.
   if (text) $("sendLog").scrollIntoView({ block: "nearest" });

@@ -14,9 +14,10 @@ import {
   openSendConfirmation,
   openSendStatus,
   showSendProblem,
+  showSendResult,
   showSendStatus,
 } from "../../lib/send/send-status.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $ } from "../../lib/ui/dom.js";
 import type { RpcError } from "../rpc.js";
 import { onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
@@ -101,8 +102,7 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
       if (note) txNotes.setTxNote(txId, note).catch(logNote);
       if (!isSameSession()) return;
       resetForm();
-      $("sendLog").classList.remove("error");
-      setText($("sendLog"), `Sent. Tx: ${txId}`);
+      showSendResult(`Sent. Tx: ${txId}`);
     },
     closeStatus: closeSendStatus,
     unknown() {
