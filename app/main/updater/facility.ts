@@ -170,9 +170,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   async function unpackReady(): Promise<void> {
     if (ready && ready.version === preparedVersion) return;
     if (!ready || !(await isArchiveOf(ready, archive))) {
-      throw new Error(
-        "The downloaded release is no longer whole. The next check downloads it again.",
-      );
+      throw new Error("The downloaded update is damaged. The next check downloads it again.");
     }
     const { version } = ready;
     await installation.addVersion(version, archive);

@@ -24,7 +24,7 @@ export default function MoneroPage() {
           <AccountLabelDialog title="Set the label of the account:" maxLength={80} saveLabel="Ok" />
           <SendDialogs />
           <TxNoteDialog />
-          <RescanDialog cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. After it, the history no longer tells whom you have paid before." />
+          <RescanDialog cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. Afterwards, the history no longer shows who you paid." />
         </>
       }
     >

@@ -265,7 +265,7 @@ test("accepts only what the maker signed for this system, and nothing older", as
     const facility = start();
     const events = await facility.checkAndDownload();
     assert.deepEqual(events, ["checking", "available", `error: The download ${message}.`]);
-    await assert.rejects(facility.install(), /no longer whole/);
+    await assert.rejects(facility.install(), /update is damaged/);
   }
   assert.deepEqual(readdirSync(path.join(world.folder, "downloads")), []);
   assert.deepEqual(world.versions(), ["1.0.0"]);
@@ -322,7 +322,7 @@ test("doesn't install an archive that changes after the download", async (t) => 
   const facility = world.start();
   await facility.checkAndDownload();
   await writeFile(path.join(world.folder, "downloads/release.tar.gz"), "something else");
-  await assert.rejects(facility.install(), /no longer whole/);
+  await assert.rejects(facility.install(), /update is damaged/);
   assert.equal(world.readCurrent(), "1.0.0");
 });
 

@@ -56,7 +56,7 @@ function explainRefusal(error: Error, seed: string): never {
   if (!WRONG_WORDS.test(error.message)) throw error;
   const text =
     nameMisspelledWords(seed.split(" ")) ??
-    "These words are no valid seed phrase. Check the spelling and the order.";
+    "These words aren't a valid seed phrase. Check the spelling and the order.";
   throw new Error(text, { cause: error });
 }
 

@@ -72,12 +72,12 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
 
 function restoreFailure(result: OneShotResult): Error {
   if (result.printed.includes("failed to parse seed phrase")) {
-    return new Error("These words are no valid seed phrase. Check the spelling and the order.");
+    return new Error("These words aren't a valid seed phrase. Check the spelling and the order.");
   }
   // All words exist, but they don't fit together, or not with the passphrase.
   if (result.printed.includes("check your seed phrase")) {
     return new Error(
-      "These words are no valid seed phrase. Check the spelling and the order, and the seed protection password if you set one.",
+      "These words aren't a valid seed phrase. Check the spelling and the order, and the seed protection password if you set one.",
     );
   }
   return oneShotFailure("Wallet restore", result);

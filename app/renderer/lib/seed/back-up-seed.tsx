@@ -40,7 +40,7 @@ export async function askAboutUnsavedSeed(): Promise<void> {
   const isWanted = await askYesOrNo({
     id: "unsavedSeedDialog",
     title: "Your seed phrase isn't saved yet",
-    text: "The words of this new wallet left the screen before you confirmed that you have written them down. Without them nobody can restore the wallet.",
+    text: "This new wallet's words were taken off the screen before you confirmed that you had written them down. Without them, the wallet can't be restored.",
     no: "Not now",
     yes: "Show seed phrase",
   });

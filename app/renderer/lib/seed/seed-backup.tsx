@@ -36,7 +36,7 @@ function holdWindow(event: BeforeUnloadEvent): void {
 /** The heading for every `SeedBackup`. */
 export const SEED_BACKUP_HEADING = {
   title: "Save your seed phrase",
-  text: "Write these words down in their order and keep them where nobody else finds them. They are the only way to get your wallet back, and whoever has them has your funds.",
+  text: "Write these words down in order and keep them where nobody else can find them. They are the only way to get your wallet back, and whoever has them has your funds.",
 };
 
 /** A wallet page's view for the `SeedBackup` of a new wallet. */

@@ -72,9 +72,15 @@ async function confirmRescan(options: RescanDialogOptions): Promise<void> {
   const { getPassword, getWalletFile, rescan } = options;
   const walletFile = getWalletFile();
   const password = getPassword();
-  if (!password || !(await confirmWithPassword({ getPassword, getWalletFile, force: true }))) {
-    return;
-  }
+  if (!password) return;
+  const isConfirmed = await confirmWithPassword({
+    getPassword,
+    getWalletFile,
+    force: true,
+    title: "Rescan wallet",
+    hint: "Enter your wallet password to start the rescan.",
+  });
+  if (!isConfirmed) return;
   showProblem("");
   setRunning(true);
   const problem = await rescan({ walletFile, password, say }).finally(() => setRunning(false));

@@ -26,7 +26,7 @@ export function RestoreWalletView() {
         label="Restore height (optional)"
         placeholder="0"
         inputMode="numeric"
-        hint="The block from which on the wallet can have received funds. The scan begins there, which saves hours for a young wallet."
+        hint="The block at which the wallet was first used, or an earlier one. The scan starts there, which saves hours for a recent wallet."
       />
     </NewWalletForm>
   );

@@ -33,12 +33,12 @@ const REGISTRATION_SESSION_ENDED_TEXT =
   "Nothing was sent because the wallet was locked or changed before the registration went out.";
 
 const NOT_NOTED_TEXT =
-  "Nothing was sent. A registration is noted on this computer's disk before it goes out, so that a crash can't make you pay twice, and that failed. Make sure that the disk has free space, restart the application and try again.";
+  "Nothing was sent, because the wallet couldn't save a record of the registration first. Make sure that the disk has free space, restart the application and try again.";
 
 /** The application's own refusals, with their texts for the user. */
 const OWN_REFUSALS: Record<string, string> = {
-  [AUTHORIZATION_REQUIRED_ERROR]: "Your password confirmation ran out. Nothing was sent.",
-  [NODE_AWAY_ERROR]: "The Zano node is away. Nothing was sent.",
+  [AUTHORIZATION_REQUIRED_ERROR]: "Your password confirmation expired. Nothing was sent.",
+  [NODE_AWAY_ERROR]: "The Zano node can't be reached. Nothing was sent.",
   [WALLET_BUSY_ERROR]: "The wallet was busy for too long. Nothing was sent. Try again in a minute.",
 };
 /** The wallet's refusals, with their texts for the user. The first match within a line counts. */

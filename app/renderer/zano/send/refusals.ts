@@ -39,7 +39,7 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
   [
     /^authorization_required/,
-    "The wallet took so long that your password confirmation ran out. Nothing was sent. Send the payment again.",
+    "The wallet took so long that your password confirmation expired. Nothing was sent. Send the payment again.",
   ],
   [
     /^wallet_busy/,

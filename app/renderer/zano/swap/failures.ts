@@ -18,7 +18,7 @@ const WALLET_WORDINGS: [words: RegExp, text: string][] = [
   ],
   [
     /^no_connection_to_daemon/,
-    "The Zano node is away, so nothing was swapped. Try again in a minute, or switch to a different node.",
+    "The Zano node can't be reached, so nothing was swapped. Try again in a minute, or switch to a different node.",
   ],
   [
     /^wallet_busy/,

@@ -32,7 +32,7 @@ test("closes the previous wallet, whatever is requested next", { skip }, async (
   const attempts: [string, () => Promise<unknown>, refusal: RegExp][] = [
     ["a wrong password", () => open({ ...bob, password: "wrong" }), /^Wrong password\.$/],
     ["a taken name", () => restore(bob.seed, { filename: "bob" }), /already exists/i],
-    ["a wrong seed", () => restore(`${bob.seed} gourmet`), /no valid seed phrase/],
+    ["a wrong seed", () => restore(`${bob.seed} gourmet`), /aren't a valid seed phrase/],
     [
       "a misspelled word among words cut to their first letters",
       () => restore(bob.seed.replace(/\w+/g, (word) => word.slice(0, 4)).replace("gamb", "gmab")),

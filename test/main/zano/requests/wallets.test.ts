@@ -74,7 +74,7 @@ test("refuses what can't become a wallet", async (t) => {
     await assert.rejects(restore(secured, passphrase), /and the seed protection password if/);
   }
   await assert.rejects(restore(wallet.seed.replace(/^\w+/, "$&x")), {
-    message: "These words are no valid seed phrase. Check the spelling and the order.",
+    message: "These words aren't a valid seed phrase. Check the spelling and the order.",
   });
   assert.ok(!existsSync(walletFile));
 });

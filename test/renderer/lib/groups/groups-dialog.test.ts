@@ -138,7 +138,7 @@ test("deletes a group once the user can open each of its wallets, or accepts tha
 
   await answerWith({ groupsCheckOwnPassword: { ok: true, opens: null } });
   await typePassword("its own");
-  await sees("The password can't be checked before this wallet was opened once.");
+  await sees("The password can't be checked until this wallet has been opened once.");
   assert.equal(await canDelete(), false);
   await answerWith({
     groupsCheckOwnPassword: { ok: true, opens: true, ownPassword: "of  that day" },

@@ -15,7 +15,10 @@ test("explains the wallet's refusal, and ignores older errors in its output", ()
     ["WALLET_RPC_ERROR_CODE_WRONG_ADDRESS", /valid Zano address/],
     ["not enough outs", /decoy outputs/],
     [WALLET_BUSY_ERROR, /busy for too long/],
-    ["authorization_required: this operation needs a fresh password confirmation", /ran out/],
+    [
+      "authorization_required: this operation needs a fresh password confirmation",
+      /confirmation expired/,
+    ],
     [`Daemon is busy${tail("not enough money, no connection to daemon")}`, /node is busy/],
     [`transfer failed${tail("not enough money")}`, /^Not enough unlocked funds/],
     [`transfer failed${tail("daemon is busy")}`, /^transfer failed\n\nsimplewallet status/],

@@ -14,7 +14,7 @@ test("words a failure by its source and its stage", () => {
   const cases = [
     [fromWallet("WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: x"), "sign", /^Insufficient funds/],
     [fromWallet("authorization_required: x"), "sign", /^Wallet error: authorization_required: x$/],
-    [fromWallet(NODE_AWAY_ERROR), "sign", /^The Zano node is away/],
+    [fromWallet(NODE_AWAY_ERROR), "sign", /^The Zano node can't be reached/],
     [fromWallet(WALLET_BUSY_ERROR), "sign", /^The wallet was busy/],
     [fromWallet(""), "sign", /no message returned/],
     [fromWallet("Method not found"), "sign", /^This wallet build does not expose/],

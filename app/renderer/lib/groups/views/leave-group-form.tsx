@@ -139,7 +139,7 @@ function LeavingRow({ wallet, onSkip }: LeavingRowProps) {
                   checked={isSkipped}
                   onChange={({ currentTarget }) => onSkip(currentTarget.checked)}
                 />
-                Go on all the same
+                Continue anyway
               </label>
             </>
           )}
@@ -170,7 +170,7 @@ function findObstacle({ exists, check }: LeavingWallet): string {
     return "The wallet file is missing. If you have a copy, you still need its password.";
   }
   if (check?.opens === null) {
-    return "The password can't be checked before this wallet was opened once.";
+    return "The password can't be checked until this wallet has been opened once.";
   }
   return check?.ownPassword === undefined
     ? ""

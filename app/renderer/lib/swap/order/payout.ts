@@ -42,7 +42,7 @@ function describeOtherAccount({ depositConflict, provider, txId }: SwapOrder): s
   if (!payout) return "";
   const [got, expected] = [payout.got, payout.expected].map(showText);
   return (
-    `By the word of ${serviceName(provider)}, this order paid out to ${got}, not to ${expected}. If ` +
+    `${serviceName(provider)} reports that this order paid out to ${got}, not to ${expected}. If ` +
     `nothing has arrived, contact them and give them the order id ${orderIdText(txId)}.`
   );
 }
