@@ -184,6 +184,16 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   return save(merge(getConfig(), change), Object.hasOwn(change, "zavarPartnerProxyBase"));
 }
 
+/** Like `setConfig`, but a change that can't be saved applies all the same until the application quits. */
+export function applyConfig(change: ConfigurationChange): void {
+  try {
+    setConfig(change);
+  } catch (error) {
+    console.warn("[config] a change could not be saved:", (error as Error).message);
+    adopt(JSON.stringify(merge(getConfig(), change)));
+  }
+}
+
 /** Saves the configuration with every path in it rewritten. */
 export function followFiles(follow: Follow): void {
   save(readSettings(getConfig(), follow));
@@ -217,15 +227,19 @@ export function migrateRetiredZanoNodes(): void {
 }
 
 function save(next: ConfigurationChange, hasNewProxy = false): Readonly<Configuration> {
-  const { userData, configPath } = getUserDataPaths();
+  const { configPath } = getUserDataPaths();
   const isUnread = cached?.isUnread === true;
   if (proxyOverride() && !hasNewProxy) {
     next.zavarPartnerProxyBase = isUnread ? undefined : readSaved().zavarPartnerProxyBase;
   }
   const text = JSON.stringify(next, null, 2);
   if (!isUnread) writeFileAtomic(configPath, text, { ownerOnly: true });
+  return adopt(text);
+}
+
+function adopt(text: string): Readonly<Configuration> {
   const config = complete(readSettings(JSON.parse(text)));
-  cached = { userData, config, isUnread };
+  cached = { userData: desktop.getFolder("userData"), config, isUnread: cached?.isUnread === true };
   tellChange(config);
   return config;
 }

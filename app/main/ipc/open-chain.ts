@@ -1,7 +1,7 @@
 import type { Answer, Argument } from "../../contract/channels.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
 import type { ConfigurationChange } from "../../contract/records/configuration.js";
-import { getConfig, setConfig } from "../config/config.js";
+import { applyConfig, getConfig } from "../config/config.js";
 import { wipeKeys } from "../notes/keys.js";
 import { closeWalletOf, loadNetwork } from "../wallets/engines.js";
 import { lastWalletChange } from "../wallets/last-wallet.js";
@@ -24,7 +24,7 @@ export async function openChain(
   }
   await loadNetwork(chain);
   const previous = toChain(getConfig().selectedChain);
-  setConfig({
+  applyConfig({
     selectedChain: chain,
     forceNetworkSelect: false,
     _networkSelectionSeen: true,

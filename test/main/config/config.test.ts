@@ -16,6 +16,7 @@ import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
 import { RETIRED_ZANO_NODES } from "../../../app/contract/build-settings.js";
 import {
+  applyConfig,
   DEFAULTS,
   findUnreadSettings,
   getConfig,
@@ -279,6 +280,20 @@ test("a write that fails changes nothing", () => {
   assert.throws(() => setConfig({ theme: "dark" }), { code: "EISDIR" });
   assert.equal(getConfig().theme, "light");
   assert.equal(saved().theme, "light");
+});
+
+test("a change that can apply unsaved does so, and the next write that works saves it", (t) => {
+  t.mock.method(console, "warn", () => {});
+  save({ theme: "light", autoLockMinutes: 5 });
+  const blocked = `${configPath()}.${process.pid}.tmp`;
+  mkdirSync(blocked);
+  applyConfig({ selectedChain: "monero", monero: { lastWalletPath: "/w/m" } });
+  const { selectedChain, monero, autoLockMinutes } = getConfig();
+  assert.deepEqual([selectedChain, monero.lastWalletPath, autoLockMinutes], ["monero", "/w/m", 5]);
+  assert.equal(saved().selectedChain, undefined);
+  rmSync(blocked, { recursive: true });
+  setConfig({ theme: "dark" });
+  assert.equal(saved().selectedChain, "monero");
 });
 
 test("a retired Zano node is replaced once", () => {

@@ -1,12 +1,12 @@
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, rmdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, mock, test } from "node:test";
 import { setImmediate } from "node:timers/promises";
 import { initEngines, provideNetwork, registerEngine } from "../../../app/main/wallets/engines.js";
 import { type Chain, CHAINS } from "../../../app/contract/networks.js";
-import { getConfig, setConfig } from "../../../app/main/config/config.js";
+import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
 import { openChain } from "../../../app/main/ipc/open-chain.js";
 import { createPages } from "../../../app/main/window/pages.js";
 import { grant, has, hasGrant, record } from "../../../app/main/wallets/wallet-session.js";
@@ -96,6 +96,22 @@ test("the page opens on the given wallet when there is one", async () => {
   assert.equal(getConfig().lastWalletPath, `${wallet}.keys`);
   await openChain(pages, { selectedChain: "monero", walletFile: wallet });
   assert.equal(getConfig().monero.lastWalletPath, wallet);
+});
+
+test("the page opens on the chosen wallet even if the choice can't be saved", async () => {
+  const wallet = path.join(dataFolder, "unsaved");
+  writeFileSync(wallet, "");
+  const blocked = `${getUserDataPaths().configPath}.${process.pid}.tmp`;
+  mkdirSync(blocked);
+  try {
+    await openChain(pages, { selectedChain: "monero", walletFile: wallet });
+  } finally {
+    rmdirSync(blocked);
+  }
+  assert.deepEqual(
+    [log.at(-1), getConfig().selectedChain, getConfig().monero.lastWalletPath],
+    [path.join("monero", "index.html"), "monero", wallet],
+  );
 });
 
 test("the page doesn't wait for an engine that is saving", async () => {

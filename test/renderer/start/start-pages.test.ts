@@ -90,7 +90,7 @@ test("a network without a page can't be opened", async () => {
   assert.deepEqual(await navigations(page), []);
 });
 
-test("one chain opens at a time, and a refusal puts the selector back", async () => {
+test("one chain opens at a time, and a refusal puts the selector back and says why", async () => {
   const page = await selector({ selectedChain: "zano" }, { hasMotion: true });
   await page.waitForSelector("#networkBack:not([hidden])");
   const state = () =>
@@ -112,6 +112,8 @@ test("one chain opens at a time, and a refusal puts the selector back", async ()
   const enabled = CHAINS.length;
   assert.deepEqual(await state(), { chain: "zano", isLeaving: false, announced: null, enabled });
   assert.deepEqual(await navigations(page), [["openChain", "monero"]]);
+  const fault = await page.waitForSelector("#startFault", { visible: true });
+  assert.match(await fault!.evaluate((line) => line.textContent), /What went wrong: \S/);
 });
 
 test("Escape leads back to the wallet, or to the get-started page", async () => {

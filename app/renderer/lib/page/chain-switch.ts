@@ -1,9 +1,16 @@
 // Switching to another chain's page, and the notes that the old page leaves in page storage for the new
 // one. Each note is read once.
 import type { Chain } from "../../../contract/networks.js";
+import { showNotice } from "../ui/notice.js";
 import { currentChain } from "./current-chain.js";
 import { takeItem, writeItem } from "./page-storage.js";
-import { announceTransition, coverPage, uncoverPage } from "./page-veil.js";
+import {
+  announceTransition,
+  coverPage,
+  explainStuckPage,
+  STUCK_PAGE_TITLE,
+  uncoverPage,
+} from "./page-veil.js";
 
 export type WelcomeAction = "create" | "restore" | "open";
 
@@ -45,8 +52,20 @@ async function leaveFor(chain: Chain, walletFile?: string, leaveNote?: () => voi
     await zano.openChain(chain, walletFile);
   } catch (error) {
     uncoverPage();
-    console.warn("[chain-switch]", error);
+    // Otherwise the next page to open would find them.
+    for (const key of [WELCOME_KEY, RETURN_KEY, SWAP_KEY]) takeItem(key);
+    tellStuck(error);
   }
+}
+
+/** Never throws. */
+export async function showNetworkSelector(): Promise<void> {
+  await zano.showNetworkSelector().catch(tellStuck);
+}
+
+function tellStuck(error: unknown): void {
+  console.warn("[chain-switch]", error);
+  showNotice({ id: "stuckPageDialog", title: STUCK_PAGE_TITLE, text: explainStuckPage(error) });
 }
 
 /** The new page starts with `action`, and its Cancel button leads back here. */

@@ -26,14 +26,24 @@ export function uncoverPage(): void {
   takeTransition();
 }
 
+/** The heading above what `explainStuckPage` returns. */
+export const STUCK_PAGE_TITLE = "The page could not be opened";
+
+export function explainStuckPage(error: unknown): string {
+  const { message } = error as Error;
+  return `Try again, and restart the application if that doesn't help. What went wrong: ${message}`;
+}
+
 /**
  * Leaves a start page for the one that `request` asks the main process for. Returns whether that worked;
- * if not, the start page is shown again.
+ * if not, the start page is shown again and says why.
  */
 export async function leaveStartPage(
   page: string,
   request: () => Promise<unknown>,
 ): Promise<boolean> {
+  const fault = document.getElementById("startFault")!;
+  fault.hidden = true;
   announceTransition();
   await coverPage();
   try {
@@ -42,6 +52,8 @@ export async function leaveStartPage(
   } catch (error) {
     console.error(`[${page}]`, error);
     uncoverPage();
+    fault.textContent = `${STUCK_PAGE_TITLE}. ${explainStuckPage(error)}`;
+    fault.hidden = false;
     return false;
   }
 }

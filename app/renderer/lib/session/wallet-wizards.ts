@@ -1,7 +1,7 @@
 // What the forms for new and restored wallets share on every page. The open wallet stays open until one
 // of them is submitted.
 import type { Chain } from "../../../contract/networks.js";
-import { switchChain } from "../page/chain-switch.js";
+import { showNetworkSelector, switchChain } from "../page/chain-switch.js";
 import { $ } from "../ui/dom.js";
 import { runSingleFlight } from "../ui/single-flight.js";
 
@@ -41,7 +41,7 @@ export function createWalletWizards(options: WalletWizardsOptions) {
 
   function leaveWelcome(): void {
     if (isWalletOpen()) showWallet();
-    else zano.showNetworkSelector().catch(() => {});
+    else void showNetworkSelector();
   }
 
   return { setWelcomeReturnChain, cancelWalletWizard, leaveWelcome };

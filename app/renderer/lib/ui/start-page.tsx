@@ -18,6 +18,7 @@ export function StartPage({ name, title, children }: StartPageProps) {
       script={`./${name}.js`}
     >
       <main>{children}</main>
+      <p id="startFault" class="notice" role="alert" hidden />
     </Page>
   );
 }

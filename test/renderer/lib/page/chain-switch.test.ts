@@ -66,15 +66,30 @@ test("reading a saved action removes it, whichever page it is for", async () => 
   }
 });
 
-test("a refused change of page leaves no veil, neither now nor on the next page", async () => {
+test("a refused change of page says why, and leaves neither a veil nor notes for the next page", async () => {
   const page = await open({ hasMotion: true });
   const seen = await page.evaluate(async () => {
     const switching = chainSwitch.switchChain("ethereum", "/wallets/main.ethw");
     const isCovered = document.documentElement.className;
     await switching;
-    return [isCovered, document.documentElement.className, localStorage.length, requests];
+    const reason = document.querySelector("#stuckPageDialog[open]")!.textContent;
+    await chainSwitch.switchChainWithIntent("monero", "create");
+    const { length } = localStorage;
+    return { isCovered, reason, left: [document.documentElement.className, length], requests };
   });
-  assert.deepEqual(seen, ["pageLeaving", "", 0, [["openChain", "ethereum", "/wallets/main.ethw"]]]);
+  assert.match(seen.reason, /could not be opened.*What went wrong: \S/);
+  assert.deepEqual(
+    { ...seen, reason: "" },
+    {
+      isCovered: "pageLeaving",
+      reason: "",
+      left: ["", 0],
+      requests: [
+        ["openChain", "ethereum", "/wallets/main.ethw"],
+        ["openChain", "monero", null],
+      ],
+    },
+  );
 });
 
 test("the veil has the same colour as the window behind it", async () => {
