@@ -68,7 +68,7 @@ async function retype(page: Page, id: string, text: string): Promise<void> {
   await page.type(`#${id}`, text);
 }
 
-test("converts typed dollars into coins, up to what the wallet can send", async () => {
+test("converts typed dollars into coins, and leaves an amount that the wallet can't send as typed", async () => {
   const page = await openPayments("Send");
   await page.waitForFunction(() => payments.state.balancesById.size);
   await chooseAsset(page, ZANO_ASSET_ID);
@@ -82,15 +82,15 @@ test("converts typed dollars into coins, up to what the wallet can send", async 
   assert.deepEqual(await amounts(), ["3.5", "ZANO", "≈ $28.42", "3.5", "≈ $28.42"]);
   await page.click("#btnSendAmountMode");
   assert.deepEqual(await amounts(), ["3.5", "USD", "≈ 0.431034 ZANO", "0.431034482759", "≈ $3.50"]);
-  // 3.99 ZANO are worth $32.3988.
-  await retype(page, "sendAmount", "33");
-  assert.equal((await amounts())[0], "32.39");
   await page.click("#btnSendMax");
   assert.deepEqual((await amounts()).slice(0, 2), ["3.99", "ZANO"]);
 
   await chooseAsset(page, QUSD_ASSET_ID);
-  await retype(page, "sendAmount", "9999");
-  assert.deepEqual(await amounts(), ["250", "qUSD", "≈ $250.00", "250", "≈ $250.00"]);
+  await retype(page, "sendAmount", "250.01");
+  assert.deepEqual(await amounts(), ["250.01", "qUSD", "≈ $250.01", "250.01", "≈ $250.01"]);
+  await page.type("#sendAddress", friend);
+  await page.click("#btnSend");
+  assert.match((await read(page, "sendLog"))[0]!, /^Not enough unlocked qUSD\. You need 250\.01 /);
   assert.ok(await page.$("#btnSendAmountMode:disabled"));
 });
 

@@ -21,7 +21,8 @@ export interface AmountField extends AmountUnit {
   text: string;
 }
 
-export interface BoundedAmountField extends AmountField {
+interface AmountStep extends AmountField {
+  up: boolean;
   /** The most that can be sent, if known. */
   maxAtomic?: bigint | null;
 }
@@ -30,7 +31,7 @@ export type AmountReading =
   { ok: true; atomic: bigint } | AmountRefusal | { ok: false; reason: "price"; message: string };
 
 const DEFAULT_DECIMALS = 12;
-/** Dollar amounts are typed, limited and stepped in cents. */
+/** Dollar amounts are typed and stepped in cents. */
 const USD_DECIMALS = 2;
 const PRICE_DECIMALS = 12;
 
@@ -67,20 +68,24 @@ export function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number 
   return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
 }
 
-/** Returns the text that replaces an amount above the maximum, or null if none is needed. */
-export function clampAmountText(field: BoundedAmountField): string | null {
-  const { decimals, max } = measureField(field);
-  if (max === null || parseAmountToAtomic(field.text, decimals) <= max) return null;
-  return atomicToDisplayString(max, decimals);
-}
-
 /** The field's text after one notch of the mouse wheel: a hundredth of a coin, or a cent. */
-export function stepAmountText({ up, ...field }: BoundedAmountField & { up: boolean }): string {
-  const { decimals, max } = measureField(field);
+export function stepAmountText({
+  text,
+  up,
+  usdMode = false,
+  decimalPoint = DEFAULT_DECIMALS,
+  priceUsd,
+  maxAtomic,
+}: AmountStep): string {
+  const decimals = usdMode ? USD_DECIMALS : decimalPoint;
   const notch = 10n ** BigInt(Math.max(decimals - 2, 0));
-  const next = parseAmountToAtomic(field.text, decimals) + (up ? notch : -notch);
-  const atMost = max !== null && next > max ? max : next;
-  return atomicToDisplayString(atMost > 0n ? atMost : 0n, decimals);
+  const typed = parseAmountToAtomic(text, decimals);
+  if (!up) return atomicToDisplayString(typed > notch ? typed - notch : 0n, decimals);
+  const max = usdMode ? toCents(maxAtomic ?? 0n, decimalPoint, priceUsd) : maxAtomic;
+  // A typed amount above the maximum stays, so that Send can say what is wrong.
+  if (max && typed >= max) return text;
+  const next = typed + notch;
+  return atomicToDisplayString(max && next > max ? max : next, decimals);
 }
 
 /** Adds thousands separators to a decimal text. */
@@ -91,17 +96,4 @@ export function groupThousands(text: string): string {
 /** The price as a scaled whole number, or 0 if there is no usable price. */
 function scalePrice(priceUsd: number | null | undefined): bigint {
   return parseAmountToAtomic((priceUsd ?? 0).toFixed(PRICE_DECIMALS), PRICE_DECIMALS);
-}
-
-/** The field's number of decimals, and the maximum in its smallest unit. */
-function measureField({
-  usdMode = false,
-  decimalPoint = DEFAULT_DECIMALS,
-  priceUsd,
-  maxAtomic = null,
-}: BoundedAmountField): { decimals: number; max: bigint | null } {
-  // If nothing can be sent, the text stays, so that the user can be told why.
-  if (!usdMode) return { decimals: decimalPoint, max: maxAtomic || null };
-  const max = toCents(maxAtomic ?? 0n, decimalPoint, priceUsd);
-  return { decimals: USD_DECIMALS, max: max || null };
 }

@@ -6,7 +6,6 @@ import { describeDoubt } from "../../lib/amounts/known-price.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import {
-  clampAmountText,
   groupThousands,
   readSendAmount,
   stepAmountText,
@@ -95,7 +94,7 @@ export function initSend(): void {
     if (pending) page.refuse(pending);
     else writeMax();
   });
-  on("sendAmount", "input", () => writeAmount(clampAmountText(readField())));
+  on("sendAmount", "input", paintAmount);
   $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
   document.addEventListener("zuderud-eviduv:prices-updated", () => {
     paintUnit();
@@ -183,15 +182,15 @@ function toggleMode(): void {
   state.sendAmountMode = usdMode ? "ASSET" : "USD";
   paintUnit();
   // The same number now means another amount. Without a price, nothing would show how much more that is.
-  writeAmount(usdMode && !priceUsd ? "" : clampAmountText(readField()));
+  if (usdMode && !priceUsd) writeAmount("");
+  else paintAmount();
 }
 
-function writeAmount(text: string | null): void {
-  if (text !== null) getInput("sendAmount").value = text;
+function writeAmount(text: string): void {
+  getInput("sendAmount").value = text;
   paintAmount();
 }
 
-/** Not limited to the maximum: a smaller payment must not pass for the requested one. */
 function writeCoins(text: string): void {
   state.sendAmountMode = "ASSET";
   paintUnit();

@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
-  clampAmountText,
   groupThousands,
   readSendAmount,
   stepAmountText,
 } from "../../../../app/renderer/lib/send/send-amount.js";
 
+const COIN = 10n ** 12n;
 const dollars = { usdMode: true, ticker: "ZANO", priceUsd: 8.12 };
 
 test("reads a typed amount exactly, and dollars at the current price", () => {
@@ -30,36 +30,21 @@ test("reads a typed amount exactly, and dollars at the current price", () => {
   }
 });
 
-test("limits an amount to the maximum, and never lets dollars buy more than it", () => {
-  const maxAtomic = 10n ** 12n;
-  assert.equal(clampAmountText({ text: "1.000000000001", maxAtomic }), "1");
-  assert.equal(clampAmountText({ text: "1", maxAtomic }), null);
-  assert.equal(clampAmountText({ text: "lots", maxAtomic }), null);
-  assert.equal(clampAmountText({ text: "5" }), null);
-  // While all coins are pending, there is no maximum to replace the text with.
-  assert.equal(clampAmountText({ text: "25", maxAtomic: 0n }), null);
-  assert.equal(clampAmountText({ ...dollars, text: "25", maxAtomic: 1n }), null);
-
-  for (const priceUsd of [8.12, 0.0834, 3, 79_615.37, 0.1 + 0.2]) {
-    const field = { ...dollars, priceUsd, maxAtomic };
-    const text = clampAmountText({ ...field, text: "9999999" })!;
-    const reading = readSendAmount({ ...field, text });
-    assert.ok(reading.ok && reading.atomic <= maxAtomic, `${text} at ${priceUsd}`);
-    assert.equal(clampAmountText({ ...field, text }), null);
-    assert.equal(stepAmountText({ ...field, text, up: true }), text);
-  }
-  assert.equal(clampAmountText({ ...dollars, text: "99", maxAtomic, priceUsd: null }), null);
-});
-
 test("a step of the wheel is a hundredth, between zero and the maximum", () => {
   const cases = [
     [{ text: "", up: true }, "0.01"],
     [{ text: "", up: false }, "0"],
     [{ text: "0.005", up: false }, "0"],
     [{ text: "1.5", up: true, maxAtomic: 1_505_000_000_000n }, "1.505"],
+    [{ text: "400.01", up: true, maxAtomic: 400n * COIN }, "400.01"],
+    [{ text: "400.01", up: false, maxAtomic: 400n * COIN }, "400"],
+    // While all coins are pending, there is no maximum.
+    [{ text: "25", up: true, maxAtomic: 0n }, "25.01"],
     [{ text: "3", up: true, decimalPoint: 1 }, "3.1"],
     [{ text: "3", up: false, decimalPoint: 0 }, "2"],
     [{ ...dollars, text: "7.99", up: true }, "8"],
+    [{ ...dollars, text: "8.11", up: true, maxAtomic: COIN }, "8.12"],
+    [{ ...dollars, text: "8.12", up: true, maxAtomic: COIN }, "8.12"],
   ] as const;
   for (const [field, expected] of cases) assert.equal(stepAmountText(field), expected);
 });
