@@ -83,6 +83,42 @@ test("no view and no dialog of an open wallet has accessibility faults", async (
   assert.deepEqual(faults, []);
 });
 
+/** Names what lies outside the window or its card, what is cut off, and fields that hardly show a number. */
+function findMisfits(): string[] {
+  const misfits = [...document.querySelectorAll<HTMLElement>("main *, .navItem")].filter(
+    (element) => {
+      if (!element.checkVisibility({ visibilityProperty: true }) || element.closest("svg, .srOnly"))
+        return false;
+      const { width, right } = element.getBoundingClientRect();
+      const edge = element.closest(".card")?.getBoundingClientRect().right ?? innerWidth;
+      const isCut =
+        element.matches(".historyRow *") && element.scrollWidth > element.clientWidth + 1;
+      const isNarrow = element.matches(".input > input") && width < 90;
+      return (
+        right > Math.min(edge, innerWidth) + 1 || (isCut && element.clientWidth > 0) || isNarrow
+      );
+    },
+  );
+  return misfits.map(({ id, className, textContent }) => `${id || className}: ${textContent}`);
+}
+
+test("with the text at twice its size, everything fits into the default window", async (t) => {
+  const { page, network, wallet } = await startZanoApplication(t);
+  await unlock(page);
+  await waitForText(page, ".balanceCard", "ZANO40");
+  network.fund(wallet.address, 123_456_789_012_345n);
+  await waitForText(page, ".historyRow", "Pending");
+  await page.setViewport({ width: 640, height: 400, deviceScaleFactor: 2 });
+  for (const id of ["navWallet", "btnOpenSend", "btnOpenReceive", "navSwap", "navSettings"]) {
+    await page.locator(`#${id}`).click();
+    await page.waitForSelector(`#${id}.active`);
+    assert.deepEqual(await page.evaluate(findMisfits), [], id);
+  }
+  for (const name of ["Wallet", "Send", "Receive", "Swap", "Settings", "Lock wallet"]) {
+    await page.waitForSelector(`.sidebar ::-p-aria([name="${name}"][role="button"])`);
+  }
+});
+
 test("when the unlock prompt closes, the focus moves to the heading of the visible view", async (t) => {
   const { page } = await startZanoApplication(t);
   await page.waitForSelector("#unlockPassword", { visible: true });

@@ -78,7 +78,7 @@ function showNavigation(mounted: MountedPlugin[]): void {
           onClick={({ currentTarget }) => open(plugin, currentTarget)}
         >
           <Icon of={Puzzle} />
-          {label}
+          <span class="navLabel">{label}</span>
         </button>
       )),
   );

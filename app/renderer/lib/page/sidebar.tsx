@@ -57,7 +57,7 @@ export function Sidebar({ chain }: { chain: Chain }) {
               data-busy-disable={isHeldWhileBusy}
             >
               <Icon of={icon} />
-              {label}
+              <span class="navLabel">{label}</span>
             </button>
           ))}
         {chain === "zano" && <div data-plugin-nav-slot="" />}
