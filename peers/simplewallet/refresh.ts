@@ -88,7 +88,11 @@ async function findStart({ wallet, node }: Session, thread: string): Promise<voi
     log(`Wallet is getting fully resynced due to lookup_item_around failed at ${height}`, thread);
     forgetBlocks(wallet);
   }
-  if (wallet.height > 1 || !wallet.createdAt) return;
+  if (wallet.height > 1) return;
+  log(`[W:${nameOf(wallet)}] Reseting genesis block...`, thread);
+  // As if the program had been started without `--no-white-list`.
+  wallet.usesFetchedList = true;
+  if (!wallet.createdAt) return;
   const start = await node!.ask("heightAt", wallet.createdAt).catch(() => 1);
   if (start <= 1) return;
   log(`Wallet is getting fully resynced due to lookup_item_around failed at ${start}`, thread);

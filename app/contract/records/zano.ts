@@ -33,6 +33,8 @@ export interface SimplewalletState extends WalletProgramState {
   scanBlocksPerSec?: number | null;
   daemonLinkDown?: boolean;
   resumeStale?: boolean;
+  /** The first scan is over and saved, and payments are faster after a restart of the program. */
+  isRestartDue?: boolean;
   /** The wallet that the program was started on; the page may be on another by now. */
   walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */

@@ -35,6 +35,8 @@ export interface Program {
   walletName?: string;
   /** The wallet is catching up with the chain. */
   syncing: boolean;
+  /** A scan has undone `--no-white-list`, so a payment may wait long for a silent server. */
+  fetchesAssetList?: boolean;
   /** The secret from the command line, until the program has accepted the one that replaced it. */
   otherSecret?: string;
 }

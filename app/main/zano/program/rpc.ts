@@ -28,7 +28,7 @@ const NODE_TIMEOUT_MS = 5_000;
 /** Enough for a whole history. */
 const MAX_REPLY_BYTES = 50_000_000;
 /** During a scan the program answers only when the scan is over. */
-const STORE_TIMEOUT_MS = 120_000;
+export const STORE_TIMEOUT_MS = 120_000;
 
 export interface WalletRpcCall {
   method: string;

@@ -36,6 +36,10 @@ export function scanMarkers(text: string | null | undefined): {
   return { syncing: fullScan || SYNC_MARKERS.some((marker) => lower.includes(marker)), fullScan };
 }
 
+/** A scan from the first block lets the program fetch its list of assets again, until its next start. */
+export const bringsAssetListBack = (text: string): boolean =>
+  /Reseting genesis block|Wallet is getting fully resynced/.test(text);
+
 /** The program prints the wallet's address right after it has read the wallet file. */
 export function readLoadedAddress(lines: string): string | undefined {
   return /Loaded wallet file .* with public address (\w+)/.exec(lines)?.[1];

@@ -32,7 +32,7 @@ import {
 import { redactWalletOutput } from "./redact.js";
 import { replaceSecret } from "./replace-secret.js";
 import { refuseShortChain } from "./short-chain.js";
-import { readLoadedAddress, scanMarkers } from "./signs.js";
+import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { getSyncMonitor, startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
@@ -126,6 +126,7 @@ function launchState({ walletFile, daemonAddress }: LaunchArguments): Partial<Si
     syncStalled: false,
     daemonLinkDown: false,
     resumeStale: false,
+    isRestartDue: false,
     isScanning: pendingFullScan,
     scanConfident: pendingFullScan,
     scanIsFullScan: pendingFullScan,
@@ -208,6 +209,7 @@ function listen(program: Program): void {
     stdout.append(chunk);
     const lines = wholeLines(chunk);
     if (scanMarkers(lines).syncing) program.syncing = true;
+    if (bringsAssetListBack(lines)) program.fetchesAssetList = true;
     // Printed right after the wallet was decrypted, long before its first scan ends.
     if (stdout.raw().includes("Loaded wallet file ")) notePasswordAccepted(instance);
     program.walletName ??= findWalletName(stdout.raw(), launch.walletFile);

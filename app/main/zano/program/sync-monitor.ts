@@ -12,6 +12,7 @@ import {
 } from "../../wallet-program/sync-phase.js";
 import { markOwedRescan, pendingFullScanActive } from "./full-scan.js";
 import type { Program } from "./program.js";
+import { jsonRpcCall, STORE_TIMEOUT_MS } from "./rpc.js";
 import { createDeafRpcDetector, shouldPromoteToRunning } from "./signs.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 import { newProgress } from "./sync-progress.js";
@@ -176,6 +177,13 @@ export function createSyncMonitor(program: Program) {
     return isPromoted ? { status: "running", rpcUrl: program.rpcUrl } : {};
   }
 
+  /** A scan that isn't saved would be lost if the program had to be killed. */
+  async function prepareRestart(): Promise<void> {
+    if (!program.fetchesAssetList || getSimplewalletState().isRestartDue) return;
+    await jsonRpcCall({ url: program.rpcUrl, method: "store", timeoutMs: STORE_TIMEOUT_MS });
+    if (!stopped) setSimplewalletState({ isRestartDue: true });
+  }
+
   async function tick(): Promise<void> {
     if (busy || stopped || !isAlive(program.child)) return;
     busy = true;
@@ -188,6 +196,9 @@ export function createSyncMonitor(program: Program) {
       const verdicts = [report, judgeScan, judgeHealth, judgeLink, judgeSyncing, judgeStatus];
       const patches = verdicts.map((judge) => judge(picture));
       setSimplewalletState(Object.assign({}, ...patches) as Patch);
+      if (picture.answer && picture.daemonHeight && picture.phase.phase === "connected") {
+        await prepareRestart();
+      }
     } catch (error) {
       console.warn("[sw] sync monitor tick failed:", (error as Error).message);
     } finally {

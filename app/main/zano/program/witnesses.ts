@@ -6,7 +6,7 @@ import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/s
 import { markSelfDeclaredFullScan } from "./full-scan.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
-import { countRefreshPasses, scanMarkers } from "./signs.js";
+import { bringsAssetListBack, countRefreshPasses, scanMarkers } from "./signs.js";
 import { getSimplewalletState } from "./state.js";
 import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { createLogReader, findWalletName, ownLines, walletLogBeside } from "./wallet-log.js";
@@ -114,6 +114,7 @@ export function createWitnesses(program: Program) {
     const text = ownLines(news, program.walletName);
     const { syncing, fullScan } = scanMarkers(text);
     if (syncing) program.syncing = true;
+    if (bringsAssetListBack(text)) program.fetchesAssetList = true;
     if (fullScan) markSelfDeclaredFullScan();
 
     const before = logProgress;

@@ -17,6 +17,7 @@ import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./prefli
 import { isNodeSilent, isWalletUnread, noteProgramState } from "./program-state.js";
 import { noteReadHeight } from "./read-height.js";
 import { finishPendingFullScan, isRescanNeeded } from "./rescan.js";
+import { restartAfterScan } from "./restart-after-scan.js";
 import { getStartProblem, keepProgramRunning } from "./restart.js";
 import { noteLiveBackend } from "./start-stop.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
@@ -103,7 +104,10 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
     setConnectionStatus({ phase: "connected" });
     clearSyncPreviews();
     void repaintAfterScan(backend, hasScanEnded);
-    if (!isNodeBehind(backend)) void showNeededRescan(backend);
+    if (!isNodeBehind(backend)) {
+      void showNeededRescan(backend);
+      restartAfterScan(backend);
+    }
   }
   paintDetails({ ...backend, isNodeBehind: isNodeBehind(backend) });
 }

@@ -81,16 +81,16 @@ export function keepProgramRunning(backend: SimplewalletState): void {
 }
 
 /** Stops the wallet program, and starts it again with the current settings. */
-export async function restartWallet(): Promise<void> {
+export async function restartWallet({ isAutomatic = false } = {}): Promise<void> {
   const isCurrent = currentSession();
   await stopWalletRpc({ endsScan: true }).catch(() => {});
-  if (isCurrent()) await resumeWallet();
+  if (isCurrent()) await resumeWallet({ isAutomatic });
 }
 
 /** Starts the program that the page has stopped. If that fails, the page keeps retrying by itself. */
-export async function resumeWallet(): Promise<void> {
+export async function resumeWallet({ isAutomatic = false } = {}): Promise<void> {
   try {
-    await startAndShowWallet();
+    await startAndShowWallet({ isAutomatic });
   } catch (error) {
     state.intentionalBackendStop = false;
     reconnect.scheduleReconnect("stopped");

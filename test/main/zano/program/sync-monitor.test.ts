@@ -3,7 +3,10 @@ import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { SimplewalletState } from "../../../../app/contract/records/zano.js";
-import { getSimplewalletState } from "../../../../app/main/zano/program/state.js";
+import {
+  getSimplewalletState,
+  setSimplewalletState,
+} from "../../../../app/main/zano/program/state.js";
 import { createSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
 import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 
@@ -59,6 +62,23 @@ test("a scan is over once the node's newest height agrees", async (t) => {
   const { nodeCalls } = stub;
   for (let i = 0; i < 3; i++) await monitor.tick();
   assert.equal(stub.nodeCalls, nodeCalls + 1);
+});
+
+test("a restart is due once the first scan is over and saved", async (t) => {
+  const { stub, monitor } = await watch(t);
+  setSimplewalletState({ isRestartDue: false });
+  stub.wallet = 500;
+  stub.program.walletName = "Zx";
+  stub.log("[RPC0][W:Zx] Reseting genesis block...");
+  await monitor.tick();
+  assertState({ isRestartDue: false });
+  stub.wallet = 999;
+  const { walletCalls } = stub;
+  await monitor.tick();
+  assertState({ isRestartDue: true });
+  assert.equal(stub.walletCalls, walletCalls + 2);
+  await monitor.tick();
+  assert.equal(stub.walletCalls, walletCalls + 3);
 });
 
 test("the log stands in for a wallet that doesn't reply", async (t) => {

@@ -184,6 +184,26 @@ test("a node that is far behind what the wallet had read isn't shown as connecte
   assert.equal(await status(page), "Connected: Block 1,500");
 });
 
+test("restarts the program after a first scan, but only while the user does nothing", async () => {
+  const page = await openUnlocked();
+  const countStops = async () => {
+    await push(page, { ...running, isRestartDue: true });
+    await page.evaluate(() => new Promise((done) => setTimeout(done, 50)));
+    return page.evaluate(() => requests.filter(([name]) => name === "simplewalletStop").length);
+  };
+  const passTime = () =>
+    page.evaluate(() => {
+      const later = Date.now() + 20_000;
+      Date.now = () => later;
+    });
+  assert.equal(await countStops(), 0);
+  await passTime();
+  await page.keyboard.press("Shift");
+  assert.equal(await countStops(), 0);
+  await passTime();
+  assert.equal(await countStops(), 1);
+});
+
 test("logs a lost node once, and disables what needs it", async () => {
   const page = await openUnlocked();
   const canSend = () => page.$eval("#btnOpenSend", (button) => !button.matches(":disabled"));
