@@ -19,3 +19,11 @@ export function isMostlyListed(
 ): boolean {
   return words.filter(isListed).length > words.length / 2;
 }
+
+/** Null if every word is listed, and for a phrase that seems to be in another language. */
+export function nameMisspelledWords(
+  words: readonly string[],
+  isListed: (word: string) => boolean,
+): string | null {
+  return isMostlyListed(words, isListed) ? describeUnlistedWords(words, isListed) : null;
+}

@@ -1,7 +1,7 @@
 import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { describeUnlistedWords, isMostlyListed } from "../../wallets/unlisted-words.js";
+import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
 import { isEnglishSeedWord } from "./english-seed-words.js";
@@ -55,15 +55,9 @@ export async function restoreMoneroWallet(
 function explainRefusal(error: Error, seed: string): never {
   if (!WRONG_WORDS.test(error.message)) throw error;
   const text =
-    nameMisspelledWords(seed.split(" ")) ??
+    nameMisspelledWords(seed.split(" "), isEnglishSeedWord) ??
     "These words aren't a valid seed phrase. Check the spelling and the order.";
   throw new Error(text, { cause: error });
-}
-
-/** Also null for a phrase that seems to be in another language. */
-function nameMisspelledWords(words: string[]): string | null {
-  if (!isMostlyListed(words, isEnglishSeedWord)) return null;
-  return describeUnlistedWords(words, isEnglishSeedWord);
 }
 
 /** The program only recognises words with composed accents, separated by single spaces. */
@@ -87,7 +81,7 @@ async function checkRestoreHeight(height: number): Promise<void> {
   const nodeHeight = await readNodeHeight();
   if (nodeHeight === null) {
     throw new Error(
-      "The Monero node doesn't answer, so nobody can tell whether the restore height exists. Check your internet connection, choose another node in Settings, or leave the height empty to read the whole chain.",
+      "The Monero node doesn't answer, so the restore height can't be checked. Check your internet connection, choose another node in Settings, or leave the height empty to read the whole chain.",
     );
   }
   if (height <= nodeHeight) return;

@@ -7,6 +7,7 @@ import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";
 import { findNameFault } from "../../wallets/file-name.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
 import {
@@ -18,6 +19,7 @@ import {
   runSimplewalletCommand,
 } from "../one-shot.js";
 import { toProgramPath } from "../program/index.js";
+import { isSeedWord } from "../seed-words.js";
 
 const MAX_SEED_LENGTH = 2048;
 const MAX_PASSPHRASE_LENGTH = 1024;
@@ -62,17 +64,21 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   if (needsPassphrase && seedPassphrase) {
     result = await restore(walletFile, [password, seed, seedPassphrase]);
   }
-  if (!isRestored(result)) throw restoreFailure(result);
+  if (!isRestored(result)) throw restoreFailure(result, seed);
   checkRestoredFile(walletFile);
   markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
-  const note = " The seed phrase isn't protected by a passphrase, so the one given was not used.";
+  const note =
+    " The seed phrase isn't protected by a passphrase, so the one you entered was not used.";
   const isUnused = seedPassphrase !== "" && !needsPassphrase;
   return { ok: true, output: `Wallet restored successfully.${isUnused ? note : ""}` };
 });
 
-function restoreFailure(result: OneShotResult): Error {
+function restoreFailure(result: OneShotResult, seed: string): Error {
   if (result.printed.includes("failed to parse seed phrase")) {
-    return new Error("These words aren't a valid seed phrase. Check the spelling and the order.");
+    return new Error(
+      nameMisspelledWords(seed.split(" "), isSeedWord) ??
+        "These words aren't a valid seed phrase. Check the spelling and the order.",
+    );
   }
   // All words exist, but they don't fit together, or not with the passphrase.
   if (result.printed.includes("check your seed phrase")) {

@@ -33,7 +33,8 @@ test("creates a wallet, and restores it from its seed phrase", async (t) => {
   const secured = lastLine(shown.output);
   assert.notEqual(plain, secured);
 
-  const unused = " The seed phrase isn't protected by a passphrase, so the one given was not used.";
+  const unused =
+    " The seed phrase isn't protected by a passphrase, so the one you entered was not used.";
   const cases = [
     { seedPhrase: ` ${plain.replace(" ", "\n")}\n`, seedPassphrase: "spendkey", note: unused },
     { seedPhrase: secured, seedPassphrase: seedProtectionPassword, note: "" },
@@ -73,9 +74,17 @@ test("refuses what can't become a wallet", async (t) => {
   for (const passphrase of [undefined, "wrong"]) {
     await assert.rejects(restore(secured, passphrase), /and the seed protection password if/);
   }
-  await assert.rejects(restore(wallet.seed.replace(/^\w+/, "$&x")), {
-    message: "These words aren't a valid seed phrase. Check the spelling and the order.",
-  });
+  // The last phrase is too short.
+  const words = wallet.seed.split(" ");
+  for (const [phrase, message] of [
+    [
+      words.with(0, "naturex").with(24, "posible"),
+      "Words 1 (“naturex”) and 25 (“posible”) aren't on the English word list. Check their spelling.",
+    ],
+    [words.slice(1), "These words aren't a valid seed phrase. Check the spelling and the order."],
+  ] as const) {
+    await assert.rejects(restore(phrase.join(" ")), { message });
+  }
   assert.ok(!existsSync(walletFile));
 });
 
