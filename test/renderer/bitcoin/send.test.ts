@@ -151,6 +151,10 @@ test("reads an amount in the pill's unit, to the last satoshi", async () => {
   await preview(page, "333,33");
   await page.click("#btnConfirmCancel");
   await page.click("#btnSendAmountMode");
+  assert.deepEqual(await Promise.all(["sendAmount", "summaryUsdEq"].map((id) => text(page, id))), [
+    "0.0033333",
+    "≈ $333.33",
+  ]);
   await preview(page, "1,5");
   const sent = (await calls(page, "prepareSend")) as { amountSat: string }[];
   assert.deepEqual(

@@ -81,6 +81,8 @@ test("converts typed dollars into coins, and leaves an amount that the wallet ca
   await page.type("#sendAmount", "3.5");
   assert.deepEqual(await amounts(), ["3.5", "ZANO", "≈ $28.42", "3.5", "≈ $28.42"]);
   await page.click("#btnSendAmountMode");
+  assert.deepEqual(await amounts(), ["28.42", "USD", "≈ 3.5 ZANO", "3.5", "≈ $28.42"]);
+  await retype(page, "sendAmount", "3.5");
   assert.deepEqual(await amounts(), ["3.5", "USD", "≈ 0.431034 ZANO", "0.431034482759", "≈ $3.50"]);
   await page.click("#btnSendMax");
   assert.deepEqual((await amounts()).slice(0, 2), ["3.99", "ZANO"]);

@@ -5,7 +5,8 @@ import { describeDoubt } from "../amounts/known-price.js";
 import { $, setText } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
 import { groupThousands } from "./send-amount.js";
-import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js";
+import { toAtomic, toField, type AmountAsset, type TypedAmount } from "./typed-amount.js";
+import { createUnitSwitch } from "./unit-switch.js";
 
 export interface SendAsset extends AmountAsset {
   /** For showing what the amount is worth. */
@@ -37,6 +38,7 @@ interface AmountControlsOptions<Unit extends string> {
 export function createAmountControls<Unit extends string>(options: AmountControlsOptions<Unit>) {
   const { state, ownUnit, getAsset, loadPrice, equivalentDecimals } = options;
   const field = $<HTMLInputElement>("sendAmount");
+  const convert = createUnitSwitch((typed) => toField(typed, getAsset()));
 
   function read(): TypedAmount {
     return { text: field.value.trim(), usdMode: state.sendAmountMode === "USD" };
@@ -74,7 +76,6 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     if (state.sendSweep !== undefined) state.sendSweep = isSweep;
   }
 
-  /** The typed number stays, but now means another amount. */
   function setUnit(unit: Unit | "USD"): void {
     state.sendAmountMode = unit;
     setSweep(false);
@@ -98,11 +99,12 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     if (state.sendAmountMode === "USD") void loadPrice();
   });
   $("btnSendAmountMode").addEventListener("click", () => {
-    if (state.sendAmountMode !== "USD") setUnit("USD");
-    else if (getAsset().recentPriceUsd) setUnit(ownUnit);
-    // Without a price, nothing would show how much more the same number of coins is worth.
-    else clear();
+    const typed = read();
     void loadPrice();
+    // The price may have become too old since the button was painted.
+    if (!typed.usdMode && !getAsset().recentPriceUsd) return paint();
+    field.value = convert(typed);
+    setUnit(typed.usdMode ? ownUnit : "USD");
   });
   // For a payment of everything, the engine deducts the fee.
   $("btnSendMax").addEventListener("click", () => {

@@ -63,8 +63,18 @@ export function readSendAmount({
   return { ok: false, reason: "zero", message: "Amount must be greater than zero." };
 }
 
+/** An amount's value with two decimals, such as "1234.50". Rounded down like `toCents`. */
+export function toDollars(
+  atomic: bigint,
+  decimalPoint = DEFAULT_DECIMALS,
+  priceUsd: number,
+): string {
+  const cents = toCents(atomic, decimalPoint, priceUsd);
+  return `${cents / CENTS}.${String(cents % CENTS).padStart(USD_DECIMALS, "0")}`;
+}
+
 /** Rounded down, so that these cents never buy more coins than there are. */
-export function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number | null): bigint {
+function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number | null): bigint {
   return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
 }
 

@@ -1,7 +1,7 @@
 // The typed amount, and its conversion to atomic units.
 import { AMOUNT_FORMAT_TEXT, COMMA_TEXT, withDecimalPoint } from "../amounts/currency.js";
 import { FormProblem } from "./form-problem.js";
-import { readSendAmount, type AmountReading } from "./send-amount.js";
+import { readSendAmount, type AmountField, type AmountReading } from "./send-amount.js";
 
 export interface TypedAmount {
   text: string;
@@ -25,19 +25,24 @@ export interface AmountAsset {
 const MAX_CONVERTED_DECIMALS = 8;
 const ZERO_TEXT = "Enter an amount greater than zero.";
 
-export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): AmountReading {
+export function toField({ text, usdMode }: TypedAmount, asset: AmountAsset) {
   const { ticker, decimalPoint, recentPriceUsd: priceUsd, isPriceDoubted } = asset;
-  const decimals = usdMode ? Math.min(decimalPoint, MAX_CONVERTED_DECIMALS) : decimalPoint;
-  const reading = readSendAmount({
+  return {
     text: withDecimalPoint(text),
     usdMode,
-    decimalPoint: decimals,
+    decimalPoint: usdMode ? Math.min(decimalPoint, MAX_CONVERTED_DECIMALS) : decimalPoint,
     ticker,
     priceUsd,
     isPriceDoubted,
-  });
+  } satisfies AmountField;
+}
+
+export function toAtomic(typed: TypedAmount, asset: AmountAsset): AmountReading {
+  const field = toField(typed, asset);
+  const reading = readSendAmount(field);
   if (!reading.ok) return reading;
-  return { ok: true, atomic: reading.atomic * 10n ** BigInt(decimalPoint - decimals) };
+  const missingDecimals = asset.decimalPoint - field.decimalPoint;
+  return { ok: true, atomic: reading.atomic * 10n ** BigInt(missingDecimals) };
 }
 
 /** Throws a `FormProblem`. */

@@ -12,6 +12,7 @@ import {
   type AmountReading,
 } from "../../lib/send/send-amount.js";
 import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
+import { createUnitSwitch } from "../../lib/send/unit-switch.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { initContacts } from "../contacts/contact-book.js";
@@ -43,6 +44,8 @@ const readField = () => ({
   text: getInput("sendAmount").value,
   maxAtomic: getMaxSendableAtomic(),
 });
+
+const convertAmount = createUnitSwitch((typed) => ({ ...sendAmountField(), ...typed }));
 
 const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
 
@@ -128,12 +131,12 @@ function paintAsset(): void {
 function paintUnit(): void {
   const isZano = state.selectedAssetId === ZANO_ASSET_ID;
   if (!isZano) state.sendAmountMode = "ASSET";
-  const { usdMode, ticker, isPriceDoubted } = sendAmountField();
+  const { usdMode, ticker, priceUsd } = sendAmountField();
   const unit = usdMode ? "USD" : ticker;
   setText($("sendAmountTicker"), unit);
   setText($("btnSendAmountMode"), unit);
   // The user can always switch back from dollars.
-  const isFixed = !isZano || (isPriceDoubted && !usdMode);
+  const isFixed = !isZano || (!priceUsd && !usdMode);
   $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
 }
 
@@ -178,12 +181,13 @@ function resetSendForm(): void {
 }
 
 function toggleMode(): void {
-  const { usdMode, priceUsd } = sendAmountField();
+  const { text, usdMode, priceUsd } = readField();
+  // The price may have become too old since the button was painted.
+  if (!usdMode && !priceUsd) return paintUnit();
+  const converted = convertAmount({ text, usdMode });
   state.sendAmountMode = usdMode ? "ASSET" : "USD";
   paintUnit();
-  // The same number now means another amount. Without a price, nothing would show how much more that is.
-  if (usdMode && !priceUsd) writeAmount("");
-  else paintAmount();
+  writeAmount(converted);
 }
 
 function writeAmount(text: string): void {

@@ -7,7 +7,7 @@ import {
   parseAmountToAtomic,
   withDecimalPoint,
 } from "../../amounts/currency.js";
-import { readSendAmount, toCents } from "../../send/send-amount.js";
+import { readSendAmount, toDollars } from "../../send/send-amount.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { FIELD_DECIMALS } from "../../swap/spendable.js";
 
@@ -53,8 +53,7 @@ export function coinsOfDollars(text: string, priceUsd: number | null): string {
 /** Never more than the coins are worth. */
 export function dollarsOfCoins(coins: string, priceUsd: number): string {
   if (!coins) return "";
-  const cents = toCents(parseAmountToAtomic(coins, EXACT_DECIMALS), EXACT_DECIMALS, priceUsd);
-  return `${cents / 100n}.${String(cents % 100n).padStart(2, "0")}`;
+  return toDollars(parseAmountToAtomic(coins, EXACT_DECIMALS), EXACT_DECIMALS, priceUsd);
 }
 
 /** Rounds an estimate for its field: the larger the amount, the fewer its decimals. */
