@@ -1,5 +1,5 @@
 // Handles one press of "Send from this wallet", from its questions to what the card says about the outcome.
-import { depositInstructions } from "../../swap/order/deposit.js";
+import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { OrderHolders } from "../../swap/order/order-copies.js";
 import { payDepositFromWallet, type PressResult } from "../../swap/order/pay-deposit.js";
 import { depositPayability, type PayabilityCode } from "../../swap/order/payability.js";
@@ -28,6 +28,9 @@ export interface PayRefusal {
   code: PayabilityCode;
 }
 
+const NO_RECIPIENT_TEXT =
+  "Nothing was sent. This saved order lacks the address that it pays out to, so the wallet won't pay it. Start a new swap.";
+
 /** Never rejects. */
 export async function payOrder({
   payer,
@@ -35,6 +38,13 @@ export async function payOrder({
   ...holders
 }: OrderPayment): Promise<PaymentEnd> {
   const { order } = holders;
+  if (!swapPayoutDestination(order).address) {
+    const { code } = depositPayability(order, payer.getWallet());
+    return {
+      result: { outcome: "refused", order, message: NO_RECIPIENT_TEXT },
+      refusal: { note: NO_RECIPIENT_TEXT, canRetry: false, isLocked: false, code },
+    };
+  }
   const deposit = depositInstructions(order, payer.getWallet().assets);
   let wasAsked = false;
 

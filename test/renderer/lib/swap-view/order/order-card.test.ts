@@ -404,6 +404,19 @@ test("an engine that plans payments may already refuse one then", async () => {
   }
 });
 
+test("says what a saved order lacks, and pays nothing for it", async () => {
+  const prepare = mock.fn(async () => ({}));
+  const { card, figures } = openCard({ prepare });
+  const deposit = { ...sampleOrder().deposit!, payoutAddress: "" };
+  const envelope = { id: "a1", depositAddress: deposit.address };
+  await card.put(sampleOrder({ startedAt: Date.now(), deposit, envelope }));
+  assert.equal(figures().pay?.isEnabled, true);
+  card.actions.pay();
+  await until(() => figures().payNote !== "");
+  assert.match(figures().payNote, /^Nothing was sent\. .* lacks the address that it pays out to/);
+  assert.equal(prepare.mock.callCount(), 0);
+});
+
 test("a refusal hides no warning about the order, and then offers no retry", async () => {
   const { card, figures } = openCard({
     async send() {
@@ -427,7 +440,7 @@ test("an order that paid out to another address isn't simply complete", async ()
   await poll();
   assert.equal(card.getPhase(), "complete");
   const { warning } = card.getResult()!;
-  assert.match(warning!, new RegExp(`Exolix, .* to 0xother, not to ${sampleChoice.payoutAddress}`));
+  assert.match(warning!, new RegExp(`Exolix .* to 0xother, not to ${sampleChoice.payoutAddress}`));
 });
 
 test("only the wallet that created an order can pay it", async () => {
