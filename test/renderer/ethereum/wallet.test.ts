@@ -157,6 +157,12 @@ test("shows values from prices, and marks the total as approximate", async () =>
     "LINK|38.2|≈ $534.80",
   ]);
   assert.deepEqual(await sidebarOf(page), ["≈ $4,342.84", "1.2045 ETH"]);
+  // Beside an empty balance, a bare price would look like the wallet's money.
+  await push(page, { balance: { wei: "0", tokens: [{ ...LINK, balanceAtomic: "0" }] } });
+  assert.deepEqual((await cellsOf(page)).slice(0, 2), [
+    "ETH|0|$3,120.00 per ETH",
+    "LINK|0|$14.00 per LINK",
+  ]);
 });
 
 test("never shows one account's data in another", async () => {

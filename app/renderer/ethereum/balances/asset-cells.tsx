@@ -132,8 +132,8 @@ function AssetCell(props: AssetCellProps) {
       >
         {text}
       </p>
-      <p class="hint figures" title={value ? spot : spot && `Current spot price: ${spot}`}>
-        {value || (spotPrice !== null && formatPrice(spotPrice))}
+      <p class="hint figures" title={value && spot}>
+        {value || spot}
       </p>
     </li>
   );
