@@ -50,7 +50,8 @@ export function createBrowser(options: BrowserOptions) {
   function launch(wish: Wish): void {
     const program = findBrowser();
     if (!program) {
-      const advice = "Install Chromium, Google Chrome or Microsoft Edge, which shows its windows.";
+      const advice =
+        "Install Chromium, Google Chrome or Microsoft Edge. The application needs one of them to show its windows.";
       return options.onStartFailure(new Error(advice));
     }
     const profile = options.getProfileFolder();

@@ -33,6 +33,8 @@ async function open(target: string): Promise<void> {
     await handToProgram("xdg-open", [target]);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
-    throw new Error("Install xdg-utils, which open links and folders.", { cause: error });
+    throw new Error("Install xdg-utils. The application needs it to open links and folders.", {
+      cause: error,
+    });
   }
 }

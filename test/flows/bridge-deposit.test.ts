@@ -116,7 +116,7 @@ async function dieWhileDepositing(t: TestContext) {
   await until("the deposit is sent", async () => Number(await countSent()) === 2);
   for (const walletFile of otherWallets) {
     await clickWallet(page, walletFile);
-    await waitForText(page, "#workUnderWayDialog", "still under way");
+    await waitForText(page, "#workUnderWayDialog", "still in progress");
     await page.keyboard.press("Escape");
   }
   await crash();

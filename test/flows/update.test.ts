@@ -161,7 +161,7 @@ test("a packaged copy replaces itself with a newer version that its makers have 
   feed.files.set(archiveName(NEW), tampered);
   assert.deepEqual(await ask(old, "updater:check"), { ok: true });
   await until("the tampered archive is refused", async () =>
-    /isn't what its release announced/.test((await ask(old, "updater:status")).lastError!),
+    /doesn't match the published update/.test((await ask(old, "updater:status")).lastError!),
   );
   assert.equal((await ask(old, "updater:applyAndRestart")).ok, false);
 

@@ -88,7 +88,7 @@ test("a new wallet can be locked, unlocked and restored from its seed", async (t
   await page.waitForSelector("#restoreResultDialog[open]");
   assert.match(
     await page.$eval("#restoreResultText", (text) => text.textContent),
-    /the one given was not used/,
+    /the one you entered was not used/,
   );
   await page.click("#restoreResultDialog button");
   await view(page, "wallet");

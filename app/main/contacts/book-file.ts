@@ -46,7 +46,7 @@ type Fields = Record<string, unknown>;
 const VERSION = 3;
 
 const NOT_READ_TEXT =
-  "Your contacts can't be read right now. Make sure that no other program uses their file, then try again.";
+  "Your contacts can't be read right now. Make sure that no other program is using their file, then try again.";
 const NOT_SAVED_TEXT =
   "Your contacts could not be saved. Make sure that this computer's disk has free space, then try again.";
 

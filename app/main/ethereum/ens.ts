@@ -20,7 +20,7 @@ export async function resolveEns(endpoints: Endpoints, typed: string): Promise<E
   const { agreed, answers } = await askHosts(endpoints, (request) => lookUp(request, node));
   if (agreed === undefined && answers.length > 1) {
     throw new Error(
-      `Ethereum endpoints disagree about whose address "${name}" is. Enter the address itself instead.`,
+      `Ethereum endpoints disagree about which address "${name}" belongs to. Enter the address itself instead.`,
     );
   }
   const answer = agreed ?? answers[0]!;

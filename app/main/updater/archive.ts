@@ -39,7 +39,7 @@ export async function saveArchive(
   async function* watch(chunks: AsyncIterable<Uint8Array>) {
     for await (const chunk of chunks) {
       received += chunk.length;
-      if (received > sizeBytes) throw new Error("The download is larger than its release.");
+      if (received > sizeBytes) throw new Error("The download is larger than announced.");
       onProgress((received / sizeBytes) * 100);
       yield chunk;
     }

@@ -85,9 +85,9 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
 
   async function accept(answer: Promise<Response>): Promise<Response> {
     const response = await answer.catch((cause: unknown) => {
-      throw new Error("The release feed can't be reached.", { cause });
+      throw new Error("The update server can't be reached.", { cause });
     });
-    if (!response.ok) throw new Error(`The release feed answered with status ${response.status}.`);
+    if (!response.ok) throw new Error(`The update server answered with status ${response.status}.`);
     return response;
   }
 
@@ -109,7 +109,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
         if (percent > lastPercent) listener.progress((lastPercent = percent));
       });
       if (!(await isArchiveOf(release, partial))) {
-        throw new Error("The download isn't what its release announced.");
+        throw new Error("The download doesn't match the published update.");
       }
       moveFile(partial, archive);
     } finally {

@@ -31,11 +31,11 @@ export function archiveName(version: string): string {
 export function readFeedEntry(entry: string, publicKey: KeyObject): Release {
   const { release: text, signature } = JSON.parse(entry) as FeedEntry;
   if (!verify(null, Buffer.from(text), publicKey, Buffer.from(signature, "base64"))) {
-    throw new Error("The release in the feed isn't signed with this application's key.");
+    throw new Error("The update isn't signed with this application's key.");
   }
   const release = JSON.parse(text) as Release;
   if (release.platform !== process.platform || release.arch !== process.arch) {
-    throw new Error("The release in the feed is for another system.");
+    throw new Error("The update is for a different system.");
   }
   return release;
 }

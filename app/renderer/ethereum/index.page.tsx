@@ -39,7 +39,7 @@ export default function EthereumPage() {
     >
       <WelcomeView text="Your self-custodial Ethereum wallet. Create or restore one to get started." />
       <CreateWalletView />
-      <RestoreWalletView text="No rescan is needed: accounts that this phrase was used with are found by themselves. Accounts that were never used can be added back under Accounts." />
+      <RestoreWalletView text="No rescan is needed: accounts that this phrase was used with are found automatically. Accounts that were never used can be added back under Accounts." />
       <AccountView />
       <AccountsView />
       <SendView />

@@ -55,5 +55,7 @@ async function useInstalled(show: (tool: DialogTool) => Promise<ProgramResult>) 
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
     }
   }
-  throw new Error("Install zenity or kdialog, which show the application's dialogs.");
+  throw new Error(
+    "Install zenity or kdialog. The application needs one of them to show its dialogs.",
+  );
 }

@@ -261,7 +261,7 @@ test("sends nothing when the disk is full, and says why", withMonero, async () =
   mkdirSync(path.join(inTheWay, "full"), { recursive: true });
   const { message, txid } = await failure(transferTo(address));
   rmSync(inTheWay, { recursive: true });
-  assert.match(message!, /^Nothing was sent\. .* free space/);
+  assert.match(message!, /^Nothing was sent, .* free space/);
   assert.equal(txid, undefined);
   await transferTo(address, 2n * XMR);
   assert.equal(await received(account), 2n * XMR);

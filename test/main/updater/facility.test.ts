@@ -247,7 +247,7 @@ test("accepts only what the maker signed for this system, and nothing older", as
   publish(archive, {}, stranger.privateKey);
   await assert.rejects(start().check(), /isn't signed/);
   publish(archive, { arch: "abacus" });
-  await assert.rejects(start().check(), /for another system/);
+  await assert.rejects(start().check(), /for a different system/);
   for (const version of ["1.0.0", "0.9.9"]) {
     publish(archive, { version });
     assert.deepEqual(await start().checkAndDownload(), ["checking", "not available"], version);
@@ -257,9 +257,9 @@ test("accepts only what the maker signed for this system, and nothing older", as
   const tampered = Buffer.from(archive);
   tampered[20]! ^= 1;
   for (const [body, message] of [
-    [tampered, "isn't what its release announced"],
-    [archive.subarray(1), "isn't what its release announced"],
-    [Buffer.concat([archive, archive]), "is larger than its release"],
+    [tampered, "doesn't match the published update"],
+    [archive.subarray(1), "doesn't match the published update"],
+    [Buffer.concat([archive, archive]), "is larger than announced"],
   ] as const) {
     feed.set(archiveName("1.1.0"), body);
     const facility = start();

@@ -162,7 +162,7 @@ test("tells what an unlock waits for while the last session's wallet program sti
       {},
       wanted,
     );
-  await showsText("Waiting for the wallet program from last time to end…");
+  await showsText("Waiting for the wallet program from last time to close…");
   await page.evaluate(() => engine.push({ awaitsLeftRun: false }));
   await showsText("Verifying password…");
   await page.evaluate(() => engine.answer("start"));

@@ -381,7 +381,7 @@ test("reports a scan left over from the last run, and ends it only if the user a
   for (const [leftRun, hint] of [
     [
       { height: null, target: 3_000_000 },
-      "The wallet program from last time still works on this wallet, and doesn't tell how far it is.",
+      "The wallet program from last time is still working on this wallet and doesn't report its progress.",
     ],
     [
       { height: 1_234_567, target: null },

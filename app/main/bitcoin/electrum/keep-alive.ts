@@ -22,7 +22,7 @@ export function keepAlive(client: ElectrumClient, intervalMs: number): NodeJS.Ti
       toldHeight ||= height;
       // Dropping the connection would leave running requests in doubt, and the next check comes soon.
       if (untoldHeight > toldHeight && !client.isAsking) {
-        client.drop(new Error("The server no longer tells of new blocks"));
+        client.drop(new Error("The server no longer reports new blocks"));
       }
       untoldHeight = height > toldHeight ? height : 0;
     } catch (error) {

@@ -29,7 +29,7 @@ export async function findServerAhead(
   const own = await readNewestBlocks(current);
   return askAnother(async (server) => {
     const blocks = await readNewestBlocks(server);
-    if (isAhead(own, blocks)) throw new Error("This server stands still itself");
+    if (isAhead(own, blocks)) throw new Error("This server is further behind");
     return isAhead(blocks, own) ? { host: server.host, port: server.port } : null;
   });
 }

@@ -52,7 +52,7 @@ const NOT_NOTED_TEXT =
 const EARLIER_OPEN_TEXT =
   "Nothing was sent, because an earlier payment isn't settled yet: the Monero node doesn't confirm it. Try again in a few minutes, or choose another node in Settings.";
 const EARLIER_SENT_TEXT =
-  "Your earlier payment to this recipient has gone out after all, so this one was not sent. If you want to pay once more, send it again.";
+  "Your earlier payment to this recipient has gone out after all, so this one was not sent. If you want to pay a second time, send it again.";
 const REFUSED_TEXT =
   "The Monero network refused this payment, and nothing was sent. Its coins may have been spent from another copy of this wallet. Wait until that payment shows in History, then send again.";
 

@@ -3,7 +3,7 @@ import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
 const FEE_MISSING_TEXT =
-  "Your unlocked XMR doesn't cover this amount and its network fee, so nothing was sent. Send a little less. The fee grows with the number of coins that a payment is put together from, and can be more than the 0.001 XMR that Max leaves for it.";
+  "Your unlocked XMR doesn't cover this amount and its network fee, so nothing was sent. Send a little less. The more coins a payment combines, the higher its fee, which can be more than the 0.001 XMR that Max sets aside for it.";
 const NO_ANSWER_TEXT =
   "The Monero wallet program didn't answer, so nothing was sent. Try again when the wallet is connected.";
 const NODE_AWAY_TEXT =

@@ -47,12 +47,12 @@ async function checkChain(): Promise<void> {
   if (!walletHeight || !nodeHeight) return;
   if (walletHeight < nodeHeight - SYNC_BEHIND_THRESHOLD) {
     throw new Error(
-      "The Monero node has another chain than this wallet. Choose another node in Settings.",
+      "The Monero node is on a different chain than this wallet. Choose another node in Settings.",
     );
   }
   if (walletHeight > nodeHeight + SYNC_BEHIND_THRESHOLD) {
     throw new Error(
-      `The Monero node has only ${nodeHeight} blocks, and this wallet has read ${walletHeight}. The node is behind, or has another chain. Choose another node in Settings.`,
+      `The Monero node has only ${nodeHeight} blocks, and this wallet has read ${walletHeight}. The node is behind, or on a different chain. Choose another node in Settings.`,
     );
   }
 }

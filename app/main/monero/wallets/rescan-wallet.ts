@@ -22,7 +22,7 @@ export function rescanMoneroWallet(): Promise<void> {
     if (!open || !isSameWallet()) throw new Error("No Monero wallet is open.");
     if (!(await readNodeHeight())) {
       throw new Error(
-        "The Monero node doesn't answer, and the wallet would be empty until it does. Check your internet connection, or choose another node in Settings.",
+        "The Monero node doesn't answer, and without it a rescan would leave the wallet empty. Check your internet connection, or choose another node in Settings.",
       );
     }
     await pauseScan(async () => {
@@ -46,7 +46,7 @@ async function refuseUnmined(): Promise<void> {
   // A payment whose outcome isn't known yet isn't listed.
   if (!pending.length && !(await readOpenPayment())) return;
   throw new Error(
-    "A payment of this wallet has no confirmation yet, and a rescan would forget it. Try again in a few minutes.",
+    "A payment from this wallet isn't confirmed yet, and a rescan would lose track of it. Try again in a few minutes.",
   );
 }
 

@@ -133,7 +133,7 @@ function readContracts(appData: Record<string, unknown>) {
   }
   if (bridgeContract.toLowerCase() !== BRIDGE_VAULT_ADDRESS.toLowerCase()) {
     throw new Error(
-      "The bridge names another vault than the one this version of the application knows, so nothing was sent. Look for an update before you try again.",
+      "The bridge uses a different vault than the one this version of the application knows, so nothing was sent. Check for an update before you try again.",
     );
   }
   return {

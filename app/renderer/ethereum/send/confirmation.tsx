@@ -65,7 +65,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
 
 function describeEns({ name, unconfirmed }: EnsResolution): string {
   return unconfirmed
-    ? `Only one server confirmed that ${name} is this address. Compare all of it with the address that the recipient gave you.`
+    ? `Only one server confirmed that ${name} is this address. Compare the whole address with the one that the recipient gave you.`
     : `Resolved from ENS name ${name} just now.`;
 }
 

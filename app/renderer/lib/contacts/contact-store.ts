@@ -51,14 +51,14 @@ export interface ContactStoreOptions {
 const NOT_KEPT_TEXT =
   "Your contact could not be saved. Make sure that this computer's disk has free space, then try again.";
 const UNREAD_TEXT =
-  "Your contacts can't be read right now. Make sure that no other program uses their file, then restart the application.";
+  "Your contacts can't be read right now. Make sure that no other program is using their file, then restart the application.";
 const DAMAGED_TEXT =
-  "Your contacts can't be read: the file that holds them is damaged. It is kept as it is until you add a contact, and a copy of it afterwards.";
+  "Your contacts can't be read, because their file is damaged. The file stays as it is until you add a contact, and a copy of it is kept then.";
 
 /** `copy` is the path of the damaged file's copy once a change has replaced the file, or "". */
 export function describeDamage(isDamaged: boolean, copy: string): string {
   if (isDamaged) return DAMAGED_TEXT;
-  return copy && `Your earlier contacts could not be read. Their damaged file was kept as ${copy}.`;
+  return copy && `Your earlier contacts could not be read. The damaged file was kept as ${copy}.`;
 }
 
 export function createContactStore({

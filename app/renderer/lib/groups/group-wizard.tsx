@@ -123,7 +123,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     const names = unsaved.map(({ chain }) => NETWORKS[chain].name);
     const isLeft = await askToLeaveSeed(
       "Have you written down every recovery phrase?",
-      `Without its words nobody can restore a wallet. Not saved yet: ${names.join(", ")}. You find the words again in each wallet's Settings.`,
+      `A wallet can't be restored without its words. Not saved yet: ${names.join(", ")}. You can find the words again in each wallet's Settings.`,
     );
     if (isLeft) for (const wallet of unsaved) await forgetUnsavedSeed(wallet);
     return isLeft;

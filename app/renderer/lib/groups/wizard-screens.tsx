@@ -113,7 +113,7 @@ export function Summary(props: SummaryProps) {
       </ul>
       {wallets.some(isPhraseUnsaved) && (
         <p class="hint">
-          Write down every phrase before you receive funds. Nobody can restore a wallet without it.
+          Write down every phrase before you receive funds. A wallet can't be restored without it.
         </p>
       )}
       <div class="dialogButtons">

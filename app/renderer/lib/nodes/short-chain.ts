@@ -17,9 +17,9 @@ export async function confirmShortChain(chain: ShortChain): Promise<boolean> {
   return askYesOrNo({
     id: "shortChainDialog",
     title: "This node is far behind",
-    text: `${chain.node} is at block ${nodeHeight}, but your wallet has read the chain up to block ${readHeight}. The node is on another chain, or hasn't caught up.`,
+    text: `${chain.node} is at block ${nodeHeight}, but your wallet has read the chain up to block ${readHeight}. The node is on a different chain, or hasn't caught up.`,
     consequence:
-      "On this node your balances and history would be wrong, and stay so until you rescan the wallet.",
+      "On this node, your balances and history would be wrong, and would stay wrong until you rescan the wallet.",
     yes: "Use it anyway",
     isDangerous: true,
   });

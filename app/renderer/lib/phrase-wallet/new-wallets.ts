@@ -40,10 +40,11 @@ export function createPhraseWalletMakers(options: PhraseWalletsOptions): WalletM
     const { walletFile } = await write();
     await joinGroup(walletFile);
     try {
-      if (!isCurrent()) throw new Error("The page was locked before it could be opened.");
+      if (!isCurrent()) throw new Error("The page was locked first.");
       await sessions.openWallet({ walletFile, password });
     } catch (error) {
-      throw new Error(`The new wallet is among your wallets. ${(error as Error).message}`, {
+      const reason = (error as Error).message;
+      throw new Error(`The new wallet is in your list of wallets, but isn't open. ${reason}`, {
         cause: error,
       });
     }

@@ -66,7 +66,7 @@ export async function backUpSeed(): Promise<void> {
     showNotice({
       id: "seedNotShownDialog",
       title: "Your recovery phrase could not be shown",
-      text: `${(error as Error).message} Without it nobody can restore this wallet: write it down from Settings → ${seedRowTitle()} before you receive funds.`,
+      text: `${(error as Error).message} Without it, this wallet can't be restored: write it down from Settings → ${seedRowTitle()} before you receive funds.`,
     });
   }
 }
@@ -97,7 +97,7 @@ export async function leaveSeedBackup(): Promise<boolean> {
   const isCurrent = page.session.currentSession();
   const mayLeave = await askToLeaveSeed(
     "Have you written down your seed phrase?",
-    `Without these words nobody can restore this wallet. You find them again under Settings → ${seedRowTitle()}.`,
+    `Without these words, this wallet can't be restored. You can find them again under Settings → ${seedRowTitle()}.`,
   );
   if (mayLeave && isCurrent()) {
     void forgetUnsavedSeed(openWallet());

@@ -5,7 +5,7 @@ import { confirmScanLoss, type ScanLoss } from "../sync/scan-loss.js";
 import { showNotice } from "../ui/notice.js";
 
 export const PAYMENT_OUT_TEXT =
-  "A payment is still being sent. Wait for its result, and then try again.";
+  "A payment is still being sent. Wait for its result, then try again.";
 
 export function createCloseQuestion(isPaymentOut: () => boolean) {
   /** Returns true if a payment is being sent, after telling the user. */
@@ -42,7 +42,7 @@ function refuseDuringWork(): boolean {
   showNotice({
     id: "workUnderWayDialog",
     title: "Not now",
-    text: "Something that you started is still under way. Wait until it has finished, and then try again.",
+    text: "Something you started is still in progress. Wait until it has finished, then try again.",
   });
   return true;
 }

@@ -81,7 +81,7 @@ export function initNewWallets(options: NewWalletsOptions): void {
   async function prepareGroup(form: Form, password: string) {
     const isCurrent = session.currentSession();
     const group = await groupFields[form].prepare();
-    if (!isCurrent()) throw new Error("The page was locked before the wallet was made.");
+    if (!isCurrent()) throw new Error("The page was locked before the wallet was created.");
     return async (walletFile: string) => {
       const wallet = { chain: options.chain, walletFile, password };
       if (form === "create") await noteUnsavedSeed(wallet);

@@ -63,8 +63,8 @@ export function describeHeldDeposit(order: SwapOrder): string {
   const deposit = `${recordedDeposit(order).amount} ${sendTicker || coinFrom}`;
   const where =
     payment === "sent" || depositSeenAt
-      ? `Your ${deposit} are with them`
-      : `If your ${deposit} were sent, they are with them`;
+      ? `They have your ${deposit}`
+      : `If you sent your ${deposit}, they have it`;
   // Without a full stop, which would look like a part of the id.
   return `${name} could not complete this swap. ${where}: contact ${name} with the order id ${orderIdText(txId)}`;
 }

@@ -35,20 +35,20 @@ async function findUnreadFiles(): Promise<UnreadFile[]> {
     unread.push({
       file: item.unreadFile,
       holds: "Notes, contacts, swaps or unconfirmed payments",
-      consequence: "payments and swaps that have to be noted there are refused",
+      consequence: "payments and swaps that need it are refused",
     });
   }
   return unread;
 }
 
 function askToReadAgain(unread: UnreadFile[]): Promise<boolean> {
-  const losses = unread.map(({ holds }) => `${holds} are missing for now.`).join(" ");
+  const losses = unread.map(({ holds }) => `${holds} can't be read right now.`).join(" ");
   const files = unread.map(({ file }) => file).join(", ");
   const consequences = unread.map(({ consequence }) => consequence).join(", and ");
   return askYesOrNo({
     ...UNREAD_DIALOG,
-    text: `${losses} Make sure that no other program uses their file, then try again. ${files}`,
-    consequence: `Nothing in it is changed. If you continue without it, ${consequences}.`,
+    text: `${losses} Make sure that no other program is using their file, then try again. ${files}`,
+    consequence: `Your data isn't changed. If you continue without it, ${consequences}.`,
     yes: "Try again",
     no: "Continue without it",
   });

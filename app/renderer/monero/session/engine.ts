@@ -9,7 +9,7 @@ export const engine = {
     const isCurrent = currentSession();
     await startBackend();
     // Throwing here is safe: nothing is open yet that would have to be closed again.
-    if (!isCurrent()) throw new Error("The wallet was left before it could be opened.");
+    if (!isCurrent()) throw new Error("The page was left before the wallet could be opened.");
     return monero.openWallet(wallet);
   },
 };

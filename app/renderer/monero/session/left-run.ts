@@ -3,7 +3,7 @@
 import type { MoneroState } from "../../../contract/records/monero.js";
 import { state } from "../state.js";
 
-const WAIT_TEXT = "Waiting for the wallet program from last time to end…";
+const WAIT_TEXT = "Waiting for the wallet program from last time to close…";
 
 export function followLeftRun(showWait: (wait: string) => void, signal: AbortSignal): void {
   const show = ({ awaitsLeftRun }: MoneroState) => showWait(awaitsLeftRun ? WAIT_TEXT : "");

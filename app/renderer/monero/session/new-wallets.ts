@@ -18,7 +18,7 @@ interface Steps extends MakerSteps {
   make: (wallet: { filename: string; password: string }) => Promise<OpenedMoneroWallet>;
 }
 
-const LEFT_TEXT = "The page was locked before the wallet was made.";
+const LEFT_TEXT = "The page was locked before the wallet was created.";
 
 export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers {
   async function open({ name, password }: NewWallet, steps: Steps): Promise<void> {

@@ -37,7 +37,7 @@ function describeMovedAlias({ toRaw, aliasLabel }: PaidRecipient): string {
   );
   if (!contact) return "";
   const savedAs = `${titleOf(contact)} (${shortenAddress(contact.address)})`;
-  return `${aliasLabel} doesn't lead to the address that your contacts have for ${savedAs}. Ask whom you mean to pay before you send.`;
+  return `${aliasLabel} doesn't point to the address that your contacts have for ${savedAs}. Before you send, ask the person you want to pay for their address.`;
 }
 
 /** The recipient's contacts that another holder added or changed, and that the user hasn't paid since. */
@@ -55,7 +55,7 @@ function describeReplacement(contact: ContactRecord): string {
     (other) => addressOf(other) !== addressOf(contact) && wasPaidSince(other, 0),
   );
   if (!earlier) return "";
-  return `You have paid “${cleanTitle(contact)}” at another address before: ${addressOf(earlier)}. The present one comes from another computer that holds one of your wallets. Ask whom you mean to pay whether it is theirs before you send.`;
+  return `You have paid “${cleanTitle(contact)}” at a different address before: ${addressOf(earlier)}. The new address comes from another computer that has one of your wallets. Before you send, ask the person you want to pay whether it is theirs.`;
 }
 
 const addressOf = ({ address, alias }: ContactRecord) => address || `@${alias}`;

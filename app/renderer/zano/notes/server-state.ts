@@ -9,7 +9,7 @@ const DESCRIPTIONS: Record<ServerState, string> = {
   well: "",
   silent: "The notes server can’t be reached right now. Changes wait until it answers.",
   refusing:
-    "The notes server takes no changes from this wallet right now. They stay on this computer.",
+    "The notes server isn't accepting changes from this wallet right now. They stay on this computer.",
   emptied: "The notes server has lost data. Yours is being sent again.",
 };
 

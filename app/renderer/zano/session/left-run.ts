@@ -13,7 +13,7 @@ export function initLeftRun(): void {
 export function describeLeftRun({ height, target }: LeftRun): string {
   const remedy = "The wallet opens when that is done. Until then you can cancel and open another.";
   if (height === null) {
-    return `The wallet program from last time still works on this wallet, and doesn't tell how far it is. ${remedy}`;
+    return `The wallet program from last time is still working on this wallet and doesn't report its progress. ${remedy}`;
   }
   const all = target && target > height ? ` of ${target.toLocaleString("en-US")}` : "";
   return `The scan from last time is still running, at block ${height.toLocaleString("en-US")}${all}. ${remedy}`;
@@ -29,7 +29,7 @@ async function endLeftRun(): Promise<void> {
   const isWanted = await askYesOrNo({
     id: QUESTION_ID,
     title: "End the scan?",
-    text: "What it has read since the wallet was last saved is lost. The wallet then opens and reads that part again.",
+    text: "What it has read since the wallet was last saved will be lost. The wallet then opens and reads that part again.",
     yes: "End the scan",
     no: "Let it run",
     isDangerous: true,

@@ -49,7 +49,7 @@ async function changeSpendConfirm(spendConfirm: boolean): Promise<void> {
       ...currentWallet,
       force: true,
       title: "Turn off password confirmation",
-      hint: "Enter your wallet password to let payments go out without it.",
+      hint: "Enter your wallet password to allow payments without it.",
     });
     const problem = answer === "busy" ? PASSWORD_PROMPT_BUSY_TEXT : "";
     if (answer !== "yes") return refuseChoice(spendConfirmRow, problem);

@@ -83,7 +83,7 @@ export function checkSwapOffer(asked: AskedSwap): SwapOfferTerms {
   const expiryTime = readNumber(offer.expiryTime);
   if (expiryTime <= 0) {
     throw new Error(
-      "The swap server's offer doesn't say until when it is valid, so the swap was not started.",
+      "The swap server's offer doesn't say how long it is valid, so the swap was not started.",
     );
   }
   const terms = Object.freeze({ offerId, expiryTime, send, receive });

@@ -126,7 +126,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
     async makeRoom(): Promise<Room> {
       const isSameWallet = currentSession();
       const group = await groupField.prepare();
-      if (!isSameWallet()) throw new Error("The page was locked before the wallet was made.");
+      if (!isSameWallet()) throw new Error("The page was locked before the wallet was created.");
       const closing = teardownWalletSession();
       const isCurrent = currentSession();
       await closing;

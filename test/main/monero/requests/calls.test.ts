@@ -56,7 +56,7 @@ test("payments and secrets need a fresh password", { skip }, async () => {
 
   // Until it is mined, a rescan would forget the payment.
   const refused = await request("monero:rescan", {});
-  assert.ok(!refused.ok && /no confirmation yet/.test(refused.error));
+  assert.ok(!refused.ok && /isn't confirmed yet/.test(refused.error));
   await application.network.mine();
 });
 
@@ -84,7 +84,7 @@ test("the history stays while the node can't be reached", { skip }, async () => 
   assert.equal(typeof (await scan), "object");
   network.endpoint.behaviour.delaysMs = {};
   network.endpoint.behaviour.servesOtherChain = true;
-  assert.match(String(await call("refresh")), /another chain/);
+  assert.match(String(await call("refresh")), /a different chain/);
   network.endpoint.behaviour.servesOtherChain = false;
 });
 

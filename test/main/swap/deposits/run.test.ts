@@ -215,7 +215,7 @@ test("contracts of strangers get nothing, even if they vouch for each other", as
   };
   const { applicationData } = bridge;
   const appData = { ...applicationData, ...(await bridge.addStrangersContracts()) };
-  assert.throws(() => prepareDeposit({ ...request, appData }), /another vault/);
+  assert.throws(() => prepareDeposit({ ...request, appData }), /a different vault/);
   const { bridgeContract } = applicationData;
   const prepared = prepareDeposit({ ...request, appData: { ...appData, bridgeContract } });
   const { result, names } = await deposit({}, { prepared });

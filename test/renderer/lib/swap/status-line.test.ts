@@ -59,15 +59,12 @@ test("says where the money is if an order ends after its deposit", () => {
     amount: 0.003,
   };
   const held =
-    "Exolix could not complete this swap. Your 0.003 BTC are with them: contact Exolix with the order id exolix-8";
+    "Exolix could not complete this swap. They have your 0.003 BTC: contact Exolix with the order id exolix-8";
   const cases: [changes: Partial<SwapOrder>, message: RegExp | string, txId?: string][] = [
     [{ payTxId: HASH }, held, HASH],
     [{ direction: "in", depositSeenAt: 5, envelope: { depositHash: HASH } }, held, HASH],
     [{ depositSeenAt: 5 }, held],
-    [
-      { payTxId: "(unknown)" },
-      /\. If your 0\.003 BTC were sent, they are with them: contact Exolix/,
-    ],
+    [{ payTxId: "(unknown)" }, /\. If you sent your 0\.003 BTC, they have it: contact Exolix/],
     [{}, /start a new swap below\.$/],
   ];
   for (const status of ["failed", "expired"]) {

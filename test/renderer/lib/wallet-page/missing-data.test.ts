@@ -21,7 +21,7 @@ test("names the files that can't be read, until they can be or the user goes on"
   await loadModule(page, "lib/wallet-page/read-kept-items.ts", "reading");
   const done = page.evaluate(() => reading.readKeptItems());
   const text = await readDialog(page);
-  assert.match(text, /Your settings are missing for now.*\/config\.json, \/kept\/notes\.json/);
+  assert.match(text, /Your settings can't be read right now.*\/config\.json, \/kept\/notes\.json/);
   await page.click('#unreadItemsDialog [value="yes"]');
   assert.equal(await readDialog(page), text);
   await page.click('#unreadItemsDialog button:not([value="yes"])');

@@ -112,7 +112,7 @@ test("saves a registration before sending it, and drops it only after a refusal"
   sent = [];
   keptOnDisk.isFull = true;
   const result = await register("marta-3");
-  assert.match((result as { reason: string }).reason, /^Nothing was sent\. .* free space/);
+  assert.match((result as { reason: string }).reason, /^Nothing was sent, .* free space/);
   assert.deepEqual(sent, []);
 });
 

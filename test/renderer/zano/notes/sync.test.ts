@@ -314,7 +314,7 @@ test("tells the user about a server that is silent, refuses or has lost data, un
     [{ notesPull: silent, notesPush: silent }, /can’t be reached/],
     [{ notesPull: { ok: false, error: "throttled", code: "throttled" } }, /can’t be reached/],
     [{}, /^$/],
-    [{ notesPush: full }, /takes no changes/],
+    [{ notesPush: full }, /isn't accepting changes/],
     [{}, /^$/],
   ];
   for (const [refusals, text] of cases) {

@@ -46,7 +46,7 @@ test("refuses an offer that doesn't match the request", () => {
     [{ toUserAmountBigInt: -1 }, /missing atomic-unit amounts/],
     [{ toUserAmountBigInt: "1.5" }, /missing atomic-unit amounts/],
     [{ toUserAmountBigInt: "0" }, /missing atomic-unit amounts/],
-    [{ expiryTime: undefined }, /doesn't say until when it is valid/],
+    [{ expiryTime: undefined }, /doesn't say how long it is valid/],
   ];
   for (const [change, expected, sendAmount] of cases) {
     assert.throws(() => check(change, sendAmount), expected);

@@ -59,11 +59,11 @@ export function LeaveGroupForm({ wallets, action, leave, ...form }: LeaveGroupFo
     }
     if (checked.every(isSettled)) return;
     if (!checked.some(isWrong)) {
-      return { text: "The list says what couldn't be checked.", isQuestion: true, ...field };
+      return { text: "The list shows what couldn't be checked.", isQuestion: true, ...field };
     }
     if (isOne) return { text: "That is not this wallet's password.", ...field };
     const text = checked.some(isSettled)
-      ? "The wallets without a tick have another password."
+      ? "The wallets without a tick have a different password."
       : "This password opens none of these wallets.";
     return { text, ...field };
   }
@@ -174,5 +174,5 @@ function findObstacle({ exists, check }: LeavingWallet): string {
   }
   return check?.ownPassword === undefined
     ? ""
-    : "The group has an old password of this wallet, which no longer opens it.";
+    : "The group has an old password for this wallet, which no longer opens it.";
 }

@@ -60,7 +60,7 @@ export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: U
         name="password"
         label="Master password"
         autocomplete="current-password"
-        hint="Forgot the master password? Each wallet still opens with its own password. One that was created with the group has the master password from that day."
+        hint="Forgot the master password? Each wallet still opens with its own password. A wallet that was created with the group has the master password that the group had then."
         autofocus
       />
     </GroupForm>

@@ -36,7 +36,7 @@ export interface BridgeRuns {
 }
 
 const NO_ANSWER_TEXT =
-  "The wallet did not say what became of this deposit. Check the history of your Ethereum wallet before you pay again.";
+  "The wallet did not report whether this deposit was made. Check the history of your Ethereum wallet before you pay again.";
 
 export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOptions): BridgeRuns {
   const signer = page.bridgeSigner;

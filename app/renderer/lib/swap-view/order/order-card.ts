@@ -63,7 +63,7 @@ interface Followed {
 
 const DEADLINE_CHECK_MS = 1000;
 const NOT_KEPT_TEXT =
-  "This order could not be saved, and without it a deposit could not be followed. Free some disk space, then try again.";
+  "This order could not be saved, so the wallet couldn't keep track of a deposit for it. Free some disk space, then try again.";
 const CUT_OFF_TEXT =
   "The application was closed while this deposit was being made. Check the history of your Ethereum wallet before you pay again.";
 
