@@ -257,9 +257,17 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
   await refuse(/^Enter a Bitcoin destination address\.$/, "sendAddress");
   await page.type("#sendAddress", FRIEND);
   assert.equal(await text(page, "sendLog"), "");
-  for (const amount of ["", "0", ".5", "5.", "1e-3", "-1", "1.123456789"]) {
+  for (const [amount, message] of [
+    ["", /^Enter an amount greater than zero\.$/],
+    ["0", /^Enter an amount greater than zero\.$/],
+    ["100,", /^An amount can't begin or end with a dot or a comma\. Write .+ 1\.5\.$/],
+    [".5", /^An amount can't begin or end with a dot or a comma\./],
+    ["1 000", /^An amount can't contain spaces\. Write .+ 1\.5\.$/],
+    ["-1", /^Write the amount using only digits/],
+    ["1.123456789", /^BTC amounts can have at most 8 decimal places\.$/],
+  ] as const) {
     await fill(page, "sendAmount", amount);
-    await refuse(/^Enter an amount greater than zero\./, "sendAmount");
+    await refuse(message, "sendAmount");
   }
   await fill(page, "sendAmount", "0.1");
   for (const rate of ["0", "fast"]) {

@@ -194,7 +194,7 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
     [ADDRESS, "", /^Enter an amount\.$/, "sendAmount"],
     [ADDRESS, "0", /^Amount must be greater than zero\.$/, "sendAmount"],
     [ADDRESS, "1e3", /^Write the amount using only digits/, "sendAmount"],
-    [ADDRESS, "5.", /^Write the amount using only digits/, "sendAmount"],
+    [ADDRESS, "5.", /^An amount can't begin or end with a dot/, "sendAmount"],
     [ADDRESS, "0.1234567890123", /^XMR amounts can have at most 12 decimal/, "sendAmount"],
     [ADDRESS, "1.5", /^Not enough unlocked XMR\. Available: 1 XMR\.$/, "sendAmount"],
   ] as const) {

@@ -2,9 +2,12 @@
 
 /** The decimals of ZANO and XMR. */
 const DEFAULT_DECIMALS = 12;
-export const AMOUNT_FORMAT_TEXT =
-  "Write the amount using only digits and a dot for decimals, for example 1.5.";
-export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
+const FORMAT_TEXT = "Write the amount using only digits and a dot for decimals, for example 1.5.";
+const MISTAKES: [RegExp, text: string][] = [
+  [/^[.,]|[.,]$/, "An amount can't begin or end with a dot or a comma."],
+  [/,/, "A comma can mean thousands or decimals."],
+  [/\s/, "An amount can't contain spaces."],
+];
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 /** "1,000" may mean a thousand or one, but "0,125" can only be a fraction. */
 const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}(?!\d)/;
@@ -67,7 +70,7 @@ export function readAmount(
   const amount = text.trim();
   if (!amount) return refuse("empty", "Enter an amount.");
   if (!AMOUNT.test(amount)) {
-    return refuse("format", amount.includes(",") ? COMMA_TEXT : AMOUNT_FORMAT_TEXT);
+    return refuse("format", describeMistake(amount));
   }
   const [, fraction = ""] = amount.split(".");
   if (fraction.length > decimalPoint) {
@@ -76,6 +79,12 @@ export function readAmount(
   const atomic = parseAmountToAtomic(amount, decimalPoint);
   if (atomic === 0n) return refuse("zero", "Amount must be greater than zero.");
   return { ok: true, atomic };
+}
+
+/** Says what is wrong with a text that isn't an amount, and how to write one. */
+export function describeMistake(text: string): string {
+  const mistake = MISTAKES.find(([pattern]) => pattern.test(text.trim()));
+  return mistake ? `${mistake[1]} ${FORMAT_TEXT}` : FORMAT_TEXT;
 }
 
 /** Turns a decimal comma into a dot. A comma that may separate thousands stays, to be refused. */

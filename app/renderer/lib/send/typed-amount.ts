@@ -1,5 +1,5 @@
 // The typed amount, and its conversion to atomic units.
-import { AMOUNT_FORMAT_TEXT, COMMA_TEXT, withDecimalPoint } from "../amounts/currency.js";
+import { describeMistake, withDecimalPoint } from "../amounts/currency.js";
 import { FormProblem } from "./form-problem.js";
 import { readSendAmount, type AmountField, type AmountReading } from "./send-amount.js";
 
@@ -49,8 +49,8 @@ export function toAtomic(typed: TypedAmount, asset: AmountAsset): AmountReading 
 export function toPayable(amount: TypedAmount, asset: AmountAsset): bigint {
   const reading = toAtomic(amount, asset);
   if (reading.ok && isFinished(amount.text)) return reading.atomic;
-  const isComma = withDecimalPoint(amount.text).includes(",");
-  throw new FormProblem(isComma ? COMMA_TEXT : describeRefusal(reading, asset), "sendAmount");
+  const message = reading.ok ? describeMistake(amount.text) : describeRefusal(reading, asset);
+  throw new FormProblem(message, "sendAmount");
 }
 
 /** A number that begins or ends with a dot may be missing a digit. */
@@ -59,17 +59,16 @@ export function isFinished(text: string): boolean {
 }
 
 function describeRefusal(
-  reading: AmountReading,
+  reading: Extract<AmountReading, { ok: false }>,
   { name, ticker, isPriceDoubted }: AmountAsset,
 ): string {
-  if (reading.ok) return `${ZERO_TEXT} ${AMOUNT_FORMAT_TEXT}`;
   switch (reading.reason) {
     case "price":
       if (isPriceDoubted) return reading.message;
       return `There is no recent ${name} price to convert these dollars with. Enter the amount in ${ticker}.`;
     case "decimals":
     case "format":
-      return `${ZERO_TEXT} ${reading.message}`;
+      return reading.message;
     default:
       return ZERO_TEXT;
   }

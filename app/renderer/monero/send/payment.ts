@@ -1,7 +1,7 @@
 // The payment that the Send form describes. The confirmation and the transfer both use it, so they can't
 // differ.
 import { decodeMoneroAddress } from "../../../contract/monero-address.js";
-import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
+import { describeMistake } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
@@ -128,5 +128,5 @@ function readAmount(): bigint {
   if (reading.ok && isFinished(text)) return reading.atomic;
   // In that case, "Max" has written 0, and asking for a higher amount would be no help.
   checkAnyFunds();
-  throw new FormProblem(reading.ok ? AMOUNT_FORMAT_TEXT : reading.message, "sendAmount");
+  throw new FormProblem(reading.ok ? describeMistake(text) : reading.message, "sendAmount");
 }

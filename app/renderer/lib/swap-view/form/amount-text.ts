@@ -1,9 +1,8 @@
 // Converts the texts of the form's amount fields to amounts in coins and back. Amounts are decimal strings, ""
 // while there is none.
 import {
-  AMOUNT_FORMAT_TEXT,
   atomicToDisplayString,
-  COMMA_TEXT,
+  describeMistake,
   parseAmountToAtomic,
   withDecimalPoint,
 } from "../../amounts/currency.js";
@@ -35,7 +34,7 @@ function isKeystroke(before: string, typed: string): boolean {
 /** Returns why a text isn't an amount, or "". */
 export function describeUnreadable(text: string): string {
   if (AMOUNT_IN_THE_MAKING.test(text)) return "";
-  return text.includes(",") ? COMMA_TEXT : AMOUNT_FORMAT_TEXT;
+  return describeMistake(text);
 }
 
 /** Cuts off decimals that the field can't hold. */
