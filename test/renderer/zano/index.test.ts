@@ -24,6 +24,8 @@ const open = ({ config, walletFileExists = true, storage }: Start) =>
       walletFileExists,
       simplewalletState: { status: "stopped" },
       listAllWallets: NO_WALLETS,
+      openChain: { ok: true },
+      showNetworkSelector: { ok: true },
     },
   });
 
