@@ -100,7 +100,7 @@ test("doesn't send a payment that can't be recorded", async () => {
   keptOnDisk.unread.add("zuderud_eviduv_unknown_sends");
   await loadKeptItems();
   const payingUnread = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
-  await assert.rejects(payingUnread, /^Error: Nothing was sent.* can't be read/);
+  await assert.rejects(payingUnread, /^Error: Nothing was sent.* can't read its record/);
   assert.equal(isPaid, false);
 });
 
