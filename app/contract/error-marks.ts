@@ -17,7 +17,7 @@ export const AUTHORIZATION_REQUIRED_ERROR =
 
 /** The wallet was not asked to pay: without its node it couldn't tell whether the payment went out. */
 export const NODE_AWAY_ERROR =
-  "no_connection_to_daemon: the Zano node is away, so nothing was sent";
+  "no_connection_to_daemon: the Zano node can't be reached, so nothing was sent";
 
 /** The wallet program was busy until the payment's access token had expired, and then refused it. */
 export const WALLET_BUSY_ERROR =

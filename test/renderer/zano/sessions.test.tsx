@@ -535,6 +535,6 @@ test("a new wallet doesn't replace one that was opened in the meantime", async (
   assert.deepEqual(await look(), { ...locked, wallet: SECOND });
   assert.match(
     await page.$eval("#addWalletLog", (log) => log.textContent),
-    /Another wallet was opened meanwhile.*new\.zan/,
+    /Another wallet was opened in the meantime.*new\.zan/,
   );
 });

@@ -10,7 +10,7 @@ import { pauseScan } from "../turns.js";
 export function changeMoneroAccounts(request: WalletRpcRequest): Promise<JsonRpcReply> {
   const isSameWallet = currentWallet();
   return pauseScan(async () => {
-    if (!isSameWallet()) throw new Error("The wallet was locked or changed meanwhile.");
+    if (!isSameWallet()) throw new Error("The wallet was locked or changed in the meantime.");
     const reply = await walletRpcCall(request);
     // The account exists, so this isn't reported as an error: the user would create a second one.
     await walletRpcCall({ method: "store" }).catch((error: Error) => {

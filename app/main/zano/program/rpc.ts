@@ -98,7 +98,7 @@ export async function walletRpcCall(
   const instance = getProcessInstance();
   await checkNode();
   if (getProcessInstance() !== instance) {
-    throw neverSentError("The Zano wallet backend was started anew, so nothing was sent.");
+    throw neverSentError("The Zano wallet backend was restarted, so nothing was sent.");
   }
   lastCheck?.();
   if (!broadcastsTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });

@@ -12,6 +12,6 @@ export async function refuseShortChain({
   const probe = await recentNodeProbe(daemonAddress);
   const height = probe.ok ? Number(probe.height) : 0;
   if (!height || height >= minNodeHeight) return;
-  const message = `The node ${daemonAddress} is far behind, at block ${height.toLocaleString("en-US")}. The wallet isn't started on it, because it would lose what it has read. Choose another node in Settings → Info.`;
+  const message = `The node ${daemonAddress} is far behind, at block ${height.toLocaleString("en-US")}. The wallet wasn't started, because on this node it would lose the blocks it has already read. Choose another node in Settings → Info.`;
   throw Object.assign(new Error(message), { code: NODE_BEHIND_CODE });
 }

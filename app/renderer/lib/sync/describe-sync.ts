@@ -165,7 +165,7 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
       detail: "This node is far behind",
       hint: "Balances and history are wrong on this node. Click the arrows to switch to another one.",
       advice:
-        "The node is on another chain, or hasn't caught up, so balances and history are wrong. Choose another node in Settings. The wallet then reads the missing blocks again.",
+        "The node is on a different chain, or hasn't caught up, so balances and history are wrong. Choose another node in Settings. The wallet then reads the missing blocks again.",
       pct: null,
     };
   }
@@ -245,7 +245,7 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
       detail: "Node connection lost",
       hint: "Lost connection to the node. Check your internet connection, or click the arrows to switch to another node.",
       advice:
-        "The wallet lost its connection to the node. Check your internet connection. If it works, the wallet reconnects by itself, to another node if this one stays away.",
+        "The wallet lost its connection to the node. Check your internet connection. If it works, the wallet reconnects by itself, to another node if this one stays unreachable.",
     };
   }
   if (record.walletUnresponsive) {

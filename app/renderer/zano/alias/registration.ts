@@ -50,10 +50,7 @@ const WORDINGS: [RegExp, text: string][] = [
   [/alias.*already|name.*taken|already exists/, "That alias is already taken on Zano."],
   [/wrong alias name|invalid alias|wrong_address - wrong alias/, "Invalid alias format."],
   [/not enough|insufficient/, "Not enough unlocked ZANO to cover the burn + fee."],
-  [
-    /tx_rejected/,
-    "The Zano node refused this registration. Somebody may just have taken the name.",
-  ],
+  [/tx_rejected/, "The Zano node refused this registration. Someone may have just taken the name."],
   [/wallet.*not.*open|wallet rpc/, "Wallet backend isn't ready. Try again in a moment."],
 ];
 

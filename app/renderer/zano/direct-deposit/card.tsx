@@ -89,7 +89,7 @@ function Offer() {
         <p>Fee: 2.75% per conversion, minimum $0.30. Deposits under $5 wait until they total $5.</p>
         <p>
           Powered by ZAVAR, a third-party service. Enabling shares this wallet's Zano address with
-          ZAVAR to create your deposit addresses. The wallet's name goes with it.
+          ZAVAR to create your deposit addresses. The wallet's name is shared, too.
         </p>
       </div>
       <div class="ddEnable">

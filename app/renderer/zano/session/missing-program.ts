@@ -5,7 +5,7 @@ import { locateSimplewallet, resolveExePath } from "../backend/program.js";
 import { onViewShown, type ZanoView } from "../views.js";
 
 const MISSING =
-  "Zano's wallet program, simplewallet, was not found. Without it, no Zano wallet can be opened or created. It is part of the Zano download on zano.org: install that, then choose the program here.";
+  "Zano's wallet program, simplewallet, was not found. Without it, no Zano wallet can be opened or created. Download it from zano.org, then choose it here.";
 const VIEWS_WITH_NOTICE: ZanoView[] = ["welcome", "addWallet", "restoreWallet"];
 
 const findNotices = () => document.querySelectorAll<HTMLElement>(".missingProgram");

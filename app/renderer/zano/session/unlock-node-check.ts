@@ -40,7 +40,7 @@ export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
   if (signal.aborted || (await askNode()).ok || signal.aborted) return;
   offerSettings();
   showMessage(
-    "The node doesn't answer, so opening the wallet may take long or fail. Check your internet connection, or choose another node in Settings.",
+    "The node doesn't answer, so opening the wallet may take a long time or fail. Check your internet connection, or choose another node in Settings.",
     "error",
   );
 }

@@ -50,7 +50,7 @@ async function lookUp(isCurrent: () => boolean, retries: number, delayMs: number
 
 async function askAddress(isCurrent: () => boolean): Promise<string> {
   const address = (await readLoadedAddress()) ?? (await askProgram());
-  if (!isCurrent()) throw new Error("The wallet was locked or changed meanwhile.");
+  if (!isCurrent()) throw new Error("The wallet was locked or changed in the meantime.");
   if (!address) throw new Error("getaddress returned no address");
   state.walletAddress = address;
   dispatchEvent(new CustomEvent("zuderud-eviduv:address-ready", { detail: { address } }));

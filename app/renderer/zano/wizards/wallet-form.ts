@@ -147,7 +147,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       function checkPage(): void {
         if (isCurrent()) return;
         throw new Error(
-          `Another wallet was opened meanwhile. The new one is among your wallets, if it was finished: ${freeFile}`,
+          `Another wallet was opened in the meantime. If the new one was finished, it is in your list of wallets: ${freeFile}`,
         );
       }
       checkPage();

@@ -121,7 +121,7 @@ test("warns before paying a contact whose alias leads to another address", () =>
     state.contacts = [{ ...bob, address }];
     return contactWarning(plan({ address: "@marta" }));
   };
-  assert.match(warningWith(own), /^@marta doesn't lead to the address .* for Bob \(Zx/);
+  assert.match(warningWith(own), /^@marta doesn't point to the address .* for Bob \(Zx/);
   assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
 });
 
@@ -158,7 +158,10 @@ test("warns of another holder's contact if it replaces an address that was paid,
   await recordSentRecipient("ab", { address: before }, 5);
   for (const name of ["Marta", "mar\u200Bta"]) {
     await open({ changedByOthersAt, name }, { address: before });
-    assert.match(warning(), new RegExp(`^You have paid “.+” at another address before: ${before}`));
+    assert.match(
+      warning(),
+      new RegExp(`^You have paid “.+” at a different address before: ${before}`),
+    );
   }
   await open({ changedByOthersAt }, { address: before, name: "Nina" });
   assert.equal(warning(), "");

@@ -29,7 +29,7 @@ export interface PayRefusal {
 }
 
 const NO_RECIPIENT_TEXT =
-  "Nothing was sent. This saved order lacks the address that it pays out to, so the wallet won't pay it. Start a new swap.";
+  "Nothing was sent. This saved order has no payout address, so the wallet won't pay it. Start a new swap.";
 
 /** Never rejects. */
 export async function payOrder({

@@ -413,7 +413,7 @@ test("says what a saved order lacks, and pays nothing for it", async () => {
   assert.equal(figures().pay?.isEnabled, true);
   card.actions.pay();
   await until(() => figures().payNote !== "");
-  assert.match(figures().payNote, /^Nothing was sent\. .* lacks the address that it pays out to/);
+  assert.match(figures().payNote, /^Nothing was sent\. .* has no payout address/);
   assert.equal(prepare.mock.callCount(), 0);
 });
 
