@@ -114,7 +114,7 @@ test("an unlock asks another server about unspent incomes only, and shows old on
   const before = asked(SUBSCRIBE);
   await openWallet();
   const all = String(Number(balance?.confirmedSat) + 5_000);
-  await until((state) => state.balance?.confirmedSat === all);
+  await until(() => seen.confirmedSat.has(all));
   assert.deepEqual([...seen.confirmedSat], [balance?.confirmedSat, all]);
   assert.equal(other.requests.get(SUBSCRIBE), 2);
   assert.ok(asked(SUBSCRIBE) - before > 40);
