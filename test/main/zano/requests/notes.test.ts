@@ -8,9 +8,11 @@ import type { OwnNote } from "../../../../app/contract/records/notes.js";
 import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
 import { backoffRemainingMs } from "../../../../app/main/notes/backoff.js";
 import { runExclusiveOneShot } from "../../../../app/main/zano/one-shot.js";
+import { getSimplewalletState } from "../../../../app/main/zano/program/index.js";
 import type { HttpFailure } from "../../../../peers/http-failure.js";
 import type { startNotesServer } from "../../../../peers/notes-server/index.js";
 import { request } from "../../../support/request.js";
+import { until } from "../../../support/until.js";
 import { describe, listContacts, openBook } from "../../contacts/book.js";
 
 const hash = (digit: number) => String(digit).repeat(64);
@@ -38,6 +40,8 @@ test("the holders of a wallet see each other's notes, and the server can't read 
   const page = await prepareNotesPage(t);
   const { wallet, server } = page;
   const { walletFile } = wallet;
+  // The first scan is saved on its own.
+  await until("the scan is saved", () => getSimplewalletState().isRestartDue === true);
   const saved = readFileSync(walletFile);
   const { secret } = await request("wallet:showKeys", { ...wallet, power: "view" });
   const ann = await page.enable(" An\nn ");
