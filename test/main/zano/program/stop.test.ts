@@ -1,6 +1,7 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import { pretendMacProcessorTime } from "../../../support/mac-processor-time.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
+import { until } from "../../../support/until.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
@@ -124,6 +125,8 @@ test("without a terminate signal, the program is asked to save first", async (t)
 /** Opens a program that reads the chain for three more seconds, and that any signal kills. */
 async function openBusyWallet(t: TestContext) {
   const { wallet, network, log } = await openWallet(t);
+  // The first scan is saved on its own.
+  await until("the scan is saved", () => getSimplewalletState().isRestartDue === true);
   network.misbehave(wallet.address, { scanMs: 3_000, diesOfTerminate: true });
   const readLog = () => readFileSync(log, "utf8");
   const before = readLog().length;
@@ -131,7 +134,7 @@ async function openBusyWallet(t: TestContext) {
   await sleep(200);
   setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
   pretendWindows(t);
-  return { hasSaved: () => readLog().includes("Wallet was successfully stored") };
+  return { hasSaved: () => readLog().slice(before).includes("Wallet was successfully stored") };
 }
 
 test("on Windows a quit waits for the save while the program is working, but a stop doesn't", async (t) => {
