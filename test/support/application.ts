@@ -170,11 +170,15 @@ export async function startApplication(
         return waitForEnd(child);
       },
       async insistOnQuit() {
-        for (const answer of ["dismiss", "accept"] as const) {
+        async function close(answer: "dismiss" | "accept"): Promise<void> {
           const asked = new Promise<Dialog>((resolve) => page.once("dialog", resolve));
           await page.close({ runBeforeUnload: true });
           await (await asked)[answer]();
         }
+        await close("dismiss");
+        // Until the page runs again, the browser ignores another attempt.
+        await page.evaluate(() => {});
+        await close("accept");
         return waitForEnd(child);
       },
       async crash() {

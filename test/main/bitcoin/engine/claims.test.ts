@@ -100,7 +100,9 @@ test("an unlock asks another server about unspent incomes only, and shows old on
   await pay(PAYEE, 20_000);
   network.mine();
   await receive(300_000n);
-  const { balance } = await until((state) => state.balance?.pendingSat === "0");
+  const { balance } = await until(
+    (state) => state.balance?.pendingSat === "0" && Number(state.balance.confirmedSat) > 1_200_000,
+  );
   network.mine(143);
   // The payment is settled.
   while (existsSync(`${walletFile}.pending`)) await sleep(10);
