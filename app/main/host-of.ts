@@ -1,5 +1,5 @@
-// Who answers at an address, for counting votes: the domain that its provider registered. Several machines on one
-// IP address, as in a home network, differ in their ports.
+// The provider behind an address, for counting votes: the domain that it registered. Several machines on one IP
+// address, as in a home network, differ in their ports.
 import { isIP } from "node:net";
 
 export function hostOf(url: string): string {
