@@ -33,7 +33,7 @@ function verifyForGrant(wallet: { walletFile: string; password: string }): Verif
   const isWrong = "reason" in verdict && verdict.reason === "wrong_password";
   if (!isWrong) return verdict;
   const { walletFile } = wallet;
-  const chain = CHAINS.find((each) => walletSession.has({ chain: each, walletFile }));
+  const chain = CHAINS.find((each) => walletSession.hasProvenPassword({ chain: each, walletFile }));
   if (!chain) return verdict;
   for (const password of groups.findOwnPasswords({ chain, ...wallet })) {
     // Anyone at the keyboard can make a group, and it may hold a password that was never checked.

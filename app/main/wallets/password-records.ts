@@ -31,7 +31,7 @@ export function assertMaySpend(chain: Chain): void {
 
 /** Call it when a close is requested: by its end another wallet may be open, with its own record. */
 export function endSession(chain: Chain): void {
-  walletSession.end({ chain });
+  walletSession.forgetPassword({ chain });
 }
 
 let lastZanoWallet: string | undefined;

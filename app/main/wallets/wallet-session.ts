@@ -51,16 +51,16 @@ export const {
   configure,
   begin,
   prove,
-  record,
+  recordPassword,
   verify,
   compareStart,
   grant,
   hasGrant,
-  has,
+  hasProvenPassword,
   clearGrants,
-  end,
+  forgetPassword,
   endAll,
-  current,
+  findOpenWallet,
 } = createWalletSessions();
 
 export function createWalletSessions({
@@ -106,7 +106,7 @@ export function createWalletSessions({
   }
 
   /**
-   * Notes the password that a wallet is being opened with. It verifies nothing until it is proven.
+   * Records the password that a wallet is being opened with. It verifies nothing until it is proven.
    */
   function begin(start: SessionStart): { ok: true; instance: number } | { ok: false } {
     const { chain, walletFile, password } = start;
@@ -137,7 +137,7 @@ export function createWalletSessions({
   }
 
   /** For engines that accept or refuse a password at once. */
-  function record(start: SessionStart): ReturnType<typeof begin> {
+  function recordPassword(start: SessionStart): ReturnType<typeof begin> {
     const begun = begin(start);
     if (begun.ok) prove({ chain: start.chain, instance: begun.instance });
     return begun;
@@ -202,7 +202,7 @@ export function createWalletSessions({
     return leftMs > 0 && leftMs <= GRANT_TTL_MS;
   }
 
-  function has(target: SessionTarget): boolean {
+  function hasProvenPassword(target: SessionTarget): boolean {
     return provenFor(target) !== null;
   }
 
@@ -211,7 +211,7 @@ export function createWalletSessions({
   }
 
   /** With `instance`, only that opening: a slow close must not end the record of a later one. */
-  function end(target: { chain: Chain; instance?: number }): void {
+  function forgetPassword(target: { chain: Chain; instance?: number }): void {
     const isOther = "instance" in target && records.get(target.chain)?.instance !== target.instance;
     if (!isOther) records.delete(target.chain);
   }
@@ -220,7 +220,7 @@ export function createWalletSessions({
     records.clear();
   }
 
-  function current(chain: Chain): (OpenWallet & { proven: boolean }) | null {
+  function findOpenWallet(chain: Chain): (OpenWallet & { proven: boolean }) | null {
     const entry = live(chain);
     if (!entry) return null;
     const { walletFile, instance, proven } = entry;
@@ -231,16 +231,16 @@ export function createWalletSessions({
     configure,
     begin,
     prove,
-    record,
+    recordPassword,
     verify,
     compareStart,
     grant,
     hasGrant,
-    has,
+    hasProvenPassword,
     clearGrants,
-    end,
+    forgetPassword,
     endAll,
-    current,
+    findOpenWallet,
   };
 }
 

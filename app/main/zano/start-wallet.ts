@@ -16,7 +16,7 @@ import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
-import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
+import { clearGrants, compareStart, findOpenWallet } from "../wallets/wallet-session.js";
 import { syncCompanionProxy } from "./companion/index.js";
 import { recentNodeProbe } from "./install/compatibility.js";
 import { requireResolvedExe } from "./install/find-program.js";
@@ -128,7 +128,7 @@ async function canReuse(launch: Launch, opening: { instance: number } | null): P
   // The record of an opening ends with its program, and when a stop is requested.
   const isSame = () =>
     opening !== null &&
-    opening.instance === current("zano")?.instance &&
+    opening.instance === findOpenWallet("zano")?.instance &&
     isManagedProcessRunning() &&
     wantedRpcUrl === rpcUrlOf(launch) &&
     getLastStartedDaemonAddress() === launch.daemonAddress;

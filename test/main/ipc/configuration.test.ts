@@ -5,7 +5,7 @@ import { beforeEach, test } from "node:test";
 import "../../../app/main/ipc/configuration.js";
 import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
 import { pages } from "../../../app/main/window/pages.js";
-import { grant, record } from "../../../app/main/wallets/wallet-session.js";
+import { grant, recordPassword } from "../../../app/main/wallets/wallet-session.js";
 import { request } from "../../support/request.js";
 
 beforeEach(() => setConfig({ companionSecret: "5ec3e7", spendConfirm: true, theme: "system" }));
@@ -53,7 +53,7 @@ test("the operator proxy that a page sends back stays out of the file", async (t
 
 test("a risky setting needs a confirmation for the wallet of the loaded page", async () => {
   const wallet = { chain: "bitcoin", walletFile: "/w/a.btcw" } as const;
-  record({ ...wallet, password: "secret" });
+  recordPassword({ ...wallet, password: "secret" });
   grant(wallet);
   // The page can change this setting itself, so it must not decide.
   await request("config:set", { selectedChain: "bitcoin" });

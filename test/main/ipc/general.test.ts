@@ -12,7 +12,7 @@ import "../../../app/main/ipc/application.js";
 import "../../../app/main/ipc/camera.js";
 import "../../../app/main/ipc/dialogs.js";
 import "../../../app/main/ipc/wallets.js";
-import { has, record } from "../../../app/main/wallets/wallet-session.js";
+import { hasProvenPassword, recordPassword } from "../../../app/main/wallets/wallet-session.js";
 import { desktop, type Desktop } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
 
@@ -75,8 +75,9 @@ test("proposes the wallet folder for a new wallet, and creates it", async () => 
 test("a restart forgets the passwords and stops the engines before it quits", async () => {
   const log: string[] = [];
   const wallet = { chain: "zano", walletFile: "/w/a.zan" } as const;
-  record({ ...wallet, password: "secret" });
-  const stop = async () => log.push(has(wallet) ? "stopped with a record" : "stopped");
+  recordPassword({ ...wallet, password: "secret" });
+  const stop = async () =>
+    log.push(hasProvenPassword(wallet) ? "stopped with a record" : "stopped");
   registerEngine("zano", fakeEngine(stop));
   Object.assign(desktop, {
     relaunchAfterExit: () => void log.push("start again"),

@@ -9,7 +9,12 @@ import { type Chain, CHAINS } from "../../../app/contract/networks.js";
 import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
 import { openChain } from "../../../app/main/ipc/open-chain.js";
 import { createPages } from "../../../app/main/window/pages.js";
-import { grant, has, hasGrant, record } from "../../../app/main/wallets/wallet-session.js";
+import {
+  grant,
+  hasProvenPassword,
+  hasGrant,
+  recordPassword,
+} from "../../../app/main/wallets/wallet-session.js";
 import { fakeEngine } from "../../support/fake-engine.js";
 import type { DesktopWindow } from "../../../app/shell/index.js";
 
@@ -41,7 +46,7 @@ beforeEach(() => {
         throw new Error("stuck");
       }),
     );
-    record({ chain, walletFile: `/w/${chain}`, password: "secret" });
+    recordPassword({ chain, walletFile: `/w/${chain}`, password: "secret" });
   }
   setConfig({ selectedChain: "zano", forceNetworkSelect: true, lastWalletPath: "" });
 });
@@ -56,7 +61,7 @@ test("leaves the previous chain, whatever its engine does, and ends its sessions
   assert.equal(pages.getLoadedChain(), "monero");
   assert.equal(hasGrant({ chain: "monero" }), false);
   assert.deepEqual(
-    CHAINS.filter((chain) => has({ chain })),
+    CHAINS.filter((chain) => hasProvenPassword({ chain })),
     ["monero"],
   );
   const { selectedChain, forceNetworkSelect, _networkSelectionSeen } = getConfig();
@@ -71,8 +76,8 @@ test("opening the same chain again stops nothing, but ends grants and other reco
   await openChain(pages, { selectedChain: "dogecoin" });
   assert.deepEqual(log, [path.join("zano", "index.html")]);
   assert.equal(hasGrant({ chain: "zano" }), false);
-  assert.equal(has({ chain: "zano" }), true);
-  assert.equal(has({ chain: "monero" }), false);
+  assert.equal(hasProvenPassword({ chain: "zano" }), true);
+  assert.equal(hasProvenPassword({ chain: "monero" }), false);
 });
 
 test("refuses a chain without a page before anything changes", async () => {

@@ -11,7 +11,11 @@ import {
   hasGrantFor,
   spendConfirmRequired,
 } from "../../../app/main/wallets/password-records.js";
-import { has, prove, record } from "../../../app/main/wallets/wallet-session.js";
+import {
+  hasProvenPassword,
+  prove,
+  recordPassword,
+} from "../../../app/main/wallets/wallet-session.js";
 import { request } from "../../support/request.js";
 
 const walletFile = "/w/a.zan";
@@ -40,9 +44,9 @@ test("a confirmed password authorises payments, but not when it's for an unlock"
 
   await request("wallet:clearAuthorization");
   assert.equal(hasGrantFor("zano"), false);
-  assert.equal(has({ chain: "zano" }), true);
+  assert.equal(hasProvenPassword({ chain: "zano" }), true);
   await request("wallet:forgetPassword");
-  assert.equal(has({ chain: "zano" }), false);
+  assert.equal(hasProvenPassword({ chain: "zano" }), false);
 });
 
 test("a group's master password confirms for its wallets, even while the group is locked", async () => {
@@ -79,10 +83,10 @@ test("a group's master password confirms for its wallets, even while the group i
 test("a password record ends with its wallet, and a chain without an engine has none", () => {
   prove({ chain: "zano", instance: 1 });
   runningInstance = 2;
-  assert.equal(has({ chain: "zano" }), false);
+  assert.equal(hasProvenPassword({ chain: "zano" }), false);
 
-  record({ chain: "monero", walletFile: "/w/m", password });
-  assert.equal(has({ chain: "monero" }), false);
+  recordPassword({ chain: "monero", walletFile: "/w/m", password });
+  assert.equal(hasProvenPassword({ chain: "monero" }), false);
 });
 
 test("spending needs a confirmation unless the user switched that off", () => {

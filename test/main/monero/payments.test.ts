@@ -49,11 +49,11 @@ async function crash(): Promise<void> {
 
 /** Does what the request that opens a wallet does. */
 async function open({ file, password }: typeof alice): Promise<void> {
-  walletSession.end({ chain: "monero" });
+  walletSession.forgetPassword({ chain: "monero" });
   await inTurn(async () => {
     await call("close_wallet").catch(() => {});
     await call("open_wallet", { filename: path.basename(file), password });
-    walletSession.record({ chain: "monero", walletFile: file, password });
+    walletSession.recordPassword({ chain: "monero", walletFile: file, password });
   });
   await refresh();
 }

@@ -10,8 +10,8 @@ const ethereum = { chain: "ethereum", walletFile: "/wallets/e.ethw", password: "
 test("a confirmation gives a grant of 60 seconds for that wallet alone", () => {
   let time = 1_000;
   const sessions = createWalletSessions({ now: () => time });
-  sessions.record(ethereum);
-  sessions.record(zano);
+  sessions.recordPassword(ethereum);
+  sessions.recordPassword(zano);
   const verified = sessions.verify({ walletFile: "/wallets/../wallets/a.zan", password: "right" });
   assert.deepEqual(verified, { ok: true, chain: "zano", walletFile: path.resolve(zanoFile) });
   assert.equal(sessions.hasGrant({ chain: "zano" }), false);
@@ -29,12 +29,12 @@ test("a confirmation gives a grant of 60 seconds for that wallet alone", () => {
 
 test("finds no grant for an empty or different wallet file", () => {
   const sessions = createWalletSessions();
-  sessions.record(zano);
+  sessions.recordPassword(zano);
   sessions.grant(zano);
   assert.equal(sessions.hasGrant({ chain: "zano" }), true);
   for (const walletFile of [undefined, null, "", "  ", 7, "/wallets/b.zan"]) {
     assert.equal(sessions.hasGrant({ chain: "zano", walletFile }), false);
-    assert.equal(sessions.has({ chain: "zano", walletFile }), false);
+    assert.equal(sessions.hasProvenPassword({ chain: "zano", walletFile }), false);
   }
 });
 
@@ -63,14 +63,14 @@ test("says why a password isn't confirmed", () => {
 
 test("a new record ends every grant and keeps the other chains' records", () => {
   const sessions = createWalletSessions();
-  sessions.record(ethereum);
+  sessions.recordPassword(ethereum);
   sessions.grant(ethereum);
   assert.deepEqual(sessions.begin({ ...zano, password: "" }), { ok: false });
   assert.deepEqual(sessions.begin({ ...zano, walletFile: " " }), { ok: false });
   assert.equal(sessions.hasGrant({ chain: "ethereum" }), true);
   sessions.begin(zano);
   assert.equal(sessions.hasGrant({ chain: "ethereum" }), false);
-  assert.equal(sessions.has(ethereum), true);
+  assert.equal(sessions.hasProvenPassword(ethereum), true);
 });
 
 test("news of an earlier opening doesn't affect the current one", () => {
@@ -78,14 +78,14 @@ test("news of an earlier opening doesn't affect the current one", () => {
   sessions.begin(zano);
   sessions.begin({ ...zano, instance: 2 });
   assert.equal(sessions.prove({ chain: "zano", instance: 1 }), false);
-  assert.equal(sessions.has({ chain: "zano" }), false);
-  sessions.end({ chain: "zano", instance: 1 });
-  assert.equal(sessions.current("zano")?.instance, 2);
-  sessions.end({ chain: "zano" });
-  assert.equal(sessions.current("zano"), null);
+  assert.equal(sessions.hasProvenPassword({ chain: "zano" }), false);
+  sessions.forgetPassword({ chain: "zano", instance: 1 });
+  assert.equal(sessions.findOpenWallet("zano")?.instance, 2);
+  sessions.forgetPassword({ chain: "zano" });
+  assert.equal(sessions.findOpenWallet("zano"), null);
 
-  const first = sessions.record(ethereum);
-  const second = sessions.record(ethereum);
+  const first = sessions.recordPassword(ethereum);
+  const second = sessions.recordPassword(ethereum);
   assert.deepEqual(
     [first, second],
     [
@@ -105,12 +105,12 @@ test("a wallet that is gone, or whose engine can't be asked, loses its record", 
   };
   for (const [name, isOpen] of Object.entries(checks)) {
     const sessions = createWalletSessions();
-    sessions.record(zano);
+    sessions.recordPassword(zano);
     sessions.grant(zano);
     sessions.configure({ isOpen });
     assert.equal(sessions.hasGrant({ chain: "zano" }), false, name);
     sessions.configure({ isOpen: () => true });
-    assert.equal(sessions.current("zano"), null, name);
+    assert.equal(sessions.findOpenWallet("zano"), null, name);
   }
 });
 
@@ -121,7 +121,11 @@ test("letter case tells wallet files apart except on Windows", () => {
     ["darwin", false],
   ] as const) {
     const sessions = createWalletSessions({ platform });
-    sessions.record(zano);
-    assert.equal(sessions.has({ chain: "zano", walletFile: "/Wallets/A.ZAN" }), isSame, platform);
+    sessions.recordPassword(zano);
+    assert.equal(
+      sessions.hasProvenPassword({ chain: "zano", walletFile: "/Wallets/A.ZAN" }),
+      isSame,
+      platform,
+    );
   }
 });

@@ -57,7 +57,7 @@ handle("btc:open", (request) => {
   });
   // The engine has just decrypted the file with this password.
   const { password } = wanted;
-  walletSession.record({ chain: "bitcoin", walletFile, password, instance });
+  walletSession.recordPassword({ chain: "bitcoin", walletFile, password, instance });
   rememberLastWallet("bitcoin", walletFile);
   return { ok: true, walletFile, network, state: getBitcoinState() };
 });

@@ -9,7 +9,7 @@ import { refuse } from "../../swap/deposit-run/check-request.js";
 import { toUnits } from "../../swap/deposits/amounts.js";
 import type { BridgeSigner } from "../../swap/deposits/signer.js";
 import { depositToken } from "../../swap/deposits/tokens.js";
-import { getEthereumState, givenUpFate, runSigner } from "../engine/index.js";
+import { getEthereumState, explainMissingReceipt, runSigner } from "../engine/index.js";
 import { type BridgeFee, findShownFee, shownFees } from "./fee-quotes.js";
 import { refuseDeposit, refuseForGas, refuseForTokens, refuseWithoutWallet } from "./refusals.js";
 
@@ -90,7 +90,7 @@ function createSigner(signer: RunSigner, fee: BridgeFee, amount: string): Bridge
     },
     // The engine throws only if nothing was sent.
     isRefusal: () => true,
-    givenUp: givenUpFate,
+    givenUp: explainMissingReceipt,
     close: () => signer.end(),
   };
 }

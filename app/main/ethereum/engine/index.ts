@@ -22,7 +22,7 @@ export { addAccount, getAccounts, renameAccount, setActiveAccount } from "./acco
 export { close } from "./close.js";
 export { addToken, readTokenBalance, resolveEns, tokenMeta } from "./contracts.js";
 export { estimateFeeTiers, quoteCallFees } from "./fees.js";
-export { givenUpFate } from "./given-up-fate.js";
+export { explainMissingReceipt } from "./missing-receipt.js";
 export { getHistory } from "./history.js";
 export { acknowledgeNotice } from "./notices.js";
 export { open } from "./open.js";

@@ -63,7 +63,7 @@ handle("eth:open", (request) => {
   });
   // The engine has just decrypted the file with this password.
   const { password } = wanted;
-  walletSession.record({ chain: "ethereum", walletFile, password, instance });
+  walletSession.recordPassword({ chain: "ethereum", walletFile, password, instance });
   rememberLastWallet("ethereum", walletFile);
   recordKnownWalletAddress({ chain: "ethereum", walletFile, address });
   return { ok: true, walletFile, network, address, state: getEthereumState() };

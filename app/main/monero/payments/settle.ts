@@ -105,12 +105,12 @@ async function bookOrSend(payment: OpenPayment): Promise<Fate> {
 }
 
 /**
- * The payment was sent, and an error here mustn't suggest otherwise. If the note remains, the next check finds
+ * The payment was sent, and an error here mustn't suggest otherwise. If the record remains, the next check finds
  * the payment in the wallet's list.
  */
 async function forgetSent(): Promise<void> {
   await forgetOpenPayment().catch((error: Error) => {
-    console.warn("[monero] the note of a payment remains:", error.message);
+    console.warn("[monero] the record of a payment remains:", error.message);
   });
 }
 

@@ -9,7 +9,7 @@ import { startMoneroWalletRpc } from "../program/start.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
 import type { LaunchArguments } from "../running-program.js";
 import { getMoneroState } from "../state.js";
-import { moneroWalletCall } from "../wallets/wallet-asks.js";
+import { moneroWalletCall } from "../wallets/wallet-calls.js";
 
 let startInFlight: Promise<MoneroStartAnswer> | null = null;
 

@@ -2,7 +2,7 @@
 import { jsonRpcCall } from "../rpc/calls.js";
 import type { Program } from "../running-program.js";
 import { inTurn, pauseScan } from "../turns.js";
-import type { Evidence } from "./witnesses.js";
+import type { Evidence } from "./evidence.js";
 
 const STORE_EVERY_MS = 60_000;
 const STORE_TIMEOUT_MS = 20_000;

@@ -14,9 +14,9 @@ import {
 } from "../../wallet-program/sync-phase.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState, setMoneroState } from "../state.js";
+import { createEvidenceReader, type Evidence } from "./evidence.js";
 import { getPendingFullScan } from "./full-scan.js";
 import { createSaves } from "./saves.js";
-import { createWitnesses, type Evidence } from "./witnesses.js";
 
 /** The node is only asked on every third beat, and so is a wallet that is up to date. */
 const REST_BEATS = 3;
@@ -52,7 +52,7 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
   /** How far this scan has come. */
   let furthest = furthestBefore;
   const isGivenUp = () => isOver;
-  const witnesses = createWitnesses(program);
+  const reader = createEvidenceReader(program);
   const saveWhenDue = createSaves(program, isGivenUp);
   const eta = createScanEta(ETA_OPTIONS);
   const pctHold = createPctHold();
@@ -127,7 +127,7 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
   async function hearAndWrite(beat: number, isNodeDue: boolean): Promise<Evidence | null> {
     if (isOver || !isAlive(program.child)) return null;
     try {
-      const evidence = await witnesses.hear(beat, { isNodeDue, isGivenUp });
+      const evidence = await reader.gather(beat, { isNodeDue, isGivenUp });
       if (!evidence) return null;
       const picture = look(evidence, furthest);
       const scan = judgeScan(picture);
@@ -148,7 +148,7 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
     /** The time asleep proves nothing. */
     noteWake(): void {
       health.noteResume();
-      witnesses.forgetFailures();
+      reader.forgetFailures();
     },
     /** Whatever a running tick still learns isn't recorded any more. */
     end(): void {

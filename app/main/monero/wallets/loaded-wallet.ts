@@ -23,7 +23,7 @@ import {
   moneroServerChangedError,
   moneroWalletCall,
   recordMoneroWallet,
-} from "./wallet-asks.js";
+} from "./wallet-calls.js";
 import { moneroWalletPathForName } from "./wallet-files.js";
 
 type Call = (request: WalletRpcRequest) => Promise<JsonRpcReply>;
@@ -46,21 +46,21 @@ export function closeMoneroWallet(): Promise<JsonRpcReply> {
 export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMoneroWallet> {
   const { filename, password, load } = wallet;
   const walletFile = moneroWalletPathForName(filename);
-  const ask = moneroWalletCall();
-  const isOtherProgram = () => isManagedProcessRunning() && !moneroAnsweredBySameServer(ask);
+  const call = moneroWalletCall();
+  const isOtherProgram = () => isManagedProcessRunning() && !moneroAnsweredBySameServer(call);
   const data = await inTurn(async () => {
     if (isOtherProgram()) throw moneroServerChangedError();
     await closeLoaded();
     if (isOtherProgram()) throw moneroServerChangedError();
     const reply = await loadForFirstLook(() => load(callOrEnd));
-    if (!moneroAnsweredBySameServer(ask)) throw moneroServerChangedError();
+    if (!moneroAnsweredBySameServer(call)) throw moneroServerChangedError();
     // This comes first, because it determines whose scan is reported.
     rememberLastWallet("monero", walletFile);
     noteWalletOpened();
     setMoneroState({ isViewOnly: await isViewOnly() });
     return reply;
   });
-  recordMoneroWallet(ask, filename, password);
+  recordMoneroWallet(call, filename, password);
   // The wallet itself contains the note of a payment that a crash or a lock left unsettled.
   void resumeSettling();
   return { ok: true, data, walletFile, filename: path.basename(walletFile) };

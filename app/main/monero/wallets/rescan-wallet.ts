@@ -3,7 +3,7 @@
 // like that. The scan that follows is like any other, and resumes where it was interrupted.
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { current } from "../../wallets/wallet-session.js";
+import { findOpenWallet } from "../../wallets/wallet-session.js";
 import { currentWallet } from "../current-wallet.js";
 import { readOpenPayment } from "../payments/open-payment.js";
 import { walletRpcCall } from "../rpc/calls.js";
@@ -18,7 +18,7 @@ const FORGET_TIMEOUT_MS = 30_000;
 export function rescanMoneroWallet(): Promise<void> {
   const isSameWallet = currentWallet();
   return inTurn(async () => {
-    const open = current("monero");
+    const open = findOpenWallet("monero");
     if (!open || !isSameWallet()) throw new Error("No Monero wallet is open.");
     if (!(await readNodeHeight())) {
       throw new Error(

@@ -5,7 +5,7 @@ import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { askHosts, type Endpoints } from "../../ethereum-rpc/quorum.js";
 import { asRecord } from "../read-values.js";
 import { DepositError } from "./deposit-error.js";
-import type { BridgeSigner, GivenUpFate } from "./signer.js";
+import type { BridgeSigner, MissingReceipt } from "./signer.js";
 
 const SUCCEEDED = "succeeded";
 /** How often a second host is looked for that also reports a failure. The others may be a block behind. */
@@ -106,7 +106,7 @@ function doubtful(): DepositError {
   );
 }
 
-function bridgeStepGivenUp(what: string, fate: GivenUpFate): DepositError {
+function bridgeStepGivenUp(what: string, fate: MissingReceipt): DepositError {
   if (fate.status === "replaced") {
     const other =
       fate.by === "stopped"

@@ -20,7 +20,7 @@ export interface SentTransaction {
 }
 
 /** What became of a transaction that the wallet no longer waits for. */
-export type GivenUpFate =
+export type MissingReceipt =
   | { status: "unsent" | "stopped"; reason?: string }
   | { status: "replaced"; by: "stopped" | "other" };
 
@@ -46,7 +46,7 @@ export interface BridgeSigner {
    */
   isRefusal(error: unknown): boolean;
   /** Null as long as the wallet hasn't given up on the transaction. */
-  givenUp?: (hash: string) => GivenUpFate | null;
+  givenUp?: (hash: string) => MissingReceipt | null;
   /**
    * Stops all further signing, if possible even of what was just requested. Called when the deposit is
    * cancelled, and in any case when it ends.

@@ -1,6 +1,6 @@
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import type { SwapProviderEntry } from "../../../contract/records/swap-requests.js";
-import { createHeldAnswer } from "../held-answer.js";
+import { createCachedAnswer } from "../cached-answer.js";
 import { asRecord, asText } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
@@ -11,7 +11,7 @@ interface ProviderList {
 /** While the proxy is unreachable, the bridge alone keeps swaps possible. */
 export const listProviders = () => list.get();
 
-const list = createHeldAnswer<ProviderList>(async () => {
+const list = createCachedAnswer<ProviderList>(async () => {
   const bridge = openBridge();
   const own = bridge ? [{ id: bridge.id, name: bridge.name, url: bridge.url }] : [];
   try {

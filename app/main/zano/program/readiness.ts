@@ -13,7 +13,6 @@ import {
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
 import { refuseShortChain } from "./short-chain.js";
-import { shouldAcceptBusyReady } from "./signs.js";
 import { startSimplewallet } from "./start.js";
 import { getSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
@@ -70,7 +69,7 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
     const ready = isStopRequested() ? null : await probe(url, options);
     if (!isStopRequested()) {
       if (ready) return ready;
-      if (isBusy()) return { ok: true, url, address: "", busy: true };
+      if (shouldAcceptBusyReady()) return { ok: true, url, address: "", busy: true };
       if (getSyncMonitor()?.isDeaf()) {
         if (!(await restartDeafProgram(mayRestart))) return STOPPED;
         mayRestart = false;
@@ -132,9 +131,8 @@ async function probe(url: string, options: ReadinessOptions): Promise<Readiness 
 }
 
 /** A scanning wallet may never answer this short probe, but may have answered the monitor, which waits longer. */
-function isBusy(): boolean {
-  const walletHeightKnown = getSimplewalletState().walletHeight != null;
-  return shouldAcceptBusyReady({ procAlive: isManagedProcessRunning(), walletHeightKnown });
+function shouldAcceptBusyReady(): boolean {
+  return isManagedProcessRunning() && getSimplewalletState().walletHeight != null;
 }
 
 /** Returns false when another caller requested a stop meanwhile. */

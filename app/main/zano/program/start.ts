@@ -16,6 +16,7 @@ import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { generateCompanionSecret } from "./access-token.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
+import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./output-markers.js";
 import {
   forgetPassword,
   getProcessInstance,
@@ -32,7 +33,6 @@ import {
 import { redactWalletOutput } from "./redact.js";
 import { replaceSecret } from "./replace-secret.js";
 import { refuseShortChain } from "./short-chain.js";
-import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { getSyncMonitor, startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
@@ -249,7 +249,7 @@ function listen(program: Program): void {
 
 function noteExit(program: Program, lastExitCode: number | null): void {
   // A program can crash before the monitor has read in its log that a scan began.
-  getSyncMonitor()?.hearLog();
+  getSyncMonitor()?.readNewLog();
   stopSyncMonitor();
   cancelResumeProbe();
   setSimplewalletState({ status: "stopped", lastExitCode, isSyncing: false, ...NO_LIVE_SCAN });

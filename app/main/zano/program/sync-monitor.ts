@@ -1,5 +1,6 @@
 // Keeps the state up to date while a wallet program runs: every few seconds it gathers the evidence and
 // records what it means.
+import type { ProcessStatus } from "../../../contract/records/wallet-program.js";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isAlive } from "../../wallet-program/child-process.js";
 import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
@@ -10,13 +11,13 @@ import {
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
 } from "../../wallet-program/sync-phase.js";
+import { createDeafRpcDetector } from "./deaf-rpc.js";
+import { createEvidenceReader, type Evidence } from "./evidence.js";
 import { markOwedRescan, pendingFullScanActive } from "./full-scan.js";
 import type { Program } from "./program.js";
 import { jsonRpcCall, STORE_TIMEOUT_MS } from "./rpc.js";
-import { createDeafRpcDetector, shouldPromoteToRunning } from "./signs.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 import { newProgress } from "./sync-progress.js";
-import { createWitnesses, type Evidence } from "./witnesses.js";
 
 const SYNC_POLL_MS = 3_000;
 /** Ticks further apart than this mean that the machine slept. */
@@ -55,7 +56,7 @@ let monitor: ReturnType<typeof createSyncMonitor> | null = null;
 export const getSyncMonitor = () => monitor;
 
 export function createSyncMonitor(program: Program) {
-  const witnesses = createWitnesses(program);
+  const reader = createEvidenceReader(program);
   const eta = createScanEta();
   const pctHold = createPctHold();
   const health = createSyncHealth();
@@ -64,6 +65,7 @@ export function createSyncMonitor(program: Program) {
   let timer: NodeJS.Timeout | undefined;
   let stopped = false;
   let busy = false;
+  let isSaving = false;
   let lastTickAt = 0;
   /** The last distinct wallet height and when it was first seen. */
   let link = { height: null as number | null, at: 0 };
@@ -72,7 +74,7 @@ export function createSyncMonitor(program: Program) {
   function noteWake(): void {
     link = { ...link, at: Date.now() };
     health.noteResume();
-    witnesses.forgetTimeouts();
+    reader.forgetTimeouts();
     deafness.reset();
     eta.reset();
     pctHold.reset();
@@ -85,7 +87,7 @@ export function createSyncMonitor(program: Program) {
     lastTickAt = now;
     if (!slept) return;
     noteWake();
-    witnesses.forgetFailures();
+    reader.forgetFailures();
   }
 
   function judgeScan({ phase, answer, wallet, node, behind, ...picture }: Picture): Patch {
@@ -179,9 +181,16 @@ export function createSyncMonitor(program: Program) {
 
   /** A scan that isn't saved would be lost if the program had to be killed. */
   async function prepareRestart(): Promise<void> {
-    if (!program.fetchesAssetList || getSimplewalletState().isRestartDue) return;
-    await jsonRpcCall({ url: program.rpcUrl, method: "store", timeoutMs: STORE_TIMEOUT_MS });
-    if (!stopped) setSimplewalletState({ isRestartDue: true });
+    if (isSaving || !program.fetchesAssetList || getSimplewalletState().isRestartDue) return;
+    isSaving = true;
+    try {
+      await jsonRpcCall({ url: program.rpcUrl, method: "store", timeoutMs: STORE_TIMEOUT_MS });
+      if (!stopped) setSimplewalletState({ isRestartDue: true });
+    } catch (error) {
+      console.warn("[sw] the first scan could not be saved:", (error as Error).message);
+    } finally {
+      isSaving = false;
+    }
   }
 
   async function tick(): Promise<void> {
@@ -189,7 +198,7 @@ export function createSyncMonitor(program: Program) {
     busy = true;
     try {
       noticeNap();
-      const evidence = await witnesses.hear(() => stopped);
+      const evidence = await reader.gather(() => stopped);
       if (!evidence) return;
       const picture = look(evidence);
       noteReadHeight(program.launch.walletFile, picture);
@@ -197,7 +206,8 @@ export function createSyncMonitor(program: Program) {
       const patches = verdicts.map((judge) => judge(picture));
       setSimplewalletState(Object.assign({}, ...patches) as Patch);
       if (picture.answer && picture.daemonHeight && picture.phase.phase === "connected") {
-        await prepareRestart();
+        // Not awaited: the ticks must notice if the program falls silent while it saves.
+        void prepareRestart();
       }
     } catch (error) {
       console.warn("[sw] sync monitor tick failed:", (error as Error).message);
@@ -210,7 +220,7 @@ export function createSyncMonitor(program: Program) {
     tick,
     noteWake,
     isDeaf: deafness.isDeaf,
-    hearLog: witnesses.hearLog,
+    readNewLog: reader.readNewLog,
     /** For an answer that another caller got: the wallet's silence is measured from it. */
     noteAnswer(): void {
       health.sample({ rpcAnswered: true });
@@ -237,6 +247,19 @@ export function startSyncMonitor(program: Program): void {
   stopSyncMonitor();
   monitor = createSyncMonitor(program);
   monitor.start();
+}
+
+/** "stopping" stays, so that a late answer can't revive a program on its way out. */
+export function shouldPromoteToRunning({
+  status,
+  procAlive = false,
+  rpcAnswered = false,
+}: {
+  status?: ProcessStatus;
+  procAlive?: boolean;
+  rpcAnswered?: boolean;
+}): boolean {
+  return procAlive && rpcAnswered && status !== "running" && status !== "stopping";
 }
 
 function noteReadHeight(walletFile: string, { wallet, node }: Picture): void {

@@ -1,4 +1,5 @@
 // Sleep is the usual way in which the wallet program dies unnoticed or loses its link to the node.
+import { type WalletInfo, walletHeightOf } from "./evidence.js";
 import { getLiveProgram, type Program } from "./program.js";
 import {
   evaluateResumeProbe,
@@ -10,7 +11,6 @@ import {
 import { fetchDaemonHeight, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, sendStateNow, setSimplewalletState } from "./state.js";
 import { getSyncMonitor } from "./sync-monitor.js";
-import { type WalletInfo, walletHeightOf } from "./witnesses.js";
 
 const WALLET_TIMEOUT_MS = 10_000;
 

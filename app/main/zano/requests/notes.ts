@@ -28,7 +28,7 @@ import { pullRecords, pushRecords } from "../../notes/server.js";
 import { notesConfigEntry, saveEntry } from "../../notes/sharing-entry.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { normalizeWalletPath, walletKeyHash } from "../../wallets/wallet-path.js";
-import { current, has, verify } from "../../wallets/wallet-session.js";
+import { findOpenWallet, hasProvenPassword, verify } from "../../wallets/wallet-session.js";
 import {
   parseSimplewalletKeyPair,
   runExclusiveOneShot,
@@ -198,8 +198,8 @@ function toText(given: unknown): string {
 /** Returns the path of a wallet that is open, with its password proven; throws for any other. */
 function requireSession(given: unknown): string {
   const walletFile = toText(given);
-  if (has({ chain: "zano", walletFile })) return walletFile;
-  const started = walletFile && current("zano")?.walletFile;
+  if (hasProvenPassword({ chain: "zano", walletFile })) return walletFile;
+  const started = walletFile && findOpenWallet("zano")?.walletFile;
   const isStarting = started && normalizeWalletPath(started) === normalizeWalletPath(walletFile);
   throw new NotesError(NO_SESSION, isStarting ? { starting: true } : {});
 }

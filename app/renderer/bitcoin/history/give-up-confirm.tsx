@@ -1,7 +1,7 @@
 import type { PendingHistoryRow } from "../../../contract/records/bitcoin.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { find } from "../../lib/ui/dom.js";
+import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 import { giveUpConfirmText } from "./pending-send.js";
 
 const DIALOG_ID = "giveUpConfirmDialog";

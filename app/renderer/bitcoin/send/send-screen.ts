@@ -1,10 +1,10 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
+import { clearStaleResult } from "../../lib/send/kept-result.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
-import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
 import { onBtcState } from "../account/render-wallet.js";
@@ -68,7 +68,7 @@ export function initSend(): void {
   for (const subscribe of [onPriceChange, onBalanceChange, sweep.onChange]) subscribe(repaint);
   for (const subscribe of [onBalanceChange, onFeeTiers]) subscribe(() => void sweep.refresh());
   onBtcState(({ pendingSends }) => {
-    clearStaleSendNote((txId) => pendingSends.find(({ txid }) => txid === txId)?.status);
+    clearStaleResult((txId) => pendingSends.find(({ txid }) => txid === txId)?.status);
   });
   const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
   onBtcState(({ server }) => retryFees(server !== null));

@@ -1,10 +1,10 @@
 // Adds a token by its contract's address, after showing the user what the contract says about itself.
 import { useRef, useState } from "preact/hooks";
 import type { TokenBalance, TokenMetadata } from "../../../contract/records/ethereum.js";
-import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { submitOnEnter } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
+import { renderDialog } from "../../lib/ui/show-dialog.js";
 import { ensureTokenPrices } from "../prices.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";

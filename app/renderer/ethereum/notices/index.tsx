@@ -1,9 +1,9 @@
 // Tells the user about payments that the wallet had stopped sending. Their rows in the history change too,
 // but the user may not look there.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
-import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { find } from "../../lib/ui/dom.js";
+import { renderDialog } from "../../lib/ui/show-dialog.js";
 import { onEthState } from "../current-record.js";
 import { refreshHistory } from "../history/rows.js";
 import { currentSession, isUnlocked, onSessionChange } from "../state.js";

@@ -1,11 +1,11 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
+import { clearStaleResult } from "../../lib/send/kept-result.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
-import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { onBalanceChange } from "../balances/balances.js";
 import { getChainId } from "../chain-id.js";
@@ -82,7 +82,7 @@ export function initSend(): void {
   onHistoryChange(() => {
     // A payment that isn't in the history yet is still pending.
     const find = (txId: string) => state.history.find(({ hash }) => hash === txId);
-    clearStaleSendNote((txId) => find(txId)?.status ?? "pending");
+    clearStaleResult((txId) => find(txId)?.status ?? "pending");
   });
   const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
   onEthState(({ endpoint }) => retryFees(endpoint !== null));

@@ -1,8 +1,8 @@
 // Asks what to do about a payment that another wallet with the same phrase seems to have sent, and that isn't in a block
 // yet.
 import type { EthSendPreview } from "../../../contract/records/ethereum.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
+import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 
 const DIALOG_ID = "waitingPaymentDialog";
 

@@ -1,8 +1,8 @@
 // Offers to save the recipient whom the user has just paid.
 import { setAddressTip } from "../addresses/address-tip.js";
 import { readItem, writeItem } from "../page/page-storage.js";
-import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
+import { ask, renderDialog } from "../ui/show-dialog.js";
 import { shortenAddress } from "./contact-texts.js";
 
 const ID = "saveRecipientDialog";

@@ -3,8 +3,8 @@
 import type { ComponentChildren, TargetedEvent, VNode } from "preact";
 import type { GroupListEntry } from "../../../contract/records/groups.js";
 import { readWalletLists } from "../page/wallet-lists.js";
-import { renderDialog } from "../ui/built-dialog.js";
 import { find } from "../ui/dom.js";
+import { renderDialog } from "../ui/show-dialog.js";
 import { getActiveGroup } from "./group-status.js";
 import { openGroupEntryWallet } from "./open-group-wallet.js";
 import { AddWalletView } from "./views/add-wallet-view.js";

@@ -2,9 +2,9 @@
 import { ChevronRight, KeyRound, WalletMinimal } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
-import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { Icon } from "../ui/icon.js";
+import { ask, renderDialog } from "../ui/show-dialog.js";
 import { assetUrl } from "./asset-url.js";
 import { switchChainWithIntent } from "./chain-switch.js";
 import { currentChain } from "./current-chain.js";

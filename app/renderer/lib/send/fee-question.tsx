@@ -1,7 +1,7 @@
 // Asks about a network fee separately from the payment itself, because a fee can't be refunded.
 import type { ComponentChildren } from "preact";
-import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
+import { ask, renderDialog } from "../ui/show-dialog.js";
 
 interface FeeQuestion {
   title: string;

@@ -1,5 +1,5 @@
 // Finds payments whose answers were lost among a wallet's transfers.
-import { forgetFoundSend, keepFoundSend, type NotedSend } from "./send-attempts.js";
+import { forgetFoundSend, keepFoundSend, type RecordedSend } from "./send-attempts.js";
 
 export interface ListedTransfer {
   txId: string;
@@ -7,7 +7,7 @@ export interface ListedTransfer {
   timestamp?: number;
   isInBlock: boolean;
   /** Whether the transfer may be this payment. */
-  couldBe: (send: NotedSend) => boolean;
+  couldBe: (send: RecordedSend) => boolean;
 }
 
 /** A block's time may be earlier than this computer's clock was when the payment was made. */
@@ -27,9 +27,9 @@ const MAX_BLOCK_DELAY_MS = 60 * 60_000;
 
 /** A payment is settled once it is in a block. `restore` is called when it is found, before it counts as found. */
 export async function settleLostSends(
-  sends: NotedSend[],
+  sends: RecordedSend[],
   transfers: ListedTransfer[],
-  restore?: (send: NotedSend, txId: string) => Promise<void>,
+  restore?: (send: RecordedSend, txId: string) => Promise<void>,
 ): Promise<void> {
   const found = sends.map((send) => send.txId ?? findTransfer(send, sends, transfers)?.txId);
   for (const [index, txId] of found.entries()) {
@@ -49,8 +49,8 @@ export async function settleLostSends(
  * transfer. Equal payments to one recipient are told apart by their order.
  */
 function findTransfer(
-  send: NotedSend,
-  sends: NotedSend[],
+  send: RecordedSend,
+  sends: RecordedSend[],
   transfers: ListedTransfer[],
 ): ListedTransfer | undefined {
   const alike = sends.filter(
@@ -69,7 +69,10 @@ function findTransfer(
 }
 
 /** Another holder of the wallet may make the same payment later. */
-function isInTime({ timestamp = 0, isInBlock }: ListedTransfer, { notedAt }: NotedSend): boolean {
+function isInTime(
+  { timestamp = 0, isInBlock }: ListedTransfer,
+  { notedAt }: RecordedSend,
+): boolean {
   const latest = notedAt + (isInBlock ? MAX_BLOCK_DELAY_MS : MAX_DELAY_MS);
   return isSince({ timestamp }, notedAt) && timestamp * 1000 <= latest;
 }

@@ -6,9 +6,9 @@ import type { Session } from "../session/session.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
 import { resetFeeChoice } from "./fee-cards.js";
 import { FormProblem } from "./form-problem.js";
+import { isKeptResultShown, keepSendResult } from "./kept-result.js";
 import { createSendFlow, SESSION_ENDED_TEXT } from "./send-flow.js";
 import { createSendForm, type SendFormOptions } from "./send-form.js";
-import { isSendNoteShown, keepSendNote } from "./send-note.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "./send-outcome.js";
 import {
   closeSendConfirmation,
@@ -134,7 +134,7 @@ export function createPlannedSend<
       $<HTMLInputElement>("sendAddress").value = "";
       page.resetForm();
       if (words.state === "sent") showSendResult(words.log);
-      else keepSendNote({ txId, standing: page.getStanding(result), text: words.log });
+      else keepSendResult({ txId, standing: page.getStanding(result), text: words.log });
     },
     closeStatus: closeSendStatus,
     unknown: page.refreshWallet,
@@ -175,7 +175,7 @@ export function createPlannedSend<
   /** Called whenever the user changes the form. */
   function edited(): void {
     // The last payment's outcome stays visible while the user types the next one.
-    if (!isSendNoteShown()) flow.edited();
+    if (!isKeptResultShown()) flow.edited();
   }
 
   $("sendView").addEventListener("input", edited);
@@ -192,7 +192,7 @@ export function createPlannedSend<
 
 /** Clears the form's message, unless the user may not have read it yet. */
 export function clearSendLog(): void {
-  const isToBeRead = isSendNoteShown() || $("sendLog").textContent === SESSION_ENDED_TEXT;
+  const isToBeRead = isKeptResultShown() || $("sendLog").textContent === SESSION_ENDED_TEXT;
   if (!isToBeRead) setText($("sendLog"), "");
 }
 

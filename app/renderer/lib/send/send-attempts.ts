@@ -25,7 +25,7 @@ export interface SendAttempt extends Recipient {
   note?: string;
 }
 
-export interface NotedSend extends SendAttempt {
+export interface RecordedSend extends SendAttempt {
   /** In epoch milliseconds. */
   notedAt: number;
   /** The transaction's hash, once it was found in the history. It is still waiting for a block. */
@@ -36,7 +36,7 @@ export interface NotedSend extends SendAttempt {
   isDismissed?: boolean;
 }
 
-type StoredSend = Omit<NotedSend, keyof Recipient>;
+type StoredSend = Omit<RecordedSend, keyof Recipient>;
 
 /**
  * Much longer than the days for which the network keeps a pending payment. By then, the history has told
@@ -45,7 +45,7 @@ type StoredSend = Omit<NotedSend, keyof Recipient>;
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 const MAX_NAME_CHARS = 20;
 const KEPT_CHARS = 6;
-const NOT_NOTED_TEXT =
+const NOT_RECORDED_TEXT =
   "Nothing was sent, because the wallet couldn't save a record of the payment first. Make sure that the disk has free space, restart the application and send again.";
 
 const UNREAD_TEXT =
@@ -67,7 +67,7 @@ export const onUnknownSendsChange = listeners.add;
  * A successful payment also ends the warnings about earlier ones: the user has seen those, and paid
  * anyway.
  */
-export async function payNoted<Result>(
+export async function payRecorded<Result>(
   attempt: SendAttempt,
   pay: () => Promise<Result>,
 ): Promise<Result> {
@@ -75,7 +75,7 @@ export async function payNoted<Result>(
   underWay.add(notedAt);
   try {
     await rememberUnknownSend(attempt, notedAt).catch((error: unknown) => {
-      throw new Error(isUnread(STORAGE_KEY) ? UNREAD_TEXT : NOT_NOTED_TEXT, { cause: error });
+      throw new Error(isUnread(STORAGE_KEY) ? UNREAD_TEXT : NOT_RECORDED_TEXT, { cause: error });
     });
     return await settleByAnswer(attempt, pay);
   } finally {
@@ -94,7 +94,7 @@ export function rememberUnknownSend(
 }
 
 /** Returns a wallet's unsettled payments. */
-export function listNotedSends(wallet: string): NotedSend[] {
+export function listRecordedSends(wallet: string): RecordedSend[] {
   return [...unknownSends.read()].flatMap(([key, sends]) => {
     const [payer, recipient, assetId] = JSON.parse(key) as [string, string, string];
     if (payer !== wallet) return [];
@@ -103,20 +103,20 @@ export function listNotedSends(wallet: string): NotedSend[] {
 }
 
 /** Returns a wallet's payments that may have gone out, for the user to see: newest first. */
-export function listUnknownSends(wallet: string): NotedSend[] {
-  return listNotedSends(wallet)
+export function listUnknownSends(wallet: string): RecordedSend[] {
+  return listRecordedSends(wallet)
     .filter(({ txId, isRepeated, isDismissed, notedAt }) => {
       return !txId && !isRepeated && !isDismissed && !underWay.has(notedAt);
     })
     .sort((one, other) => other.notedAt - one.notedAt);
 }
 
-export function dismissUnknownSend(send: NotedSend): Promise<void> {
+export function dismissUnknownSend(send: RecordedSend): Promise<void> {
   return mark(send, { isDismissed: true });
 }
 
 /** For a payment that the history shows, but that isn't in a block yet. */
-export function keepFoundSend(send: NotedSend, txId: string): Promise<void> {
+export function keepFoundSend(send: RecordedSend, txId: string): Promise<void> {
   return mark(send, { txId });
 }
 
@@ -203,7 +203,7 @@ function withoutLatest(sends: StoredSend[], amount: string): StoredSend[] {
   return sends.filter((_, at) => at !== index);
 }
 
-function mark({ notedAt, ...payment }: NotedSend, news: Partial<StoredSend>): Promise<void> {
+function mark({ notedAt, ...payment }: RecordedSend, news: Partial<StoredSend>): Promise<void> {
   return change(payment, (sends) =>
     sends.map((send) => (send.notedAt === notedAt ? { ...send, ...news } : send)),
   );

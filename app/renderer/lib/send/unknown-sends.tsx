@@ -9,7 +9,7 @@ import { $ } from "../ui/dom.js";
 import {
   dismissUnknownSend,
   listUnknownSends,
-  type NotedSend,
+  type RecordedSend,
   onUnknownSendsChange,
 } from "./send-attempts.js";
 
@@ -37,7 +37,7 @@ export function initUnknownSends({ state, session }: UnknownSendsPage): void {
   for (const onChange of [session.onSessionChange, onUnknownSendsChange]) onChange(show);
 }
 
-function UnknownSend({ send }: { send: NotedSend }) {
+function UnknownSend({ send }: { send: RecordedSend }) {
   const { amount, recipient, alias, notedAt } = send;
   const name = alias || shortenAddress(recipient);
   return (

@@ -2,9 +2,9 @@
 import { X } from "lucide-static";
 import type { TargetedInputEvent } from "preact";
 import type { Chain } from "../../../contract/networks.js";
-import { renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { IconButton } from "../ui/icon-button.js";
+import { renderDialog } from "../ui/show-dialog.js";
 import { assetKey, networkName, PICKER_CHIPS, type PickerChip } from "./asset-catalogue.js";
 import { CoinMark } from "./coin-mark.js";
 import { isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";

@@ -1,7 +1,7 @@
 // Shows a swap's deposit for a last check before it is paid, for networks whose fee differs from payment to
 // payment.
-import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
+import { ask, renderDialog } from "../ui/show-dialog.js";
 import { Summary } from "../ui/summary.js";
 import type { DepositPaymentSummary } from "./order/payment-summary.js";
 import { type ConfirmedPayout, PayoutLines } from "./payout-lines.js";

@@ -2,10 +2,10 @@
 import { X } from "lucide-static";
 import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { createLogger } from "../logger.js";
-import { renderDialog } from "../ui/built-dialog.js";
 import { copyText } from "../ui/copy-text.js";
 import { Dialog } from "../ui/dialog.js";
 import { IconButton } from "../ui/icon-button.js";
+import { renderDialog } from "../ui/show-dialog.js";
 import { getWcSession, requestPairing } from "./outside-wallet.js";
 
 interface PairingView {

@@ -1,5 +1,5 @@
-import { ask, renderDialog } from "./built-dialog.js";
 import { Dialog } from "./dialog.js";
+import { ask, renderDialog } from "./show-dialog.js";
 
 interface Question {
   id: string;

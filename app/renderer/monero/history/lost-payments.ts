@@ -1,7 +1,7 @@
 // Looks in the active account's history for payments whose answers were lost.
 import { createLogger } from "../../lib/logger.js";
 import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
-import { listNotedSends, type NotedSend } from "../../lib/send/send-attempts.js";
+import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
 import { confirmAmountText } from "../send/payment.js";
 import { type MoneroTransfer, state } from "../state.js";
 import { onHistoryChange } from "./load-history.js";
@@ -12,7 +12,7 @@ export function initLostPayments(): void {
   onHistoryChange(() => {
     // A payment under way can be listed before its answer has arrived.
     if (state.sendInProgress) return;
-    const lost = listNotedSends(state.currentWalletFile);
+    const lost = listRecordedSends(state.currentWalletFile);
     if (!lost.length) return;
     const sent = state.history.filter(({ bucket }) => bucket === "pending" || bucket === "out");
     settleLostSends(lost, sent.map(toListed)).catch((error) => {
@@ -27,7 +27,7 @@ function toListed(transfer: MoneroTransfer): ListedTransfer {
   return { txId, timestamp, isInBlock, couldBe: (send) => couldBe(send, transfer) };
 }
 
-function couldBe({ amount, recipient }: NotedSend, transfer: MoneroTransfer): boolean {
+function couldBe({ amount, recipient }: RecordedSend, transfer: MoneroTransfer): boolean {
   // After a rescan, the program no longer knows the recipients.
   const { destinations = [] } = transfer;
   const isRecipient = ({ address }: { address: string }) => address === recipient;

@@ -2,10 +2,10 @@
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { createLogger } from "../../lib/logger.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
+import { keepSendResult } from "../../lib/send/kept-result.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { createSendForm } from "../../lib/send/send-form.js";
-import { keepSendNote } from "../../lib/send/send-note.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import {
   closeSendConfirmation,
@@ -107,7 +107,7 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
     closeStatus: closeSendStatus,
     unknown() {
       if (openTxId) {
-        keepSendNote({ txId: openTxId, standing: UNLISTED, text: SEND_OUTCOME_UNKNOWN_TEXT });
+        keepSendResult({ txId: openTxId, standing: UNLISTED, text: SEND_OUTCOME_UNKNOWN_TEXT });
       }
       void renderWallet();
     },

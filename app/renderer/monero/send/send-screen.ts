@@ -1,9 +1,9 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
+import { clearStaleResult } from "../../lib/send/kept-result.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
-import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { onBalanceChange } from "../accounts/accounts.js";
@@ -68,7 +68,7 @@ export function initSend(): void {
   onBalanceChange(updateSendDialogBalances);
   onHistoryChange(() => {
     const isListed = (txId: string) => state.history.some(({ txid }) => txid === txId);
-    clearStaleSendNote((txId) => (isListed(txId) ? "listed" : UNLISTED));
+    clearStaleResult((txId) => (isListed(txId) ? "listed" : UNLISTED));
   });
 
   submitOnEnter($("sendView"));

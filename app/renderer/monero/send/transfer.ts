@@ -1,6 +1,6 @@
 // Makes a payment and, if its outcome is unclear, looks for it in the wallet.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
-import { payNoted } from "../../lib/send/send-attempts.js";
+import { payRecorded } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { rpc, type RpcError } from "../rpc.js";
 import { checkFunds, repeatWarningFor, toAttempt, type Payment } from "./payment.js";
@@ -27,7 +27,7 @@ export async function send(payment: Payment, options: SendOptions): Promise<Tran
   const warning = options.repeatConfirmed ? "" : repeatWarningFor(payment);
   if (warning) throw new Error(warning);
   checkFunds(payment);
-  return payNoted(toAttempt(payment), async () => {
+  return payRecorded(toAttempt(payment), async () => {
     try {
       return await transfer(payment, options.sessionEnded);
     } catch (error) {

@@ -1,8 +1,8 @@
 // Registers an alias for the open wallet: name and price, confirmation, result.
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
-import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { $, submitOnEnter } from "../../lib/ui/dom.js";
+import { renderDialog } from "../../lib/ui/show-dialog.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { refuseDuringPayment } from "../session/close-question.js";
 import { currentSession, currentWallet, state } from "../state.js";

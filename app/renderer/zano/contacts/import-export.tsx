@@ -1,8 +1,8 @@
 // Moves the contact book to another computer, as a file.
 import type { BookMessage } from "../../lib/contacts/contact-rows.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { $ } from "../../lib/ui/dom.js";
+import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { currentSession } from "../state.js";
 import { afterChange, contactStore } from "./contact-list.js";

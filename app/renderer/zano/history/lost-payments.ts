@@ -3,7 +3,7 @@
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
-import { listNotedSends, type NotedSend } from "../../lib/send/send-attempts.js";
+import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
 import { currentSession, state } from "../state.js";
 import { SWAP_RECIPIENT } from "../swap/swap-attempt.js";
@@ -32,7 +32,9 @@ export async function settleLostPayments(newest: RecentTxs): Promise<void> {
 
 /** Lost swaps are found elsewhere, by what they brought in. */
 const listLostPayments = () =>
-  listNotedSends(state.currentWalletFile).filter(({ recipient }) => recipient !== SWAP_RECIPIENT);
+  listRecordedSends(state.currentWalletFile).filter(
+    ({ recipient }) => recipient !== SWAP_RECIPIENT,
+  );
 
 function toListed(transfer: Transfer): ListedTransfer {
   const { tx_hash: txId = "", height, timestamp } = transfer;
@@ -40,7 +42,7 @@ function toListed(transfer: Transfer): ListedTransfer {
   return { txId, timestamp, isInBlock, couldBe: (send) => couldBe(send, transfer) };
 }
 
-function couldBe(send: NotedSend, transfer: Transfer): boolean {
+function couldBe(send: RecordedSend, transfer: Transfer): boolean {
   const { tx_hash, is_failed, remote_addresses } = transfer;
   if (!tx_hash || is_failed || getSentRecipient(tx_hash)) return false;
   // The program lists only the plain address behind an integrated one.
@@ -51,7 +53,7 @@ function couldBe(send: NotedSend, transfer: Transfer): boolean {
 }
 
 async function restore(
-  { wallet, recipient, alias, note, notedAt }: NotedSend,
+  { wallet, recipient, alias, note, notedAt }: RecordedSend,
   txId: string,
 ): Promise<void> {
   if (note && !getTxNote(txId)) await setTxNote(txId, note, wallet);

@@ -1,9 +1,9 @@
 // Asks for the name that the wallet's other holders will see.
 import { MAX_AUTHOR_LENGTH } from "../../../contract/limits.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
+import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 
 const ID = "notesSyncDialog";
 const MISSING = "Enter a display name — co-holders see it next to your notes.";

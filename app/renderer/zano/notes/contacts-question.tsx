@@ -1,7 +1,7 @@
 // Asks once whether a wallet that shares its notes should share the contact book too.
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { showNotice } from "../../lib/ui/notice.js";
+import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 import { currentSession, isWalletOpen } from "../state.js";
 import { chooseContactsSync } from "./sharing.js";
 import { getNotesStatus } from "./status.js";

@@ -3,7 +3,7 @@
 import { MAX_RECORDS_PER_PUSH } from "../../../contract/limits.js";
 import type { NotesFailure } from "../../../contract/records/notes.js";
 import { createLogger } from "../../lib/logger.js";
-import { getUnsentNotes, noteSent } from "./own-notes.js";
+import { getUnsentNotes, recordSent } from "./own-notes.js";
 import { keepReadRecords, type ReadRecords } from "./shared-notes.js";
 import type { SharedWallet } from "./shared-wallet.js";
 
@@ -46,7 +46,7 @@ export async function sendNotes(
     const answer = await zano.notesPush({ walletFile, notes });
     if (!answer.ok) return skip("notes push", answer);
     // The server has them, whatever has happened to the session.
-    await noteSent(notes);
+    await recordSent(notes);
     sent += notes.length;
     if (unsent.length > notes.length) await pause();
     if (!isShared()) break;

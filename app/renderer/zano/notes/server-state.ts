@@ -38,7 +38,7 @@ export const describeServer = () => DESCRIPTIONS[state];
 export const initServerState = () => onSessionChange(() => setState("well"));
 
 /** Without a failure, the exchange went well. */
-export function noteExchange(failure?: NotesFailure): void {
+export function recordExchange(failure?: NotesFailure): void {
   if (!failure) return setState("well");
   setState((failure.code && STATES[failure.code]) ?? state);
 }

@@ -10,7 +10,7 @@ import { redrawHistory } from "../history/rows.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { queueContacts, readOthers, sendContacts, sendNotes } from "./exchange.js";
 import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
-import { initServerState, noteExchange } from "./server-state.js";
+import { initServerState, recordExchange } from "./server-state.js";
 import {
   forgetReadRecords,
   getReadRecords,
@@ -77,7 +77,7 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
   steps.tell("Downloading shared notes…");
   const news = await readOthers(wallet, before);
   if (!news.ok && news.code === "records_lost") {
-    noteExchange(news);
+    recordExchange(news);
     await queueContacts(wallet);
     return exchange(wallet, { isAnew: true });
   }
@@ -90,7 +90,7 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
     steps.tell("Syncing contact book…");
     failure = (await sendContacts(wallet)) ?? failure;
   }
-  if (wallet.isShared()) noteExchange(news.ok ? failure : news);
+  if (wallet.isShared()) recordExchange(news.ok ? failure : news);
 }
 
 /** Whether the records were read without skipping anything that matters now. */

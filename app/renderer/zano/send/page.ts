@@ -2,7 +2,7 @@
 import { QUSD_ASSET_ID } from "../../../contract/zano-assets.js";
 import { createLogger } from "../../lib/logger.js";
 import {
-  listNotedSends,
+  listRecordedSends,
   onUnknownSendsChange,
   paintRepeatSendWarning,
 } from "../../lib/send/send-attempts.js";
@@ -138,7 +138,7 @@ function readShown(): string {
 }
 
 function hasBeenFound({ walletFile, toRaw, assetId, plannedAt }: SendPlan): boolean {
-  return listNotedSends(walletFile).some(
+  return listRecordedSends(walletFile).some(
     (send) =>
       send.txId &&
       send.recipient === toRaw &&

@@ -2,7 +2,7 @@
 import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
-import { payNoted } from "../../lib/send/send-attempts.js";
+import { payRecorded } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
 import { recordSentRecipient } from "../history/tx-recipients.js";
@@ -51,7 +51,7 @@ export async function send(
   checkFunds(plan);
   const { toRaw, aliasLabel } = plan;
   log.info("sending", confirmSendText(plan).amount, "to", toRaw);
-  const txId = await payNoted(toAttempt(plan), () => transfer(plan, checkSession));
+  const txId = await payRecorded(toAttempt(plan), () => transfer(plan, checkSession));
   log.info("send ok, txId:", txId);
 
   const payment = { txId, toRaw, aliasLabel };

@@ -1,6 +1,6 @@
 // Carries out the swap of an offer after the user has confirmed it.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
-import { earlierSendsWarning, payNoted } from "../../lib/send/send-attempts.js";
+import { earlierSendsWarning, payRecorded } from "../../lib/send/send-attempts.js";
 import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
@@ -59,7 +59,7 @@ async function signAndHandOver(run: SwapRun): Promise<InnerEnd> {
   await beforeHandOver?.({ ...swap, walletFile: state.currentWalletFile });
   let txId: string;
   try {
-    txId = await payNoted(toAttempt(offer), () => handOver(run, proposal));
+    txId = await payRecorded(toAttempt(offer), () => handOver(run, proposal));
   } catch (error) {
     if (!isSendOutcomeUnknown(error)) throw error;
     refreshBalance().catch(() => {});

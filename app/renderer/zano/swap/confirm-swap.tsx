@@ -1,6 +1,6 @@
 // Shows an offer for confirmation, for as long as it is valid.
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
+import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { state } from "../state.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";

@@ -10,7 +10,7 @@ import {
 } from "./scripted-network.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { givenUpFate } from "../../../../app/main/ethereum/engine/given-up-fate.js";
+import { explainMissingReceipt } from "../../../../app/main/ethereum/engine/missing-receipt.js";
 import { nonceForNext } from "../../../../app/main/ethereum/engine/nonces.js";
 import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
 import { getEthereumState, updateState } from "../../../../app/main/ethereum/engine/session.js";
@@ -142,7 +142,7 @@ test("a payment that the network drops and refuses is stopped, and its nonce goe
   await wait(2 * MINUTE_MS);
   assert.deepEqual([dropped?.status, behind?.status], ["stopped", undefined]);
   assert.equal(nonceForNext(session, 2, PAYEE), 0);
-  assert.deepEqual(givenUpFate(first.hash), { status: "stopped" });
+  assert.deepEqual(explainMissingReceipt(first.hash), { status: "stopped" });
   assert.equal(getEthereumState().txNotices[0]?.id, `${first.hash}:stopped`);
 });
 
@@ -231,7 +231,7 @@ test("a payment from elsewhere replaces the one whose nonce it took", async (t) 
   delete nodes[1].mute;
   await wait(MINUTE_MS);
   assert.deepEqual([record.status, record.replacedBy], ["replaced", "other"]);
-  assert.deepEqual(givenUpFate(hash), { status: "replaced", by: "other" });
+  assert.deepEqual(explainMissingReceipt(hash), { status: "replaced", by: "other" });
 });
 
 test("a payment is refused once a sound endpoint is back and has another one with its nonce", async (t) => {

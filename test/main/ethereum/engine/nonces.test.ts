@@ -1,7 +1,7 @@
 import { endpoint, MINUTE_MS, openWallet, OTHER_PAYEE, PAYEE } from "./scripted-network.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { givenUpFate } from "../../../../app/main/ethereum/engine/given-up-fate.js";
+import { explainMissingReceipt } from "../../../../app/main/ethereum/engine/missing-receipt.js";
 import {
   assertNonceFree,
   heldNonces,
@@ -126,5 +126,5 @@ test("fills in what the records of old files lack", (t) => {
       decimals: 18,
     },
   ]);
-  assert.deepEqual(givenUpFate(hash.toLowerCase()), { status: "replaced", by: "other" });
+  assert.deepEqual(explainMissingReceipt(hash.toLowerCase()), { status: "replaced", by: "other" });
 });

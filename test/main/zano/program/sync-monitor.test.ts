@@ -7,7 +7,11 @@ import {
   getSimplewalletState,
   setSimplewalletState,
 } from "../../../../app/main/zano/program/state.js";
-import { createSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
+import {
+  createSyncMonitor,
+  shouldPromoteToRunning,
+} from "../../../../app/main/zano/program/sync-monitor.js";
+import { until } from "../../../support/until.js";
 import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 
 async function watch(t: TestContext) {
@@ -75,7 +79,7 @@ test("a restart is due once the first scan is over and saved", async (t) => {
   stub.wallet = 999;
   const { walletCalls } = stub;
   await monitor.tick();
-  assertState({ isRestartDue: true });
+  await until("the scan is saved", () => getSimplewalletState().isRestartDue === true);
   assert.equal(stub.walletCalls, walletCalls + 2);
   await monitor.tick();
   assert.equal(stub.walletCalls, walletCalls + 3);
@@ -241,4 +245,13 @@ test("a tick that outlives its program changes nothing", async (t) => {
   await done;
   assert.equal(getSimplewalletState().status, before.status);
   assert.equal(getSimplewalletState().walletHeight, null);
+});
+
+test("a reply makes a live program count as running, unless it is stopping", () => {
+  const alive = { procAlive: true, rpcAnswered: true };
+  const promoted = (["stopped", "starting", "running", "stopping"] as const).filter((status) =>
+    shouldPromoteToRunning({ ...alive, status }),
+  );
+  assert.deepEqual(promoted, ["stopped", "starting"]);
+  assert.equal(shouldPromoteToRunning({ ...alive, procAlive: false, status: "stopped" }), false);
 });

@@ -10,7 +10,7 @@ import {
   keepFoundSend,
   listUnknownSends,
   onUnknownSendsChange,
-  payNoted,
+  payRecorded,
   rememberUnknownSend,
   repeatSendWarning,
   secondPaymentWarning,
@@ -48,16 +48,16 @@ test("records a payment before sending it, until its outcome is known", async ()
   const refused = () => Promise.reject(new Error("not enough money"));
   const lost = () => Promise.reject(new Error(markSendOutcomeUnknown("time-out")));
 
-  assert.deepEqual(await payNoted(attempt, findAfterCrash), ["5 qUSD"]);
+  assert.deepEqual(await payRecorded(attempt, findAfterCrash), ["5 qUSD"]);
   assert.deepEqual(await findAfterCrash(), []);
-  await assert.rejects(payNoted(attempt, refused), /not enough money/);
+  await assert.rejects(payRecorded(attempt, refused), /not enough money/);
   assert.deepEqual(await findAfterCrash(), []);
-  await assert.rejects(payNoted(attempt, lost), /time-out/);
-  await assert.rejects(payNoted({ ...payment, amount: "7 qUSD" }, refused));
+  await assert.rejects(payRecorded(attempt, lost), /time-out/);
+  await assert.rejects(payRecorded({ ...payment, amount: "7 qUSD" }, refused));
   assert.deepEqual(await findAfterCrash(), ["5 qUSD"]);
 
   // The user saw the warning and sent the payment anyway.
-  await payNoted({ ...payment, amount: "7 qUSD" }, async () => {});
+  await payRecorded({ ...payment, amount: "7 qUSD" }, async () => {});
   assert.deepEqual(await findAfterCrash(), []);
 });
 
@@ -66,7 +66,7 @@ test("lists a payment that may have gone out until it is found or dismissed, and
   const list = () => listUnknownSends(payment.wallet).map(({ amount }) => amount);
   const lose = (amount: string) =>
     assert.rejects(
-      payNoted({ ...payment, amount }, async () => {
+      payRecorded({ ...payment, amount }, async () => {
         // Its answer may still come.
         assert.ok(!list().includes(amount));
         throw new Error(markSendOutcomeUnknown("time-out"));
@@ -94,12 +94,12 @@ test("lists a payment that may have gone out until it is found or dismissed, and
 test("doesn't send a payment that can't be recorded", async () => {
   keptOnDisk.isFull = true;
   let isPaid = false;
-  const paying = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
+  const paying = payRecorded({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
   await assert.rejects(paying, /^Error: Nothing was sent.* free space/);
   keptOnDisk.items.set("zuderud_eviduv_unknown_sends", "{}");
   keptOnDisk.unread.add("zuderud_eviduv_unknown_sends");
   await loadKeptItems();
-  const payingUnread = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
+  const payingUnread = payRecorded({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
   await assert.rejects(payingUnread, /^Error: Nothing was sent.* can't read its record/);
   assert.equal(isPaid, false);
 });

@@ -4,7 +4,7 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-asse
 import {
   findUnknownSends,
   findWaitingSends,
-  payNoted,
+  payRecorded,
   rememberUnknownSend,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
 import { settleLostPayments } from "../../../../app/renderer/zano/history/lost-payments.js";
@@ -109,7 +109,7 @@ test("tells equal payments to one recipient apart by their order", async (t) => 
 
 test("a payment that was repeated before it was found still gets its note", async () => {
   await rememberUnknownSend(attempt);
-  await payNoted({ ...attempt, note: "again" }, async () => {});
+  await payRecorded({ ...attempt, note: "again" }, async () => {});
   await recordSentRecipient("b2", { address: exchange }, Date.now());
   assert.deepEqual(findUnknownSends(payment), []);
   await settle([transfer("b2"), transfer("a1")]);

@@ -1,4 +1,4 @@
-import { createHeldAnswer, type Loaded } from "../../held-answer.js";
+import { createCachedAnswer, type Loaded } from "../../cached-answer.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord } from "../../read-values.js";
 import { type AskBridge, isSuccess } from "../transport.js";
@@ -17,7 +17,7 @@ export interface CoinSwitches {
 
 /** The operator switches each coin on and off, separately for deposits and payouts. */
 export function createCoinSwitches(ask: AskBridge, now?: () => number) {
-  const switches = createHeldAnswer<CoinSwitches>(async () => {
+  const switches = createCachedAnswer<CoinSwitches>(async () => {
     const answer = await ask("/status", { timeoutMs: SWITCHES_TIMEOUT_MS }).catch(() => null);
     return readSwitches(answer && isSuccess(answer.status) ? answer.json : null);
   }, now);

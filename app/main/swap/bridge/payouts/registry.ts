@@ -2,7 +2,7 @@
 // one stands in until that has loaded.
 import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../contract/build-settings.js";
 import type { PayoutAsset } from "../../../../contract/records/swap.js";
-import { createHeldAnswer } from "../../held-answer.js";
+import { createCachedAnswer } from "../../cached-answer.js";
 import { asRecord, asText, num } from "../../read-values.js";
 import { LOGO_PATH } from "../logos.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
@@ -103,7 +103,7 @@ export function createPayoutRegistry(ask: AskBridge, now?: () => number) {
     return buildRegistry(targets);
   }
 
-  const registry = createHeldAnswer(async () => {
+  const registry = createCachedAnswer(async () => {
     try {
       lastTargets = await fetchTargets();
       return { value: lastTargets, lifeMs: REGISTRY_TTL_MS };

@@ -1,4 +1,4 @@
-import { createHeldAnswer } from "../../held-answer.js";
+import { createCachedAnswer } from "../../cached-answer.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, asText, isRecord } from "../../read-values.js";
 import { type AskBridge, isSuccess } from "../transport.js";
@@ -13,7 +13,7 @@ export function createApplicationData(
   ask: AskBridge,
   now?: () => number,
 ): () => Promise<Record<string, unknown>> {
-  const data = createHeldAnswer(async () => {
+  const data = createCachedAnswer(async () => {
     const limits = { timeoutMs: APP_DATA_TIMEOUT_MS, maxBytes: MAX_APP_DATA_BYTES };
     const { status, json } = await ask("/application-data", limits);
     const { message, payload } = asRecord(json);

@@ -1,15 +1,15 @@
 // A rough figure for what a deposit on Ethereum costs on top of its amount. A node can't estimate the gas
 // before the user holds the tokens and has approved the router, so the gas units come from measurement.
 import { getConfig } from "../../../config/config.js";
+import { createCachedAnswer } from "../../cached-answer.js";
 import { readPublicFeePerGasWei } from "../../fee-per-gas.js";
-import { createHeldAnswer } from "../../held-answer.js";
 
 const GAS_TTL_MS = 60_000;
 const WEI_PER_ETH = 1e18;
 
 /** In ETH; 0 when unknown. Never rejects. */
 export function createDepositGas(now?: () => number): () => Promise<number> {
-  const feePerGas = createHeldAnswer(async () => {
+  const feePerGas = createCachedAnswer(async () => {
     const value = await readPublicFeePerGasWei();
     return { value, lifeMs: value > 0 ? GAS_TTL_MS : 0 };
   }, now);

@@ -1,4 +1,4 @@
-import { createHeldAnswer } from "../../held-answer.js";
+import { createCachedAnswer } from "../../cached-answer.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
 import type { EstimateOptions } from "../estimates.js";
@@ -25,7 +25,7 @@ export function createRates(
   ask: AskBridge,
   now?: () => number,
 ): (options?: EstimateOptions) => Promise<BridgeRates> {
-  const rates = createHeldAnswer(async () => {
+  const rates = createCachedAnswer(async () => {
     const answer = envelopePayload(await ask("/rates"), "rates");
     return { value: readRates(answer), lifeMs: RATES_TTL_MS };
   }, now);

@@ -1,7 +1,7 @@
 // Keeps track of whose wallet is loaded. A password is only on record for the wallet that was requested last,
 // and only if the program that got the request has opened it.
 import { endSession } from "../../wallets/password-records.js";
-import { record } from "../../wallets/wallet-session.js";
+import { recordPassword } from "../../wallets/wallet-session.js";
 import {
   getProcessInstance,
   isManagedProcessRunning,
@@ -9,25 +9,25 @@ import {
 } from "../running-program.js";
 import { moneroWalletPathForName } from "./wallet-files.js";
 
-export interface WalletAsk {
+export interface WalletCall {
   number: number;
   /** The number of the program that gets the request. */
   process: number;
 }
 
-let asks = 0;
+let calls = 0;
 
 /**
  * Call this as soon as a request is made that changes or ends the loaded wallet, before anything is awaited.
  * From then on, no payment from the wallet that was open can be confirmed.
  */
-export function moneroWalletCall(): WalletAsk {
+export function moneroWalletCall(): WalletCall {
   endSession("monero");
-  return { number: ++asks, process: getProcessInstance() };
+  return { number: ++calls, process: getProcessInstance() };
 }
 
-export function moneroAnsweredBySameServer(ask: WalletAsk): boolean {
-  return isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === ask.process;
+export function moneroAnsweredBySameServer(call: WalletCall): boolean {
+  return isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === call.process;
 }
 
 export function moneroServerChangedError(): Error {
@@ -35,8 +35,8 @@ export function moneroServerChangedError(): Error {
 }
 
 /** Call this for a wallet that has just been opened with the password. */
-export function recordMoneroWallet(ask: WalletAsk, filename: string, password: string): void {
-  if (ask.number !== asks || !moneroAnsweredBySameServer(ask)) return;
+export function recordMoneroWallet(call: WalletCall, filename: string, password: string): void {
+  if (call.number !== calls || !moneroAnsweredBySameServer(call)) return;
   const walletFile = moneroWalletPathForName(filename);
-  record({ chain: "monero", walletFile, password, instance: ask.process });
+  recordPassword({ chain: "monero", walletFile, password, instance: call.process });
 }

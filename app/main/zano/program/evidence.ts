@@ -4,9 +4,9 @@ import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { markSelfDeclaredFullScan } from "./full-scan.js";
+import { bringsAssetListBack, countRefreshPasses, scanMarkers } from "./output-markers.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
-import { bringsAssetListBack, countRefreshPasses, scanMarkers } from "./signs.js";
 import { getSimplewalletState } from "./state.js";
 import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { createLogReader, findWalletName, ownLines, walletLogBeside } from "./wallet-log.js";
@@ -59,7 +59,7 @@ export function walletHeightOf(info: WalletInfo | undefined): number {
   return typeof height === "number" && height > 0 ? height : 0;
 }
 
-export function createWitnesses(program: Program) {
+export function createEvidenceReader(program: Program) {
   const { launch, instance, child, rpcUrl } = program;
   const readLog = createLogReader(walletLogBeside(launch.simplewalletExePath));
   const wholeLines = createLineReader();
@@ -108,7 +108,7 @@ export function createWitnesses(program: Program) {
     }
   }
 
-  function hearLog(): Pick<Evidence, "logActive" | "refreshPasses"> {
+  function readNewLog(): Pick<Evidence, "logActive" | "refreshPasses"> {
     const news = wholeLines(readLog());
     program.walletName ??= findWalletName(news, launch.walletFile);
     const text = ownLines(news, program.walletName);
@@ -143,12 +143,12 @@ export function createWitnesses(program: Program) {
   }
 
   return {
-    hearLog,
+    readNewLog,
     /** Returns null when the program was given up meanwhile. */
-    async hear(isGivenUp: () => boolean): Promise<Evidence | null> {
+    async gather(isGivenUp: () => boolean): Promise<Evidence | null> {
       const wallet = await probeWallet();
       if (isGivenUp()) return null;
-      const log = hearLog();
+      const log = readNewLog();
       const cpuBusy = await isCpuBusy();
       if (isGivenUp()) return null;
       wasActive = log.logActive || cpuBusy;

@@ -2,12 +2,12 @@
 import { isGivenUp, sameHash } from "./pending-record.js";
 import { getSession } from "./session.js";
 
-type GivenUpFate =
+type MissingReceipt =
   | { status: "unsent" | "stopped"; reason?: string }
   | { status: "replaced"; by: "stopped" | "other" };
 
 /** Null while it may still be mined, and if the open wallet doesn't know it. */
-export function givenUpFate(hash: string): GivenUpFate | null {
+export function explainMissingReceipt(hash: string): MissingReceipt | null {
   const records = getSession()?.payload.pendingTxs ?? [];
   const record = records.find((candidate) => sameHash(candidate.hash, hash));
   if (!record) return null;

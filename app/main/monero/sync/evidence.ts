@@ -39,7 +39,7 @@ export interface Evidence {
   nodeUnreachable: boolean;
 }
 
-export function createWitnesses(program: Program) {
+export function createEvidenceReader(program: Program) {
   const { child, link, rpcUrl } = program;
   const isCpuBusy = createCpuWatch(child.pid);
   let timeoutStreak = 0;
@@ -100,7 +100,7 @@ export function createWitnesses(program: Program) {
 
   return {
     /** Null if the wallet was given up in the meantime. */
-    async hear(
+    async gather(
       beat: number,
       { isNodeDue, isGivenUp }: { isNodeDue: boolean; isGivenUp: () => boolean },
     ): Promise<Evidence | null> {

@@ -3,28 +3,28 @@
 import { $, setText } from "../ui/dom.js";
 import { showSendResult } from "./send-status.js";
 
-interface SendNote {
+interface KeptResult {
   txId: string;
   /** The payment's status in the wallet's records. */
   standing: string;
   text: string;
 }
 
-let note: SendNote | null = null;
+let result: KeptResult | null = null;
 
-export function keepSendNote(kept: SendNote): void {
-  note = kept;
+export function keepSendResult(kept: KeptResult): void {
+  result = kept;
   showSendResult(kept.text);
 }
 
 /** Another message may have replaced the text. */
-export function isSendNoteShown(): boolean {
-  return note !== null && $("sendLog").textContent === note.text;
+export function isKeptResultShown(): boolean {
+  return result !== null && $("sendLog").textContent === result.text;
 }
 
 /** Called with every report of the payments under way. */
-export function clearStaleSendNote(findStanding: (txId: string) => string | undefined): void {
-  if (!note || findStanding(note.txId) === note.standing) return;
-  if (isSendNoteShown()) setText($("sendLog"), "");
-  note = null;
+export function clearStaleResult(findStanding: (txId: string) => string | undefined): void {
+  if (!result || findStanding(result.txId) === result.standing) return;
+  if (isKeptResultShown()) setText($("sendLog"), "");
+  result = null;
 }

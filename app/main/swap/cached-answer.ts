@@ -5,7 +5,7 @@ export interface Loaded<Value> {
 }
 
 /** Loads a value on first use and again once it is stale. Concurrent callers share one request. */
-export function createHeldAnswer<Value>(
+export function createCachedAnswer<Value>(
   load: () => Promise<Loaded<Value>>,
   now: () => number = Date.now,
 ) {
