@@ -164,7 +164,8 @@ process.env.ZUDERUD_EVIDUV_DATA = profile;
 register();
 const { desktop } = await import("../app/shell/index.ts");
 const { useDevelopmentProfile } = await import("../app/main/application/development-profile.ts");
-const { getUserDataPaths, setConfig } = await import("../app/main/config/config.ts");
+const { setConfig } = await import("../app/main/config/config.ts");
+const { getUserDataPaths } = await import("../app/main/config/folders.ts");
 useDevelopmentProfile(desktop);
 
 const paths = getUserDataPaths();

@@ -9,6 +9,7 @@ import { callIf, loadFirstModules, loadModules, modules, safeInit } from "./appl
 import { cleanupSteps, finishSaves, wipeAtExit } from "./application/quit-steps.js";
 import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
+import { getWalletsDir } from "./config/folders.js";
 import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
   guardIpc,
@@ -50,12 +51,12 @@ const shutdown = installShutdown({
 desktop.on("second-launch", focusExistingWindow);
 
 await loadFirstModules();
-callIf("clean-up", modules.config?.removeInterruptedWrites);
+callIf("clean-up", modules.earlierData?.removeInterruptedWrites);
 // Without the user's settings, nothing tells what earlier starts have done.
 if (!modules.config?.findUnreadSettings()) {
-  callIf("migrate", modules.formerNames?.takeOverFormerNames);
-  callIf("moved folder", modules.movedFolder?.followMovedFolder);
-  callIf("node migration", modules.config?.migrateRetiredZanoNodes);
+  callIf("migrate", modules.earlierData?.takeOverFormerNames);
+  callIf("moved folder", modules.earlierData?.followMovedFolder);
+  callIf("node migration", modules.earlierData?.migrateRetiredZanoNodes);
 }
 await start().catch(failToStart);
 
@@ -136,10 +137,7 @@ async function loadFirstPage(window: DesktopWindow, page: string): Promise<void>
 function firstPage(): string {
   let page: string = NETWORKS.zano.page;
   try {
-    if (modules.config) {
-      const { getConfig, getWalletsDir } = modules.config;
-      page = chooseFirstPage(getConfig(), getWalletsDir);
-    }
+    if (modules.config) page = chooseFirstPage(modules.config.getConfig(), getWalletsDir);
   } catch (error) {
     console.warn("[main] chain routing failed, falling back to Zano renderer:", error);
   }

@@ -2,9 +2,8 @@
 // feature. A module that failed is missing here, and so are its operations.
 import { type Chain, CHAINS } from "../../contract/networks.js";
 import type * as Config from "../config/config.js";
-import type * as FormerNames from "../config/former-names.js";
-import type * as MovedFolder from "../config/moved-folder.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
+import type * as EarlierData from "../earlier-data/index.js";
 import type * as Groups from "../groups/groups.js";
 import type * as Ipc from "../ipc/index.js";
 import type * as NotesKeys from "../notes/keys.js";
@@ -18,8 +17,7 @@ import type * as Zano from "../zano/engine.js";
 interface Modules {
   crashReporter?: typeof CrashReporter;
   config?: typeof Config;
-  formerNames?: typeof FormerNames;
-  movedFolder?: typeof MovedFolder;
+  earlierData?: typeof EarlierData;
   zano?: typeof Zano;
   companionProxy?: typeof CompanionProxy;
   notesKeys?: typeof NotesKeys;
@@ -44,14 +42,7 @@ const NETWORK_REQUESTS: Readonly<Record<Chain, () => Promise<unknown>>> = {
 export async function loadFirstModules(): Promise<void> {
   await startCrashReporter();
   modules.config = await safeRequire("config", () => import("../config/config.js"));
-  modules.formerNames = await safeRequire(
-    "former-names",
-    () => import("../config/former-names.js"),
-  );
-  modules.movedFolder = await safeRequire(
-    "moved-folder",
-    () => import("../config/moved-folder.js"),
-  );
+  modules.earlierData = await safeRequire("earlier-data", () => import("../earlier-data/index.js"));
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
   );

@@ -13,7 +13,7 @@ import type {
   PendingFullScan,
   ServerAddress,
 } from "../../contract/records/configuration.js";
-import { normalizeWalletPath, walletIdentity } from "../wallets/wallet-path.js";
+import { normalizeWalletPath, walletIdentity } from "../wallet-path.js";
 
 /** Returns where a file is now, given its stored path. */
 export type Follow = (file: string) => string;
@@ -80,7 +80,7 @@ const configuration = record<Configuration>({
   forceNetworkSelect: flag,
   _networkSelectionSeen: flag,
   walletRpcBindIp: text,
-  walletRpcBindPort: number,
+  walletRpcBindPort: (value) => (isRpcPort(value) ? value : undefined),
   daemonAddress: text,
   autoSelectNode: flag,
   hardLock: flag,
@@ -154,6 +154,14 @@ const configuration = record<Configuration>({
 /** Returns the settings without any value of another type than its readers expect. */
 export function readSettings(saved: unknown, follow: Follow = (file) => file): ConfigurationChange {
   return configuration(saved, follow) ?? {};
+}
+
+/**
+ * A port goes into the wallet program's address as it is, and text such as "1@other.example:80"
+ * would name another machine there: only a number will do.
+ */
+export function isRpcPort(value: unknown): value is number {
+  return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 }
 
 /** Earlier versions kept the scan of one wallet only, and at first there was only Zano. */

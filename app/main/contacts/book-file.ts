@@ -8,7 +8,8 @@ import type {
   EarlierContact,
 } from "../../contract/records/contacts.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
-import { getConfig, getUserDataPaths } from "../config/config.js";
+import { getConfig } from "../config/config.js";
+import { getUserDataPaths } from "../config/folders.js";
 import { listContactWallets } from "../notes/sharing-entry.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
 

@@ -1,7 +1,7 @@
 // An unlocked group in memory.
 import type { ActiveGroup, MemberTarget } from "../../contract/records/groups.js";
+import { isWalletMissing, walletIdentity } from "../wallet-path.js";
 import type { FileKey } from "../wallets/encrypted-file.js";
-import { isWalletMissing, walletIdentity } from "../wallets/wallet-path.js";
 import type { GroupContent, GroupMember } from "./group-file.js";
 
 export interface GroupSession extends GroupContent {

@@ -1,5 +1,5 @@
 // The application's only manager of wallet groups.
-import { getUserDataPaths } from "../config/config.js";
+import { getUserDataPaths } from "../config/folders.js";
 import { checkWalletPassword } from "../wallets/engines.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import { createGroupsManager } from "./groups-manager.js";

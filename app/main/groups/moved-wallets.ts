@@ -1,9 +1,9 @@
 // A group stores the full paths of its wallets. These lead nowhere once the wallets were copied to another computer
 // or another user, or a folder above them was renamed.
 import path from "node:path";
-import { getWalletsDir } from "../config/config.js";
-import { findMovedFile } from "../config/moved-folder.js";
-import { isWalletInReach, walletIdentity } from "../wallets/wallet-path.js";
+import { getWalletsDir } from "../config/folders.js";
+import { findMovedFile } from "../earlier-data/moved-folder.js";
+import { isWalletInReach, walletIdentity } from "../wallet-path.js";
 import type { GroupMember } from "./group-file.js";
 
 /**

@@ -1,7 +1,7 @@
 import { CHAINS, toChain } from "../../contract/networks.js";
 import type { WalletLists } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
-import { getUserDataPaths } from "../config/config.js";
+import { getUserDataPaths } from "../config/folders.js";
 import { lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";
 import { wipeKeys } from "../notes/keys.js";

@@ -3,7 +3,7 @@ import path from "node:path";
 import { toChain } from "../../contract/networks.js";
 import type { FileDialogOptions } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
-import { getWalletsDir } from "../config/config.js";
+import { getWalletsDir } from "../config/folders.js";
 import { handle } from "../handle.js";
 import { pages } from "../window/pages.js";
 

@@ -2,11 +2,11 @@ import type { Answer, Argument } from "../../contract/channels.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
 import type { ConfigurationChange } from "../../contract/records/configuration.js";
 import { applyConfig, getConfig } from "../config/config.js";
+import { lastWalletChange } from "../config/last-wallet.js";
 import { wipeKeys } from "../notes/keys.js";
+import { isWalletMissing } from "../wallet-path.js";
 import { closeWalletOf, loadNetwork } from "../wallets/engines.js";
-import { lastWalletChange } from "../wallets/last-wallet.js";
 import { endSession } from "../wallets/password-records.js";
-import { isWalletMissing } from "../wallets/wallet-path.js";
 import { clearGrants } from "../wallets/wallet-session.js";
 import type { Pages } from "../window/pages.js";
 

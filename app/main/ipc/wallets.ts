@@ -1,7 +1,7 @@
 import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
+import { isWalletMissing } from "../wallet-path.js";
 import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
-import { isWalletMissing } from "../wallets/wallet-path.js";
 
 handle("wallet:fileExists", (file) => typeof file === "string" && !isWalletMissing(file));
 

@@ -1,6 +1,6 @@
 // How long a wallet leaves the notes server alone after a failure. Each further failure doubles the
 // time.
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 
 const BACKOFF_MIN_MS = 15_000;
 const BACKOFF_MAX_MS = 120_000;

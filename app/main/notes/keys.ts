@@ -1,7 +1,7 @@
 // The notes of a Zano wallet are shared under keys derived from its view secret, so that every holder
 // of its seed has them and no one else. The keys are kept here, in memory only.
 import { hkdfSync } from "node:crypto";
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 import { clearBackoff } from "./backoff.js";
 
 export interface NotesKeys {

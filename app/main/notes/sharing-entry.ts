@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import type { NotesSyncEntry } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { normalizeWalletPath, walletKeyHash } from "../wallets/wallet-path.js";
+import { normalizeWalletPath, walletKeyHash } from "../wallet-path.js";
 import { wipeKeys } from "./keys.js";
 
 const NO_ENTRY: NotesSyncEntry = { enabled: false, author: "", deviceId: "", updatedAt: 0 };

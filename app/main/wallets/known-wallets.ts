@@ -5,7 +5,7 @@ import path from "node:path";
 import { isChain } from "../../contract/networks.js";
 import type { KnownWalletAddress } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { normalizeWalletPath, walletNameOf } from "./wallet-path.js";
+import { normalizeWalletPath, walletNameOf } from "../wallet-path.js";
 
 const MAX_ENTRIES = 20;
 

@@ -3,7 +3,7 @@ import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
 import type { Chain } from "../../contract/networks.js";
 import { getConfig } from "../config/config.js";
 import { wipeKeys } from "../notes/keys.js";
-import { normalizeWalletPath } from "./wallet-path.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 import * as walletSession from "./wallet-session.js";
 
 /** Whether the password of the wallet open on this chain was confirmed a moment ago. */

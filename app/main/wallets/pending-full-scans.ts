@@ -3,7 +3,7 @@
 import type { PendingFullScan } from "../../contract/records/configuration.js";
 import type { MemberTarget } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { walletIdentity } from "./wallet-path.js";
+import { walletIdentity } from "../wallet-path.js";
 
 export function findPendingFullScan(wallet: MemberTarget): PendingFullScan | null {
   return getConfig().pendingFullScan[walletIdentity(wallet)] ?? null;

@@ -4,6 +4,7 @@
 import { isDeepStrictEqual } from "node:util";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
 import type { Configuration, WindowConfiguration } from "../../contract/records/configuration.js";
+import { isRpcPort } from "../config/saved-settings.js";
 
 const ZANO_ALLOWED: ReadonlySet<string> = new Set([
   "getaddress",
@@ -111,14 +112,6 @@ export function broadcastsTransaction(channel: WalletRpcChannel, method: string)
 export function makesTransaction(channel: WalletRpcChannel, method: string): boolean {
   const { needsGrant, broadcasts } = policyOf(channel);
   return needsGrant.has(method) || broadcasts.has(method);
-}
-
-/**
- * A port goes into the wallet program's address as it is, and text such as "1@other.example:80"
- * would name another machine there: only a number will do.
- */
-export function isRpcPort(value: unknown): value is number {
-  return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 }
 
 /** The configuration without the values that work as a key. */

@@ -3,7 +3,7 @@
 // log.
 import { type Chain, isChain } from "../../contract/networks.js";
 import type { VaultCacheAnswer, VaultTakeResult } from "../../contract/records/application.js";
-import { walletIdentity } from "./wallet-path.js";
+import { walletIdentity } from "../wallet-path.js";
 
 /** The limit for every wallet password. */
 const MAX_PASSWORD_LENGTH = 1024;

@@ -1,5 +1,5 @@
 // Checks values before they reach a wallet program's command line, its input or a file name.
-import { isRpcPort } from "./rpc-policy.js";
+import { isRpcPort } from "../config/saved-settings.js";
 
 const MAX_PASSWORD_LENGTH = 1024;
 const MAX_MONERO_NAME_LENGTH = 120;

@@ -4,9 +4,10 @@ import path from "node:path";
 import { compareNames } from "../../contract/compare-names.js";
 import { type Chain, NETWORKS } from "../../contract/networks.js";
 import type { WalletEntry } from "../../contract/records/application.js";
-import { getConfig, getWalletsDir } from "../config/config.js";
-import { getLastWalletPath } from "./last-wallet.js";
-import { normalizeWalletPath, walletNameOf } from "./wallet-path.js";
+import { getConfig } from "../config/config.js";
+import { getWalletsDir } from "../config/folders.js";
+import { getLastWalletPath } from "../config/last-wallet.js";
+import { normalizeWalletPath, walletNameOf } from "../wallet-path.js";
 
 /** Throws when the chain's folder exists but can't be read: that must not look like an empty folder. */
 export function listWallets(chain: Chain): WalletEntry[] {

@@ -3,9 +3,10 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { type Chain, nameWithArticle, NETWORKS } from "../../contract/networks.js";
-import { applyConfig, getConfig, getWalletsDir } from "../config/config.js";
+import { applyConfig, getConfig } from "../config/config.js";
+import { getWalletsDir } from "../config/folders.js";
+import { getLastWalletPath, lastWalletChange } from "../config/last-wallet.js";
 import { isFileOf, resolveFile, walletFileKind } from "./encrypted-file.js";
-import { getLastWalletPath, lastWalletChange } from "./last-wallet.js";
 import { validatePasswordForSimplewallet } from "./validators.js";
 
 interface NewWalletRequest {

@@ -5,7 +5,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
 import { type Chain, CHAINS, isChain } from "../../contract/networks.js";
 import type { PasswordRefusal } from "../../contract/records/application.js";
-import { normalizeWalletPath } from "./wallet-path.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 
 /** A period, not a single use: one confirmation may lead to several calls that need it. */
 export const GRANT_TTL_MS = 60_000;

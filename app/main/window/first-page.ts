@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
 import type { Configuration } from "../../contract/records/configuration.js";
-import { getLastWalletPath } from "../wallets/last-wallet.js";
+import { getLastWalletPath } from "../config/last-wallet.js";
 
 /** The pages of the main window that belong to no network. All page names are relative to the pages' folder. */
 export const START_PAGES = {

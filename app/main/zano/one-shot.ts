@@ -4,7 +4,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { copyFile, mkdir, rm } from "node:fs/promises";
 import path from "node:path";
-import { getUserDataPaths } from "../config/config.js";
+import { getUserDataPaths } from "../config/folders.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";

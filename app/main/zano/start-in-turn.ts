@@ -3,9 +3,10 @@ import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
 } from "../../contract/records/zano.js";
-import { getConfig, getUserDataPaths } from "../config/config.js";
+import { getConfig } from "../config/config.js";
+import { getUserDataPaths } from "../config/folders.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 import { validatePasswordForSimplewallet } from "../wallets/validators.js";
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
 import { findOpening, startZanoWallet, stoppedAnswer } from "./start-wallet.js";
 
 interface StartInFlight {

@@ -5,6 +5,7 @@ import type {
   SimplewalletStartOptions,
 } from "../../contract/records/zano.js";
 import { getConfig } from "../config/config.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 import {
   findFreePort,
   isPortOpen,
@@ -15,7 +16,6 @@ import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.j
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
 import { clearGrants, compareStart, findOpenWallet } from "../wallets/wallet-session.js";
 import { syncCompanionProxy } from "./companion/index.js";
 import { recentNodeProbe } from "./install/compatibility.js";

@@ -4,7 +4,7 @@ import { mkdtempSync } from "node:fs";
 import path from "node:path";
 import { setConfig } from "../../../app/main/config/config.js";
 import "../../../app/main/contacts/requests.js";
-import { walletKeyHash } from "../../../app/main/wallets/wallet-path.js";
+import { walletKeyHash } from "../../../app/main/wallet-path.js";
 import { desktop, type Desktop } from "../../../app/shell/index.js";
 import { formatAddress } from "../../../peers/zano-address.js";
 import { request } from "../../support/request.js";

@@ -13,7 +13,7 @@ import {
 } from "../../../app/main/contacts/store.js";
 import { contactKey } from "../../../app/main/contacts/contact-fields.js";
 import type { SharedContact } from "../../../app/main/contacts/merge.js";
-import { walletKeyHash } from "../../../app/main/wallets/wallet-path.js";
+import { walletKeyHash } from "../../../app/main/wallet-path.js";
 import { formatAddress } from "../../../peers/zano-address.js";
 import { request } from "../../support/request.js";
 

@@ -13,12 +13,8 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import {
-  getConfig,
-  getUserDataPaths,
-  getWalletsDir,
-  setConfig,
-} from "../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
+import { getUserDataPaths, getWalletsDir } from "../../../app/main/config/folders.js";
 import "../../../app/main/ipc/index.js";
 import { openGroupFile, saveGroupFile } from "../../../app/main/groups/group-file.js";
 import { provideNetwork } from "../../../app/main/wallets/engines.js";

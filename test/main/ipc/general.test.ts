@@ -7,7 +7,7 @@ import { inflateSync } from "node:zlib";
 import decodeQR from "qr/decode.js";
 import { registerEngine } from "../../../app/main/wallets/engines.js";
 import { fakeEngine } from "../../support/fake-engine.js";
-import { getUserDataPaths } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import "../../../app/main/ipc/application.js";
 import "../../../app/main/ipc/camera.js";
 import "../../../app/main/ipc/dialogs.js";

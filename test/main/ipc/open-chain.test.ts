@@ -6,7 +6,8 @@ import { beforeEach, mock, test } from "node:test";
 import { setImmediate } from "node:timers/promises";
 import { initEngines, provideNetwork, registerEngine } from "../../../app/main/wallets/engines.js";
 import { type Chain, CHAINS } from "../../../app/contract/networks.js";
-import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import { openChain } from "../../../app/main/ipc/open-chain.js";
 import { createPages } from "../../../app/main/window/pages.js";
 import {

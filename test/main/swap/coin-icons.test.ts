@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import "../../support/data-folder.js";
-import { getUserDataPaths } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import { createCoinIcons } from "../../../app/main/swap/coin-icons/coin-icons.js";
 
 const DAY_MS = 24 * 60 * 60 * 1000;

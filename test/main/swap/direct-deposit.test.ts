@@ -3,7 +3,8 @@ import assert from "node:assert/strict";
 import { mkdirSync, rmdirSync } from "node:fs";
 import { test, type TestContext } from "node:test";
 import { setImmediate } from "node:timers/promises";
-import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import "../../../app/main/swap/requests.js";
 import {
   createDepositPartner,

@@ -4,7 +4,8 @@ import { statSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, test } from "node:test";
 import type { KnownWalletAddress } from "../../../app/contract/records/configuration.js";
-import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import {
   listKnownWalletAddresses,
   recordKnownWalletAddress,

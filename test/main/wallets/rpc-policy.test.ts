@@ -1,15 +1,15 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Configuration } from "../../../app/contract/records/configuration.js";
-import { DEFAULTS } from "../../../app/main/config/config.js";
+import { DEFAULTS } from "../../../app/main/config/defaults.js";
 import {
   broadcastsTransaction,
   configChangeRefusal,
   configForWindow,
-  isRpcPort,
   rpcRefusal,
   type WalletRpcChannel,
 } from "../../../app/main/wallets/rpc-policy.js";
+import { isRpcPort } from "../../../app/main/config/saved-settings.js";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../../app/contract/error-marks.js";
 
 test("a page may call the listed methods, and spend with a grant", () => {

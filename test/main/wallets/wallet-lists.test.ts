@@ -3,7 +3,8 @@ import assert from "node:assert/strict";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import { getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
+import { setConfig } from "../../../app/main/config/config.js";
 import { listWallets } from "../../../app/main/wallets/wallet-lists.js";
 
 const { walletsDir, moneroWalletsDir, bitcoinWalletsDir } = getUserDataPaths();

@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { ConfigurationChange } from "../../../app/contract/records/configuration.js";
-import { DEFAULTS } from "../../../app/main/config/config.js";
+import { DEFAULTS } from "../../../app/main/config/defaults.js";
 import { chooseFirstPage } from "../../../app/main/window/first-page.js";
 import { dataFolder } from "../../support/data-folder.js";
 

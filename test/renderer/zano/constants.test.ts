@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { RETIRED_ZANO_NODES } from "../../../app/contract/build-settings.js";
-import { DEFAULTS } from "../../../app/main/config/config.js";
+import { DEFAULTS } from "../../../app/main/config/defaults.js";
 import * as constants from "../../../app/renderer/zano/constants.js";
 
 test("the page's defaults match those of a new configuration", () => {

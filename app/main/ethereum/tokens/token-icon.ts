@@ -8,7 +8,7 @@ import type { Monogram } from "../../../contract/records/ethereum.js";
 import { tokenMonogram } from "../../../contract/token-monogram.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { writeFileAtomic } from "../../atomic-file.js";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { sniffImageMime } from "../../image-type.js";
 
 const COINGECKO_CONTRACT_URL = `${COINGECKO_URL}/api/v3/coins/ethereum/contract/`;

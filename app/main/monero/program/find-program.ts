@@ -11,7 +11,8 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { getUserDataPaths, moneroWalletRpcBinaryName } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
+import { moneroWalletRpcBinaryName } from "../../config/program-names.js";
 import { deleteReplacedFiles, replaceProgramFile } from "../../wallet-program/program-copy.js";
 import { PLATFORM_FOLDER } from "./platform-folder.js";
 

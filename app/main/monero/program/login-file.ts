@@ -3,7 +3,7 @@
 import { randomBytes } from "node:crypto";
 import { mkdirSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import type { WalletLogin } from "../running-program.js";
 
 export function createLogin(): WalletLogin {

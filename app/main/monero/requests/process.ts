@@ -1,7 +1,8 @@
 // Starts and ends Monero's wallet program. It has no wallet open until a request opens one.
 import { DEFAULT_MONERO_NODE } from "../../../contract/build-settings.js";
 import type { MoneroStartAnswer, MoneroStartOptions } from "../../../contract/records/monero.js";
-import { getConfig, getUserDataPaths } from "../../config/config.js";
+import { getConfig } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { handle } from "../../handle.js";
 import { validateLoopbackBindIp } from "../../wallets/validators.js";
 import { moneroWalletRpcCandidates, resolveMoneroWalletRpcPath } from "../program/find-program.js";

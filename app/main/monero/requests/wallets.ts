@@ -2,7 +2,7 @@
 import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { handle } from "../../handle.js";
 import { assertMaySpend } from "../../wallets/password-records.js";
 import { listWallets } from "../../wallets/wallet-lists.js";

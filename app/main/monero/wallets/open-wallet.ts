@@ -1,7 +1,7 @@
 import type { Answer, Argument } from "../../../contract/channels.js";
 import { getConfig } from "../../config/config.js";
+import { getLastWalletPath } from "../../config/last-wallet.js";
 import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
-import { getLastWalletPath } from "../../wallets/last-wallet.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";

@@ -3,7 +3,7 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { moveFile } from "../../../shell/index.js";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { findNameFault } from "../../wallets/file-name.js";
 import { validateMoneroWalletName } from "../../wallets/validators.js";
 

@@ -6,7 +6,7 @@ import { COIN_ICON_CDN_URL } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import type { CoinIconAnswer } from "../../../contract/records/swap-requests.js";
 import { writeFileAtomic } from "../../atomic-file.js";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { sniffImageMime } from "../../image-type.js";
 import { RENDERER_DIR } from "../../window/app-pages.js";
 

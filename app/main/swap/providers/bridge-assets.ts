@@ -1,7 +1,7 @@
 import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { BridgeAsset } from "../../../contract/records/swap-requests.js";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { openBridge } from "./sources.js";
 
 const ICON_FOLDER = "dazodadorozur-icons";

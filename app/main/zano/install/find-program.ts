@@ -3,7 +3,9 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { getConfig, getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
+import { getConfig } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
+import { simplewalletBinaryName } from "../../config/program-names.js";
 import { deleteReplacedFiles, replaceProgramFile } from "../../wallet-program/program-copy.js";
 import { isManagedProcessRunning, MISSING_PROGRAM_TEXT } from "../program/index.js";
 import { assertSupportedZanoBinary } from "./compatibility.js";

@@ -1,12 +1,12 @@
 // Wallet programs that go on although their wallet was closed, in this run of the application or an earlier one.
 // During a scan, which may take hours, the program doesn't notice that it was told to end.
 import type { LeftRun } from "../../../contract/records/zano.js";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { isSameFile } from "../../same-file.js";
+import { normalizeWalletPath } from "../../wallet-path.js";
 import { endLeftPrograms } from "../../wallet-program/left-behind.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { listKnownWalletAddresses } from "../../wallets/known-wallets.js";
-import { normalizeWalletPath } from "../../wallets/wallet-path.js";
 import { getLeftPrograms } from "./program.js";
 import { fetchDaemonHeight } from "./rpc.js";
 import { setSimplewalletState } from "./state.js";

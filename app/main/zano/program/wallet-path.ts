@@ -2,7 +2,7 @@
 // may lack letters of the user's name, and so of the path of their folder. A path relative to the program's own folder,
 // in which it runs, leaves that part out.
 import path from "node:path";
-import { getUserDataPaths } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 
 export function toProgramPath(walletFile: string): string {
   if (process.platform !== "win32") return walletFile;

@@ -26,8 +26,8 @@ import { isHex } from "../../notes/note-payload.js";
 import { encryptContactRecord, encryptNoteRecord } from "../../notes/records.js";
 import { pullRecords, pushRecords } from "../../notes/server.js";
 import { notesConfigEntry, saveEntry } from "../../notes/sharing-entry.js";
+import { normalizeWalletPath, walletKeyHash } from "../../wallet-path.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
-import { normalizeWalletPath, walletKeyHash } from "../../wallets/wallet-path.js";
 import { findOpenWallet, hasProvenPassword, verify } from "../../wallets/wallet-session.js";
 import {
   parseSimplewalletKeyPair,

@@ -2,7 +2,8 @@
 import { mkdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
-import { getConfig, getUserDataPaths } from "../../config/config.js";
+import { getConfig } from "../../config/config.js";
+import { getUserDataPaths } from "../../config/folders.js";
 import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";
 import { findNameFault } from "../../wallets/file-name.js";

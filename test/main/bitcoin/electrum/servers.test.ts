@@ -7,7 +7,8 @@ import {
   probeEndpoints,
   rememberBitcoinServer,
 } from "../../../../app/main/bitcoin/electrum/servers.js";
-import { DEFAULTS, getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { DEFAULTS } from "../../../../app/main/config/defaults.js";
+import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { localServers } from "../../../support/electrum-connection.js";
 
 const OWN = { host: "own", port: 50002 };

@@ -4,7 +4,8 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import path from "node:path";
 import { after, afterEach, test } from "node:test";
 import type { BitcoinState } from "../../../../app/contract/records/bitcoin.js";
-import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import "../../../../app/main/ipc/index.js";
 import "../../../../app/main/bitcoin/requests/index.js";
 import { startElectrum } from "../../../../peers/electrum/index.js";

@@ -14,7 +14,8 @@ import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { afterEach, mock, test } from "node:test";
 import type { OwnBridgeDepositRequest } from "../../../../app/contract/records/bridge-deposit.js";
-import { getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
+import { setConfig } from "../../../../app/main/config/config.js";
 import { bridgeDepositsPath } from "../../../../app/main/swap/deposit-run/deposit-records.js";
 import { request } from "../../../support/request.js";
 

@@ -12,7 +12,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import { getUserDataPaths } from "../../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import {
   moneroWalletRpcCandidates,
   resolveMoneroWalletRpcPath,

@@ -14,7 +14,7 @@ import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAlive } from "../../../../app/main/atomic-file.js";
-import { getUserDataPaths } from "../../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";

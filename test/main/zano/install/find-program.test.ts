@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { beforeEach, test } from "node:test";
-import { getUserDataPaths } from "../../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import {
   resolveSimplewalletExePath,
   simplewalletExeCandidates,

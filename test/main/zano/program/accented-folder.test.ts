@@ -13,7 +13,8 @@ test("on Windows, wallets work for a user with an accent in their name", { skip 
   Object.assign(process.env, { TMPDIR: home, ZANO_STAND_IN_READS_CODE_PAGE: "yes" });
   const { prepareZanoPage } = await import("../../../support/zano-page.js");
   const { request } = await import("../../../support/request.js");
-  const { getUserDataPaths, setConfig } = await import("../../../../app/main/config/config.js");
+  const { setConfig } = await import("../../../../app/main/config/config.js");
+  const { getUserDataPaths } = await import("../../../../app/main/config/folders.js");
   const { launch } = await prepareZanoPage(t);
 
   const tools = path.join(home, "tools");

@@ -1,7 +1,7 @@
 // How each of the kept items names wallets, for when these have moved.
 import type { KeptKey } from "../../contract/kept-items.js";
 import { walletFileIdentity } from "../../contract/wallet-file-identity.js";
-import type { Follow } from "./saved-settings.js";
+import type { Follow } from "../config/saved-settings.js";
 
 interface MovedWallets {
   follow: Follow;

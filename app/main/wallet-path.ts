@@ -1,8 +1,8 @@
 import { createHash } from "node:crypto";
 import { existsSync, statSync } from "node:fs";
 import path from "node:path";
-import { NETWORKS } from "../../contract/networks.js";
-import type { MemberTarget } from "../../contract/records/groups.js";
+import { NETWORKS } from "../contract/networks.js";
+import type { MemberTarget } from "../contract/records/groups.js";
 
 /** One identity for every way to write the path of a wallet file. */
 export function normalizeWalletPath(walletFile: string, platform = process.platform): string {

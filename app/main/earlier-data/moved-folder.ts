@@ -6,11 +6,12 @@ import { CHAINS } from "../../contract/networks.js";
 import type { DataFolderRecord } from "../../contract/records/configuration.js";
 import { desktop } from "../../shell/index.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
+import { followFiles, getConfig, setConfig } from "../config/config.js";
+import { APP_SUPPORT_DIR_NAME } from "../config/folders.js";
+import { getLastWalletPath } from "../config/last-wallet.js";
 import { contactsPath } from "../contacts/book-file.js";
 import { keptItemPath } from "../kept-items.js";
-import { getLastWalletPath } from "../wallets/last-wallet.js";
-import { isWalletInReach, walletKeyHash } from "../wallets/wallet-path.js";
-import { APP_SUPPORT_DIR_NAME, followFiles, getConfig, setConfig } from "./config.js";
+import { isWalletInReach, walletKeyHash } from "../wallet-path.js";
 import { byKeyHash, KEPT_PATHS } from "./kept-paths.js";
 import { createFollow, findFormerKeys } from "./moved-files.js";
 

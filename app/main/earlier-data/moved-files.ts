@@ -2,8 +2,8 @@
 import path from "node:path";
 import type { DataFolderRecord } from "../../contract/records/configuration.js";
 import { readNames } from "../atomic-file.js";
-import { hashWalletPath, isWalletInReach, normalizeWalletPath } from "../wallets/wallet-path.js";
-import type { Follow } from "./saved-settings.js";
+import type { Follow } from "../config/saved-settings.js";
+import { hashWalletPath, isWalletInReach, normalizeWalletPath } from "../wallet-path.js";
 
 /** The returned function returns any other path unchanged. */
 export function createFollow({ current, former }: DataFolderRecord): Follow {

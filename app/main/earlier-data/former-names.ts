@@ -3,8 +3,9 @@ import { existsSync, readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../shell/index.js";
 import { writeFileAtomic } from "../atomic-file.js";
-import { normalizeWalletPath } from "../wallets/wallet-path.js";
-import { followFiles, forgetConfig, getConfig, getUserDataPaths, setConfig } from "./config.js";
+import { followFiles, forgetConfig, getConfig, setConfig } from "../config/config.js";
+import { getUserDataPaths } from "../config/folders.js";
+import { normalizeWalletPath } from "../wallet-path.js";
 
 /** Copies the settings and the wallets, each once. When this throws, the next start copies the remaining wallets. */
 export function takeOverFormerNames(): void {

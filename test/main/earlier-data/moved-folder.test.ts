@@ -5,8 +5,9 @@ import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
 import "../../../app/main/ipc/kept-items.js";
 import type { KeptKey } from "../../../app/contract/kept-items.js";
-import { getConfig, getWalletsDir, setConfig } from "../../../app/main/config/config.js";
-import { followMovedFolder } from "../../../app/main/config/moved-folder.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
+import { getWalletsDir } from "../../../app/main/config/folders.js";
+import { followMovedFolder } from "../../../app/main/earlier-data/moved-folder.js";
 import { contactsPath } from "../../../app/main/contacts/book-file.js";
 import { keptItemPath } from "../../../app/main/kept-items.js";
 import { notesConfigEntry, saveEntry } from "../../../app/main/notes/sharing-entry.js";
@@ -14,7 +15,7 @@ import {
   findPendingFullScan,
   markPendingFullScan,
 } from "../../../app/main/wallets/pending-full-scans.js";
-import { hashWalletPath, walletKeyHash } from "../../../app/main/wallets/wallet-path.js";
+import { hashWalletPath, walletKeyHash } from "../../../app/main/wallet-path.js";
 import { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";
 import { isSeedUnsaved, noteUnsavedSeed } from "../../../app/renderer/lib/seed/unsaved-seeds.js";
 import {
