@@ -1,8 +1,8 @@
 import type { ConfigurationChange } from "../../contract/records/configuration.js";
 import { findUnreadSettings, getConfig, onConfigChange, setConfig } from "../config/config.js";
+import { configChangeRefusal, configForWindow } from "../config/setting-access.js";
 import { handle } from "../handle.js";
 import { hasGrantFor } from "../wallets/password-records.js";
-import { configChangeRefusal, configForWindow } from "../wallets/rpc-policy.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { pages } from "../window/pages.js";
 

@@ -1,0 +1,82 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../app/contract/error-marks.js";
+import type { Configuration } from "../../../app/contract/records/configuration.js";
+import { DEFAULTS } from "../../../app/main/config/defaults.js";
+import { configChangeRefusal, configForWindow } from "../../../app/main/config/setting-access.js";
+
+test("a page never sees the Companion secret or the addresses of Ethereum endpoints", () => {
+  const { companionSecret, ethereum, ...rest } = { ...DEFAULTS, companionSecret: "secret" };
+  const { rpcEndpoints, premiumEndpoints, ...shown } = ethereum;
+  const config = { ...rest, companionSecret, ethereum };
+  assert.deepEqual(configForWindow(config), { ...rest, ethereum: shown });
+  assert.equal(config.companionSecret, "secret");
+  assert.deepEqual(config.ethereum, { ...shown, rpcEndpoints, premiumEndpoints });
+});
+
+const current: Configuration = {
+  ...DEFAULTS,
+  companionSecret: "secret",
+  simplewalletExePath: "/opt/simplewallet",
+  monero: { ...DEFAULTS.monero, walletRpcExePath: "/opt/monero" },
+  ethereum: { ...DEFAULTS.ethereum, rpcEndpoints: ["https://a.example"] },
+};
+
+test("accepts a page's form that repeats what is saved", () => {
+  for (const change of [
+    undefined,
+    {},
+    structuredClone(configForWindow(current)),
+    { crossChainUnlock: "never", companionEnabled: false, walletRpcBindPort: 65535 },
+    { simplewalletExePath: "", monero: { walletRpcExePath: "" } },
+    { ethereum: { tokenSpamFilter: false, customTokens: [], rpcEndpoints: ["https://a.example"] } },
+    { ethereum: null, lastGroupFile: undefined },
+  ]) {
+    assert.equal(configChangeRefusal(change, current, { hasGrant: false }), null);
+  }
+  const repeated = {
+    spendConfirm: false,
+    crossChainUnlock: "session",
+    companionEnabled: true,
+  } as const;
+  const relaxed = { ...current, ...repeated };
+  assert.equal(configChangeRefusal(repeated, relaxed, { hasGrant: false }), null);
+  const strict = { spendConfirm: true, crossChainUnlock: "never", companionEnabled: false };
+  assert.equal(configChangeRefusal(strict, relaxed, { hasGrant: false }), null);
+});
+
+test("a page can't change the settings that protect the wallets", () => {
+  const fromWindow = (key: string) => `config:set: ${key} can't be changed from the app window`;
+  const cases: [unknown, string][] = [
+    [["theme"], "config:set: the settings must be an object"],
+    ["theme", "config:set: the settings must be an object"],
+    [{ theme: Array(100_000).fill(0) }, "config:set: the settings hold too many values"],
+    [{ companionEnabled: 1 }, "config:set: Zano Companion is turned on from its own setting"],
+    [{ companionSecret: "" }, fromWindow("companionSecret")],
+    [{ crashUploadUrl: "https://x.example" }, fromWindow("crashUploadUrl")],
+    [{ zavarPartnerProxyBase: "https://x.example" }, fromWindow("zavarPartnerProxyBase")],
+    [{ zavarDirectDeposit: { accounts: { Zx: {} } } }, fromWindow("zavarDirectDeposit")],
+    [{ ethRpcUrl: "https://x.example" }, fromWindow("ethRpcUrl")],
+    [{ walletconnectRelayUrl: "wss://x.example" }, fromWindow("walletconnectRelayUrl")],
+    [{ walletconnectProjectId: "x" }, fromWindow("walletconnectProjectId")],
+    [{ notesSync: { "/w/a.zan": { author: "Bob" } } }, fromWindow("notesSync")],
+    [{ simplewalletExePath: "/tmp/x" }, "config:set: choose the simplewallet path with Browse"],
+    [
+      { monero: { walletRpcExePath: "/tmp/x" } },
+      "config:set: monero.walletRpcExePath can't be set from the app window",
+    ],
+    [{ ethereum: { rpcEndpoints: [] } }, fromWindow("ethereum.rpcEndpoints")],
+    [{ ethereum: { customTokens: [{ decimals: 2 }] } }, fromWindow("ethereum.customTokens")],
+    [{ ethereum: { constructor: {} } }, fromWindow("ethereum.constructor")],
+    [{ ethereum: "abc" }, fromWindow("ethereum.0")],
+    [{ constructor: 1 }, fromWindow("constructor")],
+  ];
+  for (const [change, refusal] of cases) {
+    assert.equal(configChangeRefusal(change, current, { hasGrant: true }), refusal);
+  }
+  for (const change of [{ spendConfirm: false }, { crossChainUnlock: "session" }]) {
+    const refusal = (hasGrant: boolean) => configChangeRefusal(change, current, { hasGrant });
+    assert.equal(refusal(false), AUTHORIZATION_REQUIRED_ERROR);
+    assert.equal(refusal(true), null);
+  }
+});
