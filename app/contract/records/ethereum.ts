@@ -66,7 +66,23 @@ export interface EthereumState {
 }
 
 export type TransactionKind = "eth" | "token" | "call";
-export type NoticeKind = "unsent" | "stopped" | "replaced" | "found" | "confirmed" | "failed";
+
+export type TransactionStatus =
+  /** In no block yet, as far as the wallet knows. It holds its nonce and its funds. */
+  | "pending"
+  /** Given up: all servers that may have received it say that they don't have it. */
+  | "unsent"
+  /** Given up without that certainty, so it may still go through. */
+  | "stopped"
+  /** Another transaction from the same account has used its nonce. */
+  | "replaced"
+  /** In a block, and successful. */
+  | "confirmed"
+  /** In a block, but it paid nothing except its fee. */
+  | "failed";
+
+/** What the user is told: "found" means that a transaction is pending again. */
+export type NoticeKind = Exclude<TransactionStatus, "pending"> | "found";
 
 /** News about a transaction that the wallet had stopped sending. */
 export interface TxNotice {
@@ -86,7 +102,7 @@ export interface TxNotice {
   /** What replaced it: "stopped" for a transaction that the wallet itself had stopped sending. */
   by?: "stopped" | "other";
   /** What the user had been told before. */
-  after?: "unsent" | "stopped" | "replaced" | "found" | "confirmed" | "failed";
+  after?: NoticeKind;
 }
 
 export interface EthereumHistoryRow {
@@ -106,7 +122,7 @@ export interface EthereumHistoryRow {
   /** 0 while no block holds it. */
   blockNumber: number;
   confirmations: number;
-  status: "confirmed" | "failed" | "pending" | "replaced" | "unsent" | "stopped";
+  status: TransactionStatus;
   /** No endpoint has shown it yet, so it may not have gone out. */
   broadcastUnconfirmed?: true;
   /** Only when the account paid it. */

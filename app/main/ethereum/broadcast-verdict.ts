@@ -26,13 +26,8 @@ const ALREADY_KNOWN = [
 ];
 
 /** In lower case, like `INVALID_TRANSACTION`. */
-const VERDICTS = [
-  ...INVALID_TRANSACTION,
-  // The nonce has been used.
-  "nonce too low",
-  "nonce is too low",
-  "oldnonce",
-];
+const NONCE_USED = ["nonce too low", "nonce is too low", "oldnonce"];
+const VERDICTS = [...INVALID_TRANSACTION, ...NONCE_USED];
 
 const POLICIES = [
   // The endpoint serves another chain.
@@ -115,10 +110,18 @@ export function sendOutcome(error: unknown): SendOutcome {
 /** Null if the error isn't a node's refusal. */
 export function refusalKind(error: unknown): RefusalKind | null {
   if (!(error instanceof RpcError) || isNotSent(error) || isAlreadyKnown(error)) return null;
-  const message = error.message.toLowerCase();
   // Checked first, since it leaves the payment a chance.
-  if (message === "syncing" || POLICIES.some((phrase) => message.includes(phrase))) return "policy";
-  return VERDICTS.some((phrase) => message.includes(phrase)) ? "verdict" : null;
+  if (error.message.toLowerCase() === "syncing" || saysOneOf(POLICIES, error)) return "policy";
+  return saysOneOf(VERDICTS, error) ? "verdict" : null;
+}
+
+/** The node says that a transaction with this nonce has been mined, perhaps this very one. */
+export function isNonceUsed(error: Error): boolean {
+  return saysOneOf(NONCE_USED, error);
+}
+
+function saysOneOf(phrases: readonly string[], { message }: Error): boolean {
+  return phrases.some((phrase) => message.toLowerCase().includes(phrase));
 }
 
 function isAlreadyKnown({ message }: RpcError): boolean {

@@ -5,7 +5,7 @@ import type {
   EthereumNetwork,
   NoticeKind,
   TransactionKind,
-  TxNotice,
+  TransactionStatus,
 } from "../../contract/records/ethereum.js";
 
 /** The content of a wallet file. Fields that an older or newer version added are written back unchanged. */
@@ -72,8 +72,6 @@ export type EthTxPlan = Readonly<
   | (PlanFields & { type: "call" })
 >;
 
-type TxStatus = "pending" | "unsent" | "stopped" | "replaced" | "confirmed" | "failed";
-
 /** A signed transaction, from before its broadcast until the history has it. All of it is in the wallet file. */
 export interface PendingTx {
   hash: string;
@@ -94,25 +92,33 @@ export interface PendingTx {
   /** When the call's own deadline passes, in epoch milliseconds. */
   validUntil?: number;
 
-  /** No endpoint has shown it yet. */
-  broadcastUnconfirmed?: true;
-  /** The signed bytes, kept for as long as they may have to be sent again. */
-  rawTransaction?: string;
-  refusal?: string;
-
   /** Absent means "pending". */
-  status?: TxStatus;
-  blockNumber?: number;
-  feeWei?: string;
-  /** The block that holds it can still be replaced. */
-  unsettled?: true;
-  nonceUnused?: true;
-  gaveUpAt?: number;
-  gaveUpReason?: string;
-  replacedBy?: "stopped" | "other";
-  cameBack?: true;
-  /** Set while its nonce has been used, and it isn't known by which transaction. */
+  status?: TransactionStatus;
+
+  /** Set from the signing until an endpoint shows the transaction, or until it is given up. */
+  broadcastUnconfirmed?: true;
+  /** A node's last reason for refusing it, kept for as long as `broadcastUnconfirmed` is set. */
+  refusal?: string;
+  /** The signed bytes, kept until the transaction is written off or its block is final, to send them again. */
+  rawTransaction?: string;
+  /** Set while its nonce has been used and the wallet can't tell whether by this transaction or another one. */
   nonceUsedSeenAt?: number;
+  /** Set while it is pending again after the wallet had written it off or seen it in a block. */
+  cameBack?: true;
+
+  /** Why a node refused it. Set only for "unsent". */
+  gaveUpReason?: string;
+  /** Set for "replaced": "stopped" if the wallet had given up the transaction that took the nonce. */
+  replacedBy?: "stopped" | "other";
+
+  /** The block that holds it. Set for "confirmed" and "failed", like the next two. */
+  blockNumber?: number;
+  /** The fee that it paid, if the receipt says so. */
+  feeWei?: string;
+  /** Removed once the block can't be replaced any more. */
+  unsettled?: true;
+
+  /** Set when its outcome contradicts what the user was told, until the page has shown the news. */
   notice?: PendingNotice;
   /** How many notices of each kind there have been. */
   noticed?: Partial<Record<NoticeKind, number>>;
@@ -120,11 +126,8 @@ export interface PendingTx {
 
 export interface PendingNotice {
   kind: NoticeKind;
-  reason?: string;
-  by?: "stopped" | "other";
-  after?: TxNotice["after"];
-  at: number;
-  nth?: number;
+  /** What the user had been told before. */
+  after?: NoticeKind;
 }
 
 export interface FeeTier {

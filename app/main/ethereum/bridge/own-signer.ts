@@ -10,6 +10,7 @@ import { toUnits } from "../../swap/deposits/amounts.js";
 import type { BridgeSigner } from "../../swap/deposits/signer.js";
 import { depositToken } from "../../swap/deposits/tokens.js";
 import { getEthereumState, explainMissingReceipt, runSigner } from "../engine/index.js";
+import { isSameHex } from "../same-hex.js";
 import { type BridgeFee, findShownFee, shownFees } from "./fee-quotes.js";
 import { refuseDeposit, refuseForGas, refuseForTokens, refuseWithoutWallet } from "./refusals.js";
 
@@ -75,7 +76,7 @@ function createSigner(signer: RunSigner, fee: BridgeFee, amount: string): Bridge
   return {
     account: signer.address.toLowerCase(),
     sendTransaction({ to, data, value, gas }, deposit) {
-      const isApproval = to.toLowerCase() === token.address.toLowerCase();
+      const isApproval = isSameHex(to, token.address);
       return signer.signAndSendCall({
         to,
         data,

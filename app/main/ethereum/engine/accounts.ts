@@ -5,7 +5,7 @@ import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.j
 import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
 import { walletFromMnemonic } from "../keys.js";
 import { publicAccounts, publicBalance } from "./balance-views.js";
-import { persistPayload, savePayload } from "./persist-payload.js";
+import { persistPayload, saveChange } from "./persist-payload.js";
 import { scheduleRefresh } from "./refresh.js";
 import { type EthereumSession, getSession, requireSession, updateState } from "./session.js";
 
@@ -85,20 +85,9 @@ function findAccount({ payload }: EthereumSession, index: number): AccountEntry 
   return account;
 }
 
-/** Throws with nothing changed, or the user would later miss an account that only this session knew. */
+/** Otherwise the user would later miss an account that only this session knew. */
 function saveAccounts(session: EthereumSession, accounts: AccountEntry[]): void {
-  const { payload } = session;
-  const before = payload.accounts;
-  payload.accounts = accounts;
-  try {
-    savePayload(session);
-  } catch (error) {
-    payload.accounts = before;
-    const { message } = error as Error;
-    throw new Error(
-      `The change could not be saved in the wallet file, so nothing was changed: ${message}`,
-      { cause: error },
-    );
-  }
+  const failure = "The change could not be saved in the wallet file, so nothing was changed";
+  saveChange(session, { accounts }, failure);
   updateState({ accounts: publicAccounts(session) });
 }

@@ -3,9 +3,9 @@ import { assertFeeAllowed } from "../fees/policy.js";
 import type { FeeTier } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import { chooseNonce, type NonceChoice } from "./choose-nonce.js";
+import { settleBeforeSigning } from "./earlier-transactions.js";
 import { pendingReservations, type Reservations } from "./reservations.js";
 import type { EthereumSession } from "./session.js";
-import { settleBeforeSigning } from "./settle-before-signing.js";
 
 interface TransactionStart {
   /** The payee, or the contract. */

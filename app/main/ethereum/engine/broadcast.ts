@@ -3,7 +3,7 @@
 import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
 import { hostOf } from "../../host-of.js";
 import { refusalKind, sendOutcome } from "../broadcast-verdict.js";
-import { sameHash } from "./pending-record.js";
+import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "./session.js";
 
 type SignedBytes = Readonly<{ hash: string; rawTransaction: string }>;
@@ -57,7 +57,7 @@ async function submit(
   try {
     const params = [rawTransaction];
     const answer = await manager.requestTo(url, "eth_sendRawTransaction", params, { timeoutMs });
-    if (!sameHash(hash, answer)) {
+    if (!isSameHex(hash, answer)) {
       const said = JSON.stringify(answer);
       console.warn(`[eth] broadcast hash mismatch: built ${hash}, node said ${said}`);
     }

@@ -1,19 +1,13 @@
 // Finds out what became of a transaction, and settles its record once that is certain enough to tell the user. If the
 // network has dropped it, it is sent again, since everything with a later nonce waits for it.
+import { shortLine } from "../../node-refusals.js";
 import type { PendingTx } from "../model.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
 import { judgeBlocks, judgeLoss } from "./judge-reports.js";
-import {
-  isDeadline,
-  isFinal,
-  isMined,
-  isOpen as isOpenRecord,
-  isWrittenOff,
-  refusalText,
-} from "./pending-record.js";
+import { isFinal, isMined, isPending, isWrittenOff, resendUntil } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
-import { type InBlock, markFound, settle } from "./settle.js";
+import { endSearch, type InBlock, settle } from "./settle.js";
 
 /** Counted from the signing. */
 const RESTORE_FOR_MS = 24 * 3_600_000;
@@ -32,14 +26,15 @@ export async function checkStatus(
   { sent, indexed }: News = {},
 ): Promise<void> {
   session.checkedAt.set(record.hash, session.now());
-  if (sent?.refusal && record.broadcastUnconfirmed) record.refusal = refusalText(sent.refusal);
+  if (sent?.refusal && record.broadcastUnconfirmed)
+    record.refusal = shortLine(sent.refusal.message);
   const reports = await readReports(session, record);
   // It may have been settled or replaced meanwhile.
   if (!isOpen(session) || !session.payload.pendingTxs.includes(record) || isFinal(record)) return;
   if (indexed) reports.push({ host: "indexer", status: indexed.to, inBlock: indexed });
 
   const isFound = reports.some(hasTransaction);
-  if (isFound) markFound(session, record);
+  if (isFound) endSearch(session, record);
   // Claims are timed, so all must be judged every time.
   const loss = judgeLoss(session, record, isFound ? [] : reports, sent);
   const block = judgeBlocks(session, record, reports);
@@ -50,15 +45,13 @@ export async function checkStatus(
   const settlement = block ?? (isBack ? ({ to: "pending" } as const) : loss);
   if (settlement) settle(session, record, settlement);
 
-  if (!sent && isOpenRecord(record) && reports.some(isMissing)) await restore(session, record);
+  if (!sent && isPending(record) && reports.some(isMissing)) await restore(session, record);
 }
 
 /** An old payment may have been made in another way by now, and a call would fail after its deadline. */
 async function restore(session: EthereumSession, record: PendingTx): Promise<void> {
-  const { hash, rawTransaction, createdAt, validUntil, broadcastUnconfirmed } = record;
-  const now = session.now();
-  const isTooLate =
-    now - createdAt > RESTORE_FOR_MS || (isDeadline(validUntil) && now > validUntil);
-  if (!rawTransaction || broadcastUnconfirmed || isTooLate) return;
+  const { hash, rawTransaction, broadcastUnconfirmed } = record;
+  if (!rawTransaction || broadcastUnconfirmed) return;
+  if (session.now() > resendUntil(record, RESTORE_FOR_MS)) return;
   await broadcastToAll(session, { hash, rawTransaction });
 }

@@ -1,10 +1,12 @@
-// Chooses the nonce of a new transaction by what the endpoints count. Another wallet with the same phrase may have sent
-// a payment that only some of them know.
+// Chooses the nonce of a new transaction. Two transactions with one nonce exclude each other, and a gap between nonces
+// holds up all that come after it.
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { askHosts, hasOneHost } from "../../ethereum-rpc/quorum.js";
+import { TxPlanError } from "../plan/error.js";
 import { nextNonce } from "../plan/nonce.js";
-import { heldNonces, nonceForNext } from "./nonces.js";
+import { isSameHex } from "../same-hex.js";
+import { isGivenUp, isWrittenOff, nameOf, ownRecords } from "./pending-record.js";
 import type { EthereumSession } from "./session.js";
 
 /** Until the next block, which comes after 12 seconds. It may hold the payment, or make a slow endpoint catch up. */
@@ -18,7 +20,10 @@ export interface NonceChoice {
   replacingNonce?: number;
 }
 
-/** Takes up to a block's time if the endpoints disagree. `assertUnchanged` is called after every wait. */
+/**
+ * Takes up to a block's time if the endpoints disagree, since another wallet with the same phrase may have sent a payment
+ * that only some of them know. `assertUnchanged` is called after every wait.
+ */
 export async function chooseNonce(
   session: EthereumSession,
   to: string,
@@ -28,8 +33,7 @@ export async function chooseNonce(
     const counts = await countTransactions(session);
     assertUnchanged();
     // The wallet's own payments explain most differences.
-    const held = heldNonces(session);
-    const nonces = counts.map((count) => nonceForNext(session, nextNonce(count, held), to));
+    const nonces = counts.map((count) => nonceForNext(session, count, to));
     const [nonce, second = nonce] = nonces.toSorted((one, other) => other - one) as [
       number,
       number?,
@@ -51,4 +55,48 @@ async function countTransactions({ manager, address }: EthereumSession): Promise
   // The others are silent, and a single pool can be wrong.
   const isLone = answers.length === 1 && !hasOneHost(manager);
   return isLone ? [...answers, await count(manager.request, "latest")] : answers;
+}
+
+/**
+ * The nonce for a new transaction if the chain counts this many. A transaction that was given up may still be with some
+ * node, so the next one gets its nonce: then only one of the two can be mined.
+ */
+export function nonceForNext(session: EthereumSession, count: number, to: string): number {
+  const held = heldNonces(session);
+  const usual = nextNonce(count, held);
+  const givenUp = ownRecords(session).filter(
+    (record) => isGivenUp(record) && Number.isInteger(record.nonce),
+  );
+
+  const inDoubt = givenUp.find(
+    (record) => record.nonceUsedSeenAt !== undefined && isSameHex(to, record.to),
+  );
+  if (inDoubt) {
+    throw new TxPlanError(
+      "earlier-transaction-checking",
+      `An earlier ${nameOf(inDoubt)} to this address, which the wallet had stopped sending, may have gone through after all. The wallet is checking. Try again in a few minutes, and check your history first.`,
+      { hash: inDoubt.hash },
+    );
+  }
+
+  const live = givenUp.filter(({ nonceUsedSeenAt }) => nonceUsedSeenAt === undefined);
+  const free = live.map(({ nonce }) => nonce).filter((nonce) => !held.includes(nonce));
+  const next = Math.min(usual, ...free);
+
+  const rival = live.find(({ nonce, to: payee }) => nonce !== next && isSameHex(to, payee));
+  if (rival) {
+    throw new TxPlanError(
+      "earlier-transaction-unsettled",
+      `An earlier ${nameOf(rival)} to this address was never confirmed and may still go through, so sending another now could pay twice. Wait until this account's pending transactions have confirmed, or until the earlier one is gone from your history, then try again.`,
+      { hash: rival.hash },
+    );
+  }
+  return next;
+}
+
+/** A written-off transaction doesn't hold its nonce, or the gap would strand every later transaction. */
+export function heldNonces(session: EthereumSession): number[] {
+  return ownRecords(session)
+    .filter((record) => !isWrittenOff(record))
+    .map(({ nonce }) => nonce);
 }

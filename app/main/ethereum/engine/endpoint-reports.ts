@@ -4,7 +4,7 @@ import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
 import { hostOf } from "../../host-of.js";
 import type { PendingTx } from "../model.js";
-import { sameHash } from "./pending-record.js";
+import { isSameHex } from "../same-hex.js";
 import { readReceipt } from "./read-receipt.js";
 import type { EthereumSession } from "./session.js";
 import type { InBlock } from "./settle.js";
@@ -75,7 +75,7 @@ async function askEndpoint(
   if (inBlock) return { ...report, status: inBlock.to, inBlock };
   if (transaction === undefined || receipt === undefined) return report;
   const { hash: shown } = Object(transaction) as { hash?: unknown };
-  if (sameHash(hash, shown)) return { ...report, status: "pending" };
+  if (isSameHex(hash, shown)) return { ...report, status: "pending" };
   // Without a count, it may have been mined a moment ago. Records in old files can lack the address to count for.
   if (transaction !== null || (from && counted === undefined)) return report;
   const isBelieved = await manager.findsTransactions(url).catch(() => false);

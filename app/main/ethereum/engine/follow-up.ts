@@ -3,7 +3,7 @@ import type { PendingTx } from "../model.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { checkStatus } from "./check-status.js";
 import { publishPending } from "./notices.js";
-import { isFinal, isOpen as isOpenRecord, resendUntil } from "./pending-record.js";
+import { isFinal, isPending, resendUntil } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
 import type { InBlock } from "./settle.js";
 
@@ -58,5 +58,5 @@ function isDue({ now, checkedAt, broadcasting }: EthereumSession, record: Pendin
   const { hash, status } = record;
   if (isFinal(record) || broadcasting.has(hash)) return false;
   const everyMs = status === "replaced" ? CHECK_REPLACED_EVERY_MS : CHECK_EVERY_MS;
-  return isOpenRecord(record) || Math.abs(now() - (checkedAt.get(hash) ?? 0)) >= everyMs;
+  return isPending(record) || Math.abs(now() - (checkedAt.get(hash) ?? 0)) >= everyMs;
 }

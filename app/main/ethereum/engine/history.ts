@@ -4,9 +4,8 @@ import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
 import type { PendingTx } from "../model.js";
 import { followUpAll, followUpEach } from "./follow-up.js";
-import { pendingForActive } from "./nonces.js";
 import { publishPending } from "./notices.js";
-import { isMined } from "./pending-record.js";
+import { isMined, ownRecords } from "./pending-record.js";
 import { pruneRecords } from "./prune-records.js";
 import {
   type EthereumSession,
@@ -41,7 +40,7 @@ export async function getHistory(): Promise<EthereumHistory> {
     chainId,
     tipBlock,
     tokens,
-    readRecords: () => pendingForActive({ payload, address, accountIndex }).mine,
+    readRecords: () => ownRecords({ payload, address, accountIndex }),
     trackedContracts: isSpamFiltered(session)
       ? new Set(tokens.map((token) => token.address.toLowerCase()))
       : null,
@@ -53,8 +52,8 @@ export async function getHistory(): Promise<EthereumHistory> {
   if (!feeds) warn(history);
   const isFresh = () => isCurrent(session, accountIndex);
   if (feeds && isFresh()) await settleByRows(session, history);
-  const { mine } = pendingForActive({ payload, address, accountIndex });
-  const recordOf = new Map(mine.map((record) => [record.hash.toLowerCase(), record]));
+  const own = ownRecords({ payload, address, accountIndex });
+  const recordOf = new Map(own.map((record) => [record.hash.toLowerCase(), record]));
   const rows = history.rows.map((row) => tellByRecord(row, recordOf.get(row.hash)));
   if (isFresh()) {
     if (feeds) session.lastGoodHistory = { feeds, at: session.now() };
@@ -101,7 +100,7 @@ async function settleByRows(
   const known = rows.filter(({ hash }) => indexerHashes.has(hash));
   const rowOf = new Map(known.toReversed().map((row) => [row.hash, row]));
   const indexed = new Map<PendingTx, InBlock>();
-  for (const record of pendingForActive(session).mine) {
+  for (const record of ownRecords(session)) {
     const row = rowOf.get(record.hash.toLowerCase());
     if (!row || isMined(record)) continue;
     const { blockNumber, feeWei } = row;
@@ -121,13 +120,9 @@ function tellByRecord(row: EthereumHistoryRow, record: PendingTx | undefined): E
 /** Reads the records now, since a payment may have been made while the indexer was asked. */
 function prune(session: EthereumSession, history: AssembledHistory): void {
   const { payload } = session;
-  const { mine } = pendingForActive(session);
-  const isIndexed = ({ hash }: PendingTx) =>
-    history.feeds !== null && history.indexerHashes.has(hash.toLowerCase());
-  const kept = pruneRecords(payload.pendingTxs, {
-    isIndexed: (record) => mine.includes(record) && isIndexed(record),
-    now: session.now(),
-  });
+  const isIndexed = ({ hash }: PendingTx) => history.indexerHashes.has(hash.toLowerCase());
+  const indexed = history.feeds ? ownRecords(session).filter(isIndexed) : [];
+  const kept = pruneRecords(payload.pendingTxs, { indexed, now: session.now() });
   if (kept.length === payload.pendingTxs.length) return;
   payload.pendingTxs = kept;
   publishPending(session);

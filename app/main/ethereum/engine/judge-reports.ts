@@ -3,8 +3,7 @@ import type { PendingTx } from "../model.js";
 import type { Submission } from "./broadcast.js";
 import { hostsThat, isMissing, type Report } from "./endpoint-reports.js";
 import { isCertain } from "./is-certain.js";
-import { sameNonce } from "./nonces.js";
-import { isGivenUp, isMined, isOpen, resendUntil } from "./pending-record.js";
+import { isMined, isPending, resendUntil, rivalsOf } from "./pending-record.js";
 import type { EthereumSession } from "./session.js";
 import type { Settlement } from "./settle.js";
 
@@ -28,18 +27,17 @@ export function judgeBlocks(
     const saySo = ({ status }: Report) => status === to;
     const by = hostsThat(reports, saySo);
     const isAgreed = isCertain(session, { record, claim: to, by, answered });
-    // A reported success never makes the user pay again, so one host is enough if no other contradicts it.
+    // A reported success never makes the user pay again, so one host is enough if no other contradicts it. With rivals
+    // it isn't, since they would count as not made.
     const isHarmless =
-      to === "confirmed" && by.size === 1 && answered.size === 1 && !hasRivals(session, record);
+      to === "confirmed" &&
+      by.size === 1 &&
+      answered.size === 1 &&
+      rivalsOf(session, record).length === 0;
     const block = reports.find(saySo)?.inBlock;
     if (block && (isAgreed || isHarmless)) return { ...block, isCertain: isAgreed };
   }
   return undefined;
-}
-
-/** Whether other transactions with its nonce would count as not made once this one is in a block. */
-function hasRivals(session: EthereumSession, record: PendingTx): boolean {
-  return sameNonce(session, record).some((rival) => isOpen(rival) || isGivenUp(rival));
 }
 
 /**
@@ -56,7 +54,7 @@ export function judgeLoss(
   const loss = judgeMissing(session, record, reports, sent);
   if (isMined(record) || record.status === "replaced") return undefined;
   if (isReplaced) return { to: "replaced", by: "other" };
-  return isOpen(record) && record.nonceUsedSeenAt === undefined ? loss : undefined;
+  return isPending(record) && record.nonceUsedSeenAt === undefined ? loss : undefined;
 }
 
 /** Whether another transaction has its nonce. Marks the record for as long as it could also be this one. */
@@ -89,7 +87,7 @@ function judgeMissing(
   reports: readonly Report[],
   sent: Submission | undefined,
 ): Settlement | undefined {
-  const { hash, refusal, rawTransaction, broadcastUnconfirmed } = record;
+  const { hash, rawTransaction, broadcastUnconfirmed } = record;
   const mayHaveIt = [...(session.handed.get(hash) ?? session.manager.endpoints)];
   const isDenied = mayHaveIt.every((url) =>
     reports.some((report) => report.url === url && isMissing(report)),
@@ -100,5 +98,5 @@ function judgeMissing(
   const by = hostsThat(reports, isMissing);
   if (!isCertain(session, { record, claim: "missing", by, forMs })) return undefined;
   const isUnsent = broadcastUnconfirmed && isDenied && !sent?.isClaimed;
-  return { to: isUnsent ? "unsent" : "stopped", ...(refusal && { reason: refusal }) };
+  return { to: isUnsent ? "unsent" : "stopped" };
 }

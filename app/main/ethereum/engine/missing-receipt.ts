@@ -1,5 +1,5 @@
 // What became of a transaction that will never have a receipt, for callers that wait for one.
-import { isGivenUp, sameHash } from "./pending-record.js";
+import { isSameHex } from "../same-hex.js";
 import { getSession } from "./session.js";
 
 type MissingReceipt =
@@ -9,12 +9,16 @@ type MissingReceipt =
 /** Null while it may still be mined, and if the open wallet doesn't know it. */
 export function explainMissingReceipt(hash: string): MissingReceipt | null {
   const records = getSession()?.payload.pendingTxs ?? [];
-  const record = records.find((candidate) => sameHash(candidate.hash, hash));
-  if (!record) return null;
-  const { status, gaveUpReason: reason, replacedBy } = record;
-  if (status === "replaced") {
-    return { status, by: replacedBy === "stopped" ? "stopped" : "other" };
+  const record = records.find((candidate) => isSameHex(hash, candidate.hash));
+  switch (record?.status) {
+    case "unsent":
+    case "stopped": {
+      const { status, gaveUpReason: reason } = record;
+      return { status, ...(reason && { reason }) };
+    }
+    case "replaced":
+      return { status: "replaced", by: record.replacedBy ?? "other" };
+    default:
+      return null;
   }
-  if (!isGivenUp(record)) return null;
-  return { status: status as "unsent" | "stopped", ...(reason && { reason }) };
 }

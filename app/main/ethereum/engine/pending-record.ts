@@ -1,9 +1,15 @@
-// What the record of a signed transaction says on its own.
-import { shortLine } from "../../node-refusals.js";
+// What the records of signed transactions say on their own.
 import type { PendingTx } from "../model.js";
+import { isSameHex } from "../same-hex.js";
+import type { EthereumSession } from "./session.js";
 
 /** How long the wallet tries to get the bytes to the network. */
 const RESEND_FOR_MS = 1_800_000;
+
+/** Still holding its nonce and its funds. */
+export function isPending({ status = "pending" }: PendingTx): boolean {
+  return status === "pending";
+}
 
 /** The wallet has stopped sending it. */
 export function isGivenUp({ status }: PendingTx): boolean {
@@ -13,11 +19,6 @@ export function isGivenUp({ status }: PendingTx): boolean {
 /** The user was told that it didn't go through. Its nonce is free, but the wallet still looks for it. */
 export function isWrittenOff(record: PendingTx): boolean {
   return isGivenUp(record) || record.status === "replaced";
-}
-
-/** In no block yet, as far as is known, and still holding its nonce and its funds. */
-export function isOpen({ status }: PendingTx): boolean {
-  return status === undefined || status === "pending";
 }
 
 /** A block holds it. */
@@ -30,32 +31,39 @@ export function isFinal(record: PendingTx): boolean {
   return isMined(record) && !record.unsettled;
 }
 
-/** A node's reason as one short line. */
-export function refusalText(error: unknown): string {
-  return shortLine((error as Error).message);
+/** The active account's records. */
+export function ownRecords({
+  payload,
+  address,
+  accountIndex,
+}: Pick<EthereumSession, "payload" | "address" | "accountIndex">): PendingTx[] {
+  return payload.pendingTxs.filter(({ from }) =>
+    from ? isSameHex(from, address) : accountIndex === 0,
+  );
 }
 
-/** Until when the bytes are resent while no endpoint has shown the transaction. */
-export function resendUntil({ createdAt, validUntil }: PendingTx): number {
+/** The account's other transactions that can't go through any more once a block holds this one. */
+export function rivalsOf({ payload }: EthereumSession, record: PendingTx): PendingTx[] {
+  const { hash, nonce, from } = record;
+  if (!Number.isInteger(nonce)) return [];
+  return payload.pendingTxs.filter(
+    (other) =>
+      other.nonce === nonce &&
+      (isPending(other) || isGivenUp(other)) &&
+      isSameHex(from, other.from) &&
+      !isSameHex(hash, other.hash),
+  );
+}
+
+/** When the wallet stops sending the bytes, by default those that no endpoint has shown yet. */
+export function resendUntil({ createdAt, validUntil }: PendingTx, forMs = RESEND_FOR_MS): number {
   // An old file may lack the time of signing.
-  const limit = ((createdAt as number | undefined) ?? 0) + RESEND_FOR_MS;
-  return isDeadline(validUntil) ? Math.min(limit, validUntil) : limit;
-}
-
-export function isDeadline(validUntil: number | undefined): validUntil is number {
-  return Number.isFinite(validUntil) && (validUntil as number) > 0;
+  const limit = ((createdAt as number | undefined) ?? 0) + forMs;
+  return Math.min(limit, validUntil || Infinity);
 }
 
 /** What messages to the user call the transaction. */
 export function nameOf({ kind, label }: PendingTx): string {
   if (kind !== "call") return "payment";
   return label ? `"${label}" transaction` : "transaction";
-}
-
-export function sameAddress(address: string | undefined, other: string | undefined): boolean {
-  return !!address && address.toLowerCase() === other?.toLowerCase();
-}
-
-export function sameHash(hash: string, other: unknown): boolean {
-  return typeof other === "string" && hash.toLowerCase() === other.toLowerCase();
 }

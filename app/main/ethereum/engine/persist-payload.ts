@@ -1,12 +1,7 @@
 // Writes what the open wallet remembers back to its file. A session that has ended never does.
+import type { EthereumWalletPayload } from "../model.js";
 import { saveWallet } from "../store.js";
 import { type EthereumSession, isOpen } from "./session.js";
-
-/** Throws if the file can't be written. */
-export function savePayload(session: EthereumSession): void {
-  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
-  saveWallet(session.walletFile, session.payload, session.fileKey);
-}
 
 /** Only logs a failure, since the next write makes up for it. */
 export function persistPayload(session: EthereumSession): void {
@@ -15,4 +10,26 @@ export function persistPayload(session: EthereumSession): void {
   } catch (error) {
     console.warn("[eth] failed to persist pending-tx cache:", (error as Error).message);
   }
+}
+
+/** If the file can't be written, throws with nothing changed. `failure` is the message for that. */
+export function saveChange(
+  session: EthereumSession,
+  change: Partial<Pick<EthereumWalletPayload, "accounts" | "pendingTxs">>,
+  failure: string,
+): void {
+  const { payload } = session;
+  const before = { ...payload };
+  Object.assign(payload, change);
+  try {
+    savePayload(session);
+  } catch (error) {
+    Object.assign(payload, before);
+    throw new Error(`${failure}: ${(error as Error).message}`, { cause: error });
+  }
+}
+
+function savePayload(session: EthereumSession): void {
+  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+  saveWallet(session.walletFile, session.payload, session.fileKey);
 }

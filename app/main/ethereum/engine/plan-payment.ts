@@ -9,8 +9,8 @@ import { TxPlanError } from "../plan/error.js";
 import { planEthSend } from "../plan/eth-send.js";
 import { assertNoFailedRun, GAS_LIMIT_ETH_TRANSFER, padGasLimit } from "../plan/gas.js";
 import { chooseTokenAmount, planTokenSend } from "../plan/token-send.js";
+import { isSameHex } from "../same-hex.js";
 import { erc20TransferData } from "../tokens/erc20.js";
-import { sameAddress } from "./pending-record.js";
 import { explainReservation, minusReserved, type Reservations } from "./reservations.js";
 import type { EthereumSession } from "./session.js";
 import { findToken, tokenListFor } from "./token-list.js";
@@ -105,7 +105,7 @@ export async function planToken(
 
 /** Tokens sent to a token's contract are lost for good. */
 function assertNoTokenContract(session: EthereumSession, payee: string): void {
-  const token = tokenListFor(session).find(({ address }) => sameAddress(address, payee));
+  const token = tokenListFor(session).find(({ address }) => isSameHex(address, payee));
   if (!token) return;
   throw new TxPlanError(
     "bad-address",

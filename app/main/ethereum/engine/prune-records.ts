@@ -1,10 +1,10 @@
 // Decides which transaction records the wallet file still needs once the history has been read.
 import type { PendingTx } from "../model.js";
-import { isMined, isOpen, isWrittenOff } from "./pending-record.js";
+import { isFinal, isWrittenOff } from "./pending-record.js";
 
 /** For all accounts together. */
 const MAX_LOCAL_TX_CACHE = 100;
-const REPLACED_TTL_MS = 24 * 3_600_000;
+const WRITTEN_OFF_TTL_MS = 24 * 3_600_000;
 
 /**
  * A transaction that the indexer has needs no record once its block can't be replaced any more, and a
@@ -13,18 +13,16 @@ const REPLACED_TTL_MS = 24 * 3_600_000;
  */
 export function pruneRecords(
   records: readonly PendingTx[],
-  { isIndexed, now }: { isIndexed: (record: PendingTx) => boolean; now: number },
+  { indexed, now }: { indexed: readonly PendingTx[]; now: number },
 ): PendingTx[] {
   const kept = records.filter((record) => {
     if (record.notice) return true;
-    if (isWrittenOff(record) && now - record.createdAt > REPLACED_TTL_MS) return false;
-    return !isMined(record) || record.unsettled || !isIndexed(record);
+    if (isWrittenOff(record) && now - record.createdAt > WRITTEN_OFF_TTL_MS) return false;
+    return !isFinal(record) || !indexed.includes(record);
   });
-  const isHeld = (record: PendingTx) =>
-    record.notice !== undefined || record.unsettled || isOpen(record);
-  const settled = kept.filter((record) => !isHeld(record));
-  const room = Math.max(0, MAX_LOCAL_TX_CACHE - (kept.length - settled.length));
-  if (settled.length <= room) return kept;
-  const newest = settled.toSorted((one, other) => other.createdAt - one.createdAt).slice(0, room);
-  return kept.filter((record) => isHeld(record) || newest.includes(record));
+  const oldest = kept
+    .filter((record) => !record.notice && (isWrittenOff(record) || isFinal(record)))
+    .toSorted((one, other) => one.createdAt - other.createdAt)
+    .slice(0, Math.max(0, kept.length - MAX_LOCAL_TX_CACHE));
+  return kept.filter((record) => !oldest.includes(record));
 }

@@ -1,6 +1,7 @@
 // What the receipt of a mined transaction says about it.
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import type { PendingTx } from "../model.js";
+import { isSameHex } from "../same-hex.js";
 import { TRANSFER_TOPIC } from "../tokens/erc20.js";
 import type { InBlock } from "./settle.js";
 
@@ -23,8 +24,8 @@ export function readReceipt(receipt: unknown, { kind }: Pick<PendingTx, "kind">)
 /** A token can refuse a payment without failing the transaction. */
 function hasNoTransfer(logs: unknown): boolean {
   if (!Array.isArray(logs)) return false;
-  return !(logs as { topics?: unknown[] }[]).some(
-    ({ topics }) => String(topics?.[0]).toLowerCase() === TRANSFER_TOPIC,
+  return !(logs as { topics?: unknown[] }[]).some(({ topics }) =>
+    isSameHex(TRANSFER_TOPIC, topics?.[0]),
   );
 }
 

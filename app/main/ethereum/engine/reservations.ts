@@ -2,8 +2,7 @@
 // this, the nodes would refuse a second payment for lack of funds.
 import { formatUnits, isDecimals, weiToEth } from "../amounts.js";
 import { TxPlanError } from "../plan/error.js";
-import { pendingForActive } from "./nonces.js";
-import { isOpen } from "./pending-record.js";
+import { isPending, ownRecords } from "./pending-record.js";
 import type { EthereumSession } from "./session.js";
 
 export interface Reservations {
@@ -15,7 +14,7 @@ export interface Reservations {
 /** Covers the active account. */
 export function pendingReservations(session: EthereumSession): Reservations {
   const reserved: Reservations = { ethWei: 0n, tokens: new Map() };
-  for (const record of pendingForActive(session).mine.filter(isOpen)) {
+  for (const record of ownRecords(session).filter(isPending)) {
     let feeWei: bigint;
     let amount: bigint;
     try {

@@ -3,8 +3,7 @@
 import { NETWORKS } from "../../../contract/networks.js";
 import type { NoticeKind } from "../../../contract/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
-import { sameNonce } from "./nonces.js";
-import { isGivenUp, isMined, isOpen, isWrittenOff } from "./pending-record.js";
+import { isMined, isWrittenOff, rivalsOf } from "./pending-record.js";
 import { type EthereumSession, getEthereumState } from "./session.js";
 
 /** What a block says about a transaction that it holds. */
@@ -16,35 +15,47 @@ export interface InBlock {
 
 /** What became of a transaction. */
 export type Settlement =
-  /** Given up. "unsent" means that every endpoint that may have had it says that it doesn't. */
-  | { to: "unsent" | "stopped"; reason?: string }
-  /** Another transaction got its nonce; "stopped" if that was one that the wallet had given up. */
+  | { to: "unsent" | "stopped" }
   | { to: "replaced"; by: "stopped" | "other" }
   /** An endpoint has it although it was written off, or the block that held it was replaced. */
   | { to: "pending" }
   | (InBlock & { isCertain: boolean });
+
+/** What only holds for one outcome. */
+const OUTCOME_MARKS = [
+  "status",
+  "cameBack",
+  "gaveUpReason",
+  "replacedBy",
+  "blockNumber",
+  "feeWei",
+  "unsettled",
+  "notice",
+] as const;
 
 /** Changes the record only in memory; the caller saves it. */
 export function settle(session: EthereumSession, record: PendingTx, settlement: Settlement): void {
   if ("isCertain" in settlement && settlement.to === record.status) {
     return noteBlock(record, settlement);
   }
-  const after = toldBefore(record);
-  const cameBack = record.cameBack;
-  clearStanding(session, record, settlement);
+  const { cameBack, refusal } = record;
+  const told = toldBefore(record);
+  endSearch(session, record);
+  for (const mark of OUTCOME_MARKS) delete record[mark];
 
-  const notice = apply(session, record, settlement, { after, cameBack });
-  if (notice) addNotice(session, record, notice);
+  const notice = apply(session, record, settlement, { told, cameBack, refusal });
+  if (notice) addNotice(record, notice);
+  if (isWrittenOff(record)) delete record.rawTransaction;
   // Plans depend on the account's nonces, which have changed.
-  if (after || isWrittenOff(record)) session.plans.clear();
+  if (told || isWrittenOff(record)) session.plans.clear();
 }
 
-/** An endpoint has shown it. The bytes stay until its block is final, in case the network drops it. */
-export function markFound(session: EthereumSession, record: PendingTx): void {
+/** Called once an endpoint has shown it. The bytes stay until its block is final, in case the network drops it. */
+export function endSearch({ handed }: EthereumSession, record: PendingTx): void {
   delete record.broadcastUnconfirmed;
   delete record.refusal;
   delete record.nonceUsedSeenAt;
-  session.handed.delete(record.hash);
+  handed.delete(record.hash);
 }
 
 /** Once the block is certain and enough others are on top, the outcome is final. */
@@ -58,103 +69,63 @@ function noteBlock(
   if (!isCertain || confirmations < NETWORKS.ethereum.settledAfterConfirmations) return;
   delete record.unsettled;
   delete record.rawTransaction;
-  delete record.validUntil;
 }
 
-function toldBefore(record: PendingTx): PendingNotice["after"] {
-  const status = record.status as PendingNotice["after"];
+/** Undefined if the user expects the transaction to go through. */
+function toldBefore(record: PendingTx): NoticeKind | undefined {
+  const status = record.status as NoticeKind;
   if (isWrittenOff(record)) return status;
   // A notice that the user hasn't read yet doesn't count as told.
   return record.notice?.after ?? (isMined(record) ? status : undefined);
 }
 
-function clearStanding(session: EthereumSession, record: PendingTx, { to }: Settlement): void {
-  markFound(session, record);
-  if (to !== "pending" && to !== "confirmed" && to !== "failed") {
-    delete record.rawTransaction;
-    delete record.validUntil;
-  }
-  delete record.unsettled;
-  delete record.blockNumber;
-  delete record.feeWei;
-  delete record.nonceUnused;
-  delete record.gaveUpAt;
-  delete record.gaveUpReason;
-  delete record.replacedBy;
-  delete record.cameBack;
-  // Older versions wrote these fields.
-  delete (record as { nonceConsumed?: unknown }).nonceConsumed;
-  delete (record as { handedTo?: unknown }).handedTo;
-}
-
-type News = Pick<PendingNotice, "kind" | "reason" | "by" | "after">;
-
+/** Returns the news for the user, if there is any. */
 function apply(
   session: EthereumSession,
   record: PendingTx,
   settlement: Settlement,
-  { after, cameBack }: { after: PendingNotice["after"]; cameBack: true | undefined },
-): News | null {
+  { told, cameBack, refusal }: Pick<PendingTx, "cameBack" | "refusal"> & { told?: NoticeKind },
+): PendingNotice | null {
   const { hash } = record;
   switch (settlement.to) {
     case "unsent":
     case "stopped": {
-      const { to, reason } = settlement;
-      Object.assign(record, { status: to, nonceUnused: true, gaveUpAt: session.now() });
-      if (to === "unsent" && reason) record.gaveUpReason = reason;
+      const { to } = settlement;
+      record.status = to;
+      if (to === "unsent" && refusal) record.gaveUpReason = refusal;
       const outcome = to === "unsent" ? "not sent" : "not confirmed";
-      console.warn(`[eth] ${hash} is given up as ${outcome}${reason ? `: ${reason}` : ""}`);
-      return {
-        kind: to,
-        ...(record.gaveUpReason && { reason: record.gaveUpReason }),
-        ...(cameBack && { after: "found" }),
-      };
+      console.warn(`[eth] ${hash} is given up as ${outcome}${refusal ? `: ${refusal}` : ""}`);
+      return { kind: to, ...(cameBack && { after: "found" }) };
     }
-    case "replaced": {
-      const { by } = settlement;
-      Object.assign(record, { status: "replaced", nonceUnused: true, replacedBy: by });
+    case "replaced":
+      Object.assign(record, { status: "replaced", replacedBy: settlement.by });
       console.warn(`[eth] ${hash} can no longer be mined: another transaction has its nonce`);
-      return { kind: "replaced", by, ...(after && { after }) };
-    }
+      return { kind: "replaced", ...(told && { after: told }) };
     case "pending":
-      delete record.status;
       record.cameBack = true;
-      if (after === "confirmed" || after === "failed") {
+      if (told === "confirmed" || told === "failed") {
         console.warn(`[eth] ${hash} is pending again: the block that held it was replaced`);
       } else console.warn(`[eth] ${hash} was written off and is on the network after all`);
       // For the user, the payment is on its way to the payee, just as before.
-      if (after === "confirmed") return null;
-      return { kind: "found", ...(after && { after }) };
+      if (told === "confirmed") return null;
+      return { kind: "found", after: told };
     case "confirmed":
     case "failed": {
       const { to, blockNumber, feeWei } = settlement;
       Object.assign(record, { status: to, blockNumber, unsettled: true });
       if (feeWei !== undefined) record.feeWei = feeWei;
-      const by = after === "unsent" || after === "stopped" ? "stopped" : "other";
-      replaceRivals(session, record, by);
-      const told = after ?? (to === "failed" && cameBack ? "found" : undefined);
-      if (!told) return null;
-      console.warn(`[eth] ${hash} is in a block as ${to}, and was told as ${told}`);
-      return { kind: to, after: told };
+      const by = told === "unsent" || told === "stopped" ? "stopped" : "other";
+      for (const rival of rivalsOf(session, record)) settle(session, rival, { to: "replaced", by });
+      const after = told ?? (to === "failed" && cameBack ? "found" : undefined);
+      if (!after) return null;
+      console.warn(`[eth] ${hash} is in a block as ${to}, and was told as ${after}`);
+      return { kind: to, after };
     }
   }
 }
 
-/** This transaction has the nonce for good. */
-function replaceRivals(session: EthereumSession, record: PendingTx, by: "stopped" | "other"): void {
-  for (const rival of sameNonce(session, record)) {
-    if (isOpen(rival) || isGivenUp(rival)) settle(session, rival, { to: "replaced", by });
-  }
-}
-
-/** Replaces a notice that hasn't been shown yet. */
-function addNotice(session: EthereumSession, record: PendingTx, news: News): void {
-  const nth = countNotices(record, news.kind);
-  record.notice = { ...news, at: session.now(), ...(nth > 1 && { nth }) };
-}
-
-function countNotices(record: PendingTx, kind: NoticeKind): number {
-  const nth = (record.noticed?.[kind] ?? 0) + 1;
-  record.noticed = { ...record.noticed, [kind]: nth };
-  return nth;
+function addNotice(record: PendingTx, notice: PendingNotice): void {
+  const { noticed } = record;
+  record.notice = notice;
+  record.noticed = { ...noticed, [notice.kind]: (noticed?.[notice.kind] ?? 0) + 1 };
 }

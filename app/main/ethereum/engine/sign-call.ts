@@ -10,7 +10,6 @@ import type { EthTxPlan } from "../model.js";
 import { planContractCall } from "../plan/contract-call.js";
 import { TxPlanError } from "../plan/error.js";
 import { beginTransaction } from "./begin-transaction.js";
-import { isDeadline } from "./pending-record.js";
 import { persistPayload } from "./persist-payload.js";
 import { explainReservation, minusReserved } from "./reservations.js";
 import { type EthereumSession, isOpen } from "./session.js";
@@ -69,7 +68,7 @@ export async function signAndSendCall(
         symbol: asset.symbol,
         decimals: asset.decimals,
         ...(spends && { contractAddress: spends.address }),
-        ...(isDeadline(validUntil) && { validUntil }),
+        ...(validUntil && { validUntil }),
       },
       nonceTaken: `${nameOf(label)}: another transaction was signed from this account while this one was being prepared. It was stopped before signing.`,
       onSigned(hash) {

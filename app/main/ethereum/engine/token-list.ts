@@ -1,5 +1,6 @@
 // The tokens that the open wallet shows and can send.
 import type { EthereumToken } from "../../../contract/records/ethereum.js";
+import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "./session.js";
 
 /** Read every time, since the user can add tokens. Without a readable list there is still ether. */
@@ -12,8 +13,7 @@ export function tokenListFor({ tokensFor, network }: EthereumSession): readonly 
 }
 
 export function findToken(session: EthereumSession, address: string): EthereumToken {
-  const wanted = address.toLowerCase();
-  const token = tokenListFor(session).find((entry) => entry.address.toLowerCase() === wanted);
+  const token = tokenListFor(session).find((entry) => isSameHex(address, entry.address));
   if (!token) throw new Error("Unknown token — add it to the token list first");
   return token;
 }

@@ -75,6 +75,7 @@ export function normalizePendingTx(
     kind,
     nonce,
     contractAddress,
+    blockNumber = 0,
     feeWei,
     createdAt = Date.now(),
     broadcastUnconfirmed,
@@ -82,8 +83,6 @@ export function normalizePendingTx(
   const from = (record.from ?? view.address).toLowerCase();
   const to = (record.to ?? "").toLowerCase();
   const direction = directionOf(from, to, view);
-  const isMined = status === "confirmed" || status === "failed";
-  const blockNumber = isMined ? (record.blockNumber ?? 0) : 0;
   return {
     hash: record.hash.toLowerCase(),
     kind: kind ?? "eth",

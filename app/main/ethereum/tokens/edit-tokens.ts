@@ -3,8 +3,9 @@ import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
+import { isSameHex } from "../same-hex.js";
 import { fetchTokenMetadata } from "./token-metadata.js";
-import { ethereumTokensFor, isSameAddress } from "./tracked-tokens.js";
+import { ethereumTokensFor } from "./tracked-tokens.js";
 
 interface OpenWallet {
   network: EthereumNetwork;
@@ -34,7 +35,7 @@ export async function addToken(address: string, wallet: OpenWallet | null): Prom
   const symbol = metadata.symbol.trim();
   if (!symbol) throw new Error("Token has no symbol");
   const listed = ethereumTokensFor(network).find((token) =>
-    isSameAddress(token.address, metadata.address),
+    isSameHex(token.address, metadata.address),
   );
   if (listed) throw alreadyListed(listed);
   const name = metadata.name.trim() || symbol;
@@ -48,7 +49,7 @@ export function removeToken(address: string): void {
   const wanted = address.trim();
   if (!wanted) throw new Error("Missing token address");
   const { customTokens } = getConfig().ethereum;
-  const rest = customTokens.filter((row) => !isSameAddress(row.address, wanted));
+  const rest = customTokens.filter((row) => !isSameHex(row.address, wanted));
   if (rest.length === customTokens.length) {
     throw new Error("That token is not in the custom list");
   }
@@ -74,7 +75,7 @@ function showAgain(network: EthereumNetwork, token: EthereumToken): void {
 }
 
 function findCurated(network: EthereumNetwork, address: string): EthereumToken | undefined {
-  return CURATED_TOKENS[network].find((token) => isSameAddress(token.address, address.trim()));
+  return CURATED_TOKENS[network].find((token) => isSameHex(token.address, address.trim()));
 }
 
 interface TokenKey {
@@ -83,7 +84,7 @@ interface TokenKey {
 }
 
 function isSameToken(one: TokenKey, other: TokenKey): boolean {
-  return one.network === other.network && isSameAddress(one.address, other.address);
+  return one.network === other.network && isSameHex(one.address, other.address);
 }
 
 function alreadyListed({ symbol }: EthereumToken): Error {

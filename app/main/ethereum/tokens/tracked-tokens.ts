@@ -6,6 +6,7 @@ import type { EthereumNetwork, EthereumToken } from "../../../contract/records/e
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { getConfig } from "../../config/config.js";
 import { isDecimals } from "../amounts.js";
+import { isSameHex } from "../same-hex.js";
 import { MAX_NAME_LENGTH, MAX_SYMBOL_LENGTH } from "./token-metadata.js";
 
 export function ethereumTokensFor(network: EthereumNetwork): EthereumToken[] {
@@ -16,17 +17,13 @@ export function ethereumTokensFor(network: EthereumNetwork): EthereumToken[] {
   ];
 }
 
-export function isSameAddress(one: string, other: string): boolean {
-  return one.toLowerCase() === other.toLowerCase();
-}
-
 function applyHiddenTokens(
   tokens: readonly EthereumToken[],
   hiddenTokens: EthereumSettings["hiddenTokens"],
   network: EthereumNetwork,
 ): EthereumToken[] {
   const hidden = hiddenTokens.filter((row) => row.network === network);
-  return tokens.filter(({ address }) => !hidden.some((row) => isSameAddress(row.address, address)));
+  return tokens.filter(({ address }) => !hidden.some((row) => isSameHex(row.address, address)));
 }
 
 /**

@@ -11,7 +11,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import { publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
-import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/settle-before-signing.js";
+import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
 import { setSession } from "../../../../app/main/ethereum/engine/session.js";
 
 const RAISED = "insufficient funds for gas * price + value";

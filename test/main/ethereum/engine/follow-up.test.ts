@@ -11,10 +11,10 @@ import {
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { explainMissingReceipt } from "../../../../app/main/ethereum/engine/missing-receipt.js";
-import { nonceForNext } from "../../../../app/main/ethereum/engine/nonces.js";
+import { nonceForNext } from "../../../../app/main/ethereum/engine/choose-nonce.js";
 import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
 import { getEthereumState, updateState } from "../../../../app/main/ethereum/engine/session.js";
-import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/settle-before-signing.js";
+import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
 const NONCE_USED = { refuses: "nonce too low" };
@@ -205,6 +205,28 @@ test("tells the user when a failed payment goes through because its block was re
   for (const node of nodes) mineAt(node, hash);
   await wait(MINUTE_MS);
   assert.deepEqual(news(), [["confirmed", "failed"]]);
+});
+
+test("takes news back that is out of date before the user has seen it", async (t) => {
+  const nodes = [endpoint("takes"), endpoint("takes")] as const;
+  const { session, wait } = openWallet(t, [...nodes]);
+  const { hash, report } = pay(session);
+  await report;
+  for (const [status, news] of [
+    ["0x1", []],
+    ["0x0", ["failed"]],
+    [null, []],
+  ] as const) {
+    for (const node of nodes) {
+      if (status) mineAt(node, hash, status);
+      else node.mined.clear();
+    }
+    await wait(MINUTE_MS);
+    assert.deepEqual(
+      publicNotices(session).map(({ kind }) => kind),
+      news,
+    );
+  }
 });
 
 test("a payment from elsewhere replaces the one whose nonce it took", async (t) => {

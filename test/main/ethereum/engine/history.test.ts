@@ -155,9 +155,8 @@ test("shows a contract call by its purpose", async (t) => {
 
 test("the wallet file keeps pending payments, news that the user hasn't seen, and the newest of the rest", () => {
   const now = 1_800_000_000_000;
-  const notice = { kind: "replaced", at: now } as const;
+  const notice = { kind: "replaced" } as const;
   const old = { createdAt: now - DAY_MS - 1 };
-  const isIndexed = ({ hash }: PendingTx) => hash === hashOf(7);
   const standing = [
     record(1, { ...old, status: "replaced" }),
     record(2, { ...old, status: "unsent", notice }),
@@ -167,12 +166,13 @@ test("the wallet file keeps pending payments, news that the user hasn't seen, an
     record(7, { status: "confirmed", unsettled: true }),
     record(7, { notice }),
   ];
-  const left = pruneRecords(standing, { isIndexed, now });
+  const indexed = standing.filter(({ hash }) => hash === hashOf(7));
+  const left = pruneRecords(standing, { indexed, now });
   assert.deepEqual(left, [standing[1], standing[2], standing[3], standing[5], standing[6]]);
 
   const mined = Array.from({ length: 100 }, (_, at) =>
     record(5, { createdAt: now + at, status: "confirmed" }),
   );
-  const full = pruneRecords([...standing, ...mined], { isIndexed, now });
+  const full = pruneRecords([...standing, ...mined], { indexed, now });
   assert.deepEqual(full, [standing[1], standing[2], standing[5], standing[6], ...mined.slice(4)]);
 });
