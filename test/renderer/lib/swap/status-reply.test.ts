@@ -7,6 +7,7 @@ import {
   depositCardNotice,
   depositPayability,
 } from "../../../../app/renderer/lib/swap/order/payability.js";
+import { promisedPayout } from "../../../../app/renderer/lib/swap/order/payout.js";
 import { applySwapStatusReply } from "../../../../app/renderer/lib/swap/order/status-reply.js";
 import { ADDRESS, BTC, CREATED_AT, PAYOUT, sampleOrder } from "./sample-order.js";
 
@@ -15,17 +16,17 @@ const HOUR = 3_600_000;
 
 test("a reply updates the progress, but never the deposit", () => {
   const order = sampleOrder();
-  const first = applySwapStatusReply(
-    order,
-    { status: "Confirming", amountTo: 3, payoutAddress: "", depositHash: HASH },
-    CREATED_AT + 1,
+  const first = { status: "Confirming", amountTo: 3, payoutAddress: "", depositHash: HASH };
+  assert.equal(applySwapStatusReply(order, first, CREATED_AT + 1), true);
+  const { status, depositSeenAt, depositConflict } = order;
+  assert.deepEqual(
+    [status, depositSeenAt, depositConflict],
+    ["confirming", CREATED_AT + 1, undefined],
   );
-  assert.deepEqual(first, { isAnswered: true, changed: true, conflict: null });
-  assert.deepEqual([order.status, order.depositSeenAt], ["confirming", CREATED_AT + 1]);
 
   const late = { status: "waiting", depositAddress: "bc1other", depositHash: "none", amountTo: 0 };
-  const { conflict } = applySwapStatusReply(order, late, CREATED_AT + 2);
-  assert.deepEqual(conflict, {
+  applySwapStatusReply(order, late, CREATED_AT + 2);
+  assert.deepEqual(order.depositConflict, {
     at: CREATED_AT + 2,
     fields: [{ field: "depositAddress", expected: ADDRESS, got: "bc1other" }],
   });
@@ -41,21 +42,21 @@ test("ignores a reply about another order", () => {
   const order = sampleOrder();
   const { txId } = order;
   const other = { id: `${txId}0`, status: "success", depositHash: HASH, payoutHash: HASH };
-  assert.equal(applySwapStatusReply(order, other, CREATED_AT).isAnswered, false);
+  assert.equal(applySwapStatusReply(order, other, CREATED_AT), false);
   assert.deepEqual(order, sampleOrder());
   // Nor does it expire an order that may have been paid while this computer was offline.
   applySwapStatusReply(order, { id: "b2", status: "waiting" }, CREATED_AT + 25 * HOUR);
   assert.equal(order.status, "waiting");
   const own = { id: ` ${txId} `, status: "confirming" };
-  assert.equal(applySwapStatusReply(order, own, CREATED_AT).isAnswered, true);
+  assert.equal(applySwapStatusReply(order, own, CREATED_AT), true);
   assert.equal(order.status, "confirming");
 });
 
 test("a reply that arrives after the order's end changes nothing", () => {
   const order = sampleOrder();
   applySwapStatusReply(order, { status: "success", amountTo: 3 }, CREATED_AT + 2);
-  const late = applySwapStatusReply(order, { status: "sending", amountTo: 2 }, CREATED_AT + 3);
-  assert.deepEqual([late.changed, order.status, order.envelope.amountTo], [false, "success", 3]);
+  applySwapStatusReply(order, { status: "sending", amountTo: 2 }, CREATED_AT + 3);
+  assert.deepEqual([order.status, order.envelope.amountTo], ["success", 3]);
 });
 
 test("the asset that is actually paid out replaces the chosen one", () => {
@@ -80,8 +81,9 @@ test("reports only real differences as a conflict", () => {
     [{ payoutAddress: "0x1" }, ["payoutAddress"]],
   ];
   for (const [reply, fields] of cases) {
-    const { conflict } = applySwapStatusReply(sampleOrder(), reply, CREATED_AT);
-    const found = (conflict?.fields ?? []).map(({ field }) => field);
+    const order = sampleOrder();
+    applySwapStatusReply(order, reply, CREATED_AT);
+    const found = (order.depositConflict?.fields ?? []).map(({ field }) => field);
     assert.deepEqual(found, fields, JSON.stringify(reply));
   }
 });
@@ -112,17 +114,24 @@ test("a fixed payout must hold exactly until the order is paid, and an estimate 
   ];
   for (const [changes, reply, isKept] of cases) {
     const order = sampleOrder({ ...changes, envelope: { amountTo: 8.95 } });
-    const { conflict } = applySwapStatusReply(order, reply, CREATED_AT);
+    applySwapStatusReply(order, reply, CREATED_AT);
     const name = JSON.stringify([changes, reply]);
-    assert.equal(conflict === null, isKept, name);
+    assert.equal(order.depositConflict === undefined, isKept, name);
     // A stopped order goes on showing what it had promised.
     const { amountTo } = isKept ? { amountTo: 8.95, ...reply } : { amountTo: 8.95 };
     assert.equal(order.envelope.amountTo, amountTo, name);
   }
 
   const namedLate = sampleOrder({ asked: fixed });
-  assert.equal(applySwapStatusReply(namedLate, { amountTo: 8.95 }, CREATED_AT).conflict, null);
-  assert.ok(applySwapStatusReply(namedLate, { amountTo: 8.94 }, CREATED_AT).conflict);
+  applySwapStatusReply(namedLate, { amountTo: 8.95 }, CREATED_AT);
+  assert.equal(namedLate.depositConflict, undefined);
+  applySwapStatusReply(namedLate, { amountTo: 8.94 }, CREATED_AT);
+  assert.ok(namedLate.depositConflict);
+
+  // A figure that is first named after the deposit replaces no promise.
+  const namedTooLate = sampleOrder({ asked: fixed });
+  applySwapStatusReply(namedTooLate, { status: "confirming", amountTo: 8 }, CREATED_AT);
+  assert.equal(promisedPayout(namedTooLate), "9");
 });
 
 test("an order that fails or expires while it waits has no deposit", () => {

@@ -19,7 +19,7 @@ import { draftOrder, quotedPayout, type SwapChoice } from "../swap-choice.js";
 
 export interface BridgeRunsOptions {
   page: SwapPage;
-  card: Pick<OrderCard, "getOrder" | "put" | "save" | "drop">;
+  card: Pick<OrderCard, "getOrder" | "add" | "save" | "drop">;
   store: Pick<SwapOrderStore, "read">;
   /** Whether the user is looking at the card, and would read below the form why a deposit has failed. */
   isWatched: () => boolean;
@@ -57,7 +57,7 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
 
     order.ethAccount = prepared.account ?? "";
     const { runId, payoutAsset: destinationAsset } = order;
-    await card.put(order);
+    await card.add(order);
     const stopListening = signer.onStep((event) => {
       if (event.runId === runId) void change(order, (copy) => takeStep(copy, event));
     });
@@ -149,9 +149,8 @@ function takeStep(order: SwapOrder, event: BridgeStepEvent): void {
 
 /** For an order without a deposit whose user has left the form: they only find out from the order. */
 function fail(order: SwapOrder, message: string): void {
+  if (order.uuid) track(order, { uuid: order.uuid });
   order.signError = message;
-  if (!order.uuid) return;
-  track(order, { uuid: order.uuid });
   order.status = "failed";
   order.envelope.failureMessage = message;
 }

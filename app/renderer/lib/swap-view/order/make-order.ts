@@ -30,7 +30,7 @@ export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise
     txId: reply.id,
     fromNetworkLabel: choice.from.networkLabel,
     status: readStatus(reply.status) || "waiting",
-    envelope: { ...reply, amountTo: reply.amountTo || quotedPayout(choice) },
+    envelope: reply,
   };
   const asked = {
     side,
@@ -42,7 +42,11 @@ export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise
     payoutExtraId: payoutMemo,
   };
   const made = createSwapOrder(order, asked);
-  if (made.ok) return made.order;
-  log.warn("swap order refused at creation:", provider, made.orderId || "(no id)", made.code);
-  throw new Error(made.message);
+  if (!made.ok) {
+    log.warn("swap order refused at creation:", provider, made.orderId || "(no id)", made.code);
+    throw new Error(made.message);
+  }
+  // The card shows the quote's figure until the exchange names the payout.
+  made.order.envelope.amountTo ||= quotedPayout(choice);
+  return made.order;
 }

@@ -36,8 +36,8 @@ export interface OrderCard {
   actions: OrderActions;
   /** Creates the order at its provider and puts it on the card. Rejects with an error worded for the user. */
   create: (choice: SwapChoice) => Promise<void>;
-  /** Puts an order on the card, saves it, and tracks it as soon as it has an id. */
-  put: (order: SwapOrder) => Promise<boolean>;
+  /** Puts a new order on the card, and tracks it as soon as it has an id. Rejects if it can't be saved. */
+  add: (order: SwapOrder) => Promise<void>;
   /** Saves a change to an order, on the card or not. False if it isn't on disk. */
   save: (order: SwapOrder) => Promise<boolean>;
   /** Removes an order for which nothing was deposited. */
@@ -132,20 +132,23 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     try {
       const made = await makeOrder(choice, wallet);
       if (store.read(findOrderId(made))) throw new Error(sameIdText(made));
-      // If the user paid an unsaved order from elsewhere, there would be no trace of it after a restart.
-      if (!(await store.write(made, { onCard: true })).ok) throw new Error(NOT_KEPT_TEXT);
-      show(made);
+      await add(made);
     } finally {
       isHeld = false;
       tell();
     }
   }
 
-  async function put(next: SwapOrder): Promise<boolean> {
-    const written = await store.write(next, { onCard: true });
-    if (!written.ok && written.reason === "stale") return put(written.saved);
-    show(next);
-    return written.ok;
+  /** If the user paid an unsaved order, there would be no trace of it after a restart. */
+  async function add(made: SwapOrder): Promise<void> {
+    if (!(await store.write(made, { onCard: true })).ok) throw new Error(NOT_KEPT_TEXT);
+    show(made);
+  }
+
+  async function putBack(saved: SwapOrder): Promise<void> {
+    const written = await store.write(saved, { onCard: true });
+    if (!written.ok && written.reason === "stale") return putBack(written.saved);
+    show(saved);
   }
 
   async function save(copy: SwapOrder): Promise<boolean> {
@@ -168,7 +171,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     if (!saved) return tell();
     if (isBusy() || isShown(saved)) return;
     isHeld = true;
-    if (await isInHistory()) await put(saved);
+    if (await isInHistory()) await putBack(saved);
     isHeld = false;
     tell();
   }
@@ -177,8 +180,8 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     const saved = store.readActive();
     if (!saved) return;
     // It is too late to ask the wallet what it has signed.
-    if (!findOrderId(saved)) saved.signError = CUT_OFF_TEXT;
-    await put(saved);
+    if (!findOrderId(saved)) saved.signError ??= CUT_OFF_TEXT;
+    await putBack(saved);
   }
 
   async function leave(): Promise<void> {
@@ -273,7 +276,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     getResult: () => order && describeResult(order),
     actions: { pay: () => void pay(), openDeposit, leave: () => void leave() },
     create,
-    put,
+    add,
     save,
     drop,
     resume,

@@ -59,7 +59,7 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
     const reply = await askProvider(getOrder());
     if (isStopped) return false;
     const order = getOrder();
-    const { isAnswered } = applySwapStatusReply(order, reply);
+    const isAnswered = applySwapStatusReply(order, reply);
     await save(order);
     return isAnswered;
   }

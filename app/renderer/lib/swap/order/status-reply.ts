@@ -6,12 +6,7 @@ import type { TypedSwapReply } from "../typed-reply.js";
 import { findDifferences } from "./conflict.js";
 import { recordedDeposit } from "./deposit.js";
 import { fileLapsedSwapOrder, isOlderThan, unfileSwapOrder } from "./local-expiry.js";
-import {
-  UNPAID_ORDER_MAX_AGE_MS,
-  type ConflictField,
-  type DepositConflict,
-  type SwapOrder,
-} from "./order.js";
+import { UNPAID_ORDER_MAX_AGE_MS, type ConflictField, type SwapOrder } from "./order.js";
 import { isPastPaying } from "./payment-state.js";
 import { namedPayout } from "./payout.js";
 import { findOrderId, MAX_CONFLICT_FIELDS } from "./saved-order.js";
@@ -34,21 +29,19 @@ const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "
 const WITHOUT_DEPOSIT = ["waiting", "failed", "expired"];
 
 /**
- * Updates the order. `changed` says whether that matters to its row in the history or to paying it. `reply` is
- * null if there was none; a reply about another order counts as none.
+ * Updates the order. `reply` is null if there was none; a reply about another order counts as none. Returns whether
+ * the provider has answered.
  */
 export function applySwapStatusReply(
   order: SwapOrder,
   reply: TypedSwapReply | null,
   now = Date.now(),
-): { isAnswered: boolean; changed: boolean; conflict: DepositConflict | null } {
-  const before = describe(order);
+): boolean {
   const isAnswered = reply !== null && isAbout(order, reply);
   if (!isAnswered) fileLapsedSwapOrder(order, { now });
   // Ended orders are no longer polled, so a reply for one is stale.
   else if (!isProviderSwapDone(order) || order.expiredLocally) takeReply(order, reply, now);
-  const changed = describe(order) !== before;
-  return { isAnswered, changed, conflict: order.depositConflict ?? null };
+  return isAnswered;
 }
 
 function isAbout(order: SwapOrder, reply: TypedSwapReply): boolean {
@@ -65,7 +58,7 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
   if (differences.some(({ field }) => field === "payoutAmount")) {
     delete news.amountTo;
     delete news.rate;
-  } else sealPayout(order, reply);
+  }
   const status = readStatus(word);
   const saved = withValidHashes(order.envelope, networkFrom, networkTo);
   order.envelope = {
@@ -79,15 +72,16 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
     order.depositSeenAt ??= now;
   }
   if (differences.length) addConflict(order, differences, now);
+  sealPayout(order, reply);
   takePayoutAsset(order, readCode(news.payoutAsset));
   fileLapsedSwapOrder(order, { isAnswered: status !== "", now });
 }
 
-/** From the first reply that names a fixed payout on, it must hold exactly. */
+/** A fixed payout must hold exactly once a reply has named it, unless the deposit was made before that. */
 function sealPayout(order: SwapOrder, reply: TypedSwapReply): void {
-  const { deposit, asked } = order;
-  if (!deposit || deposit.payoutAmount || asked?.rateType !== "fixed" || isPastPaying(order))
-    return;
+  const { deposit, asked, depositConflict } = order;
+  if (!deposit || deposit.payoutAmount || asked?.rateType !== "fixed") return;
+  if (depositConflict || isPastPaying(order)) return;
   const payoutAmount = namedPayout(order, reply);
   if (payoutAmount) deposit.payoutAmount = payoutAmount;
 }
@@ -102,10 +96,6 @@ function mergeSwapEnvelope(saved: TypedSwapReply, reply: TypedSwapReply): TypedS
 
 function hasValue(value: string | number | undefined): boolean {
   return typeof value === "number" ? value > 0 : readText(value) !== "";
-}
-
-function describe({ status, depositConflict, depositSeenAt }: SwapOrder): string {
-  return [status, Boolean(depositConflict), Boolean(depositSeenAt)].join();
 }
 
 function fixedFields({ deposit }: SwapOrder): TypedSwapReply {

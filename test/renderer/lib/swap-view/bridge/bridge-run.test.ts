@@ -17,6 +17,7 @@ import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
 import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-catalogue.js";
 import { PINNED_ZANO_ASSETS } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import type { FilledSwap } from "../../../../../app/renderer/lib/swap-view/form/form-state.js";
 import { createBridgeRuns } from "../../../../../app/renderer/lib/swap-view/bridge/bridge-run.js";
 import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/swap-choice.js";
 import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
@@ -109,7 +110,10 @@ async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumsta
     },
   };
   const page = { ...samplePage({ send: async () => "" }), bridgeSigner: signer };
-  const card = createOrderCard({ page, store, onChange: () => {}, onLeft: () => {} });
+  /** The swaps that the card has offered to repeat. */
+  const offered: (FilledSwap | null)[] = [];
+  const onLeft = (swap: FilledSwap | null) => void offered.push(swap);
+  const card = createOrderCard({ page, store, onChange: () => {}, onLeft });
   const runs = createBridgeRuns({ page, card, store, isWatched: () => !isElsewhere });
   function leave() {
     runs.abandon();
@@ -123,7 +127,7 @@ async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumsta
   const answer = await made;
   // The last change may still be on its way to the disk.
   await new Promise(setImmediate);
-  return { problem, answer, card, shown: card.getOrder(), rows: store.history.list() };
+  return { problem, answer, card, offered, shown: card.getOrder(), rows: store.history.list() };
 }
 
 /** Returns the order that a reloaded page shows. */
@@ -162,6 +166,13 @@ test("a deposit has an order on the card from before the first signature until i
     await new Promise(setImmediate);
   }
   assert.equal(card.getResult()?.received, "9.9 qUSD");
+});
+
+test("asks no wallet for a deposit whose order can't be saved", async () => {
+  keptOnDisk.isFull = true;
+  const { problem, answer, shown } = await deposit();
+  assert.match(problem, /could not be saved/);
+  assert.deepEqual([answer, shown], [undefined, null]);
 });
 
 /** Makes the deposit fail in its block. */
@@ -229,8 +240,10 @@ test("a deposit can still be found after its page was closed", async () => {
 });
 
 test("if the user was away when a deposit failed, its order says so", async () => {
-  const { problem, shown } = await deposit({ answers: [REFUSED], isElsewhere: true });
-  assert.deepEqual([problem, shown?.signError, shown?.status], ["", REFUSAL, "waiting"]);
+  const away = await deposit({ answers: [REFUSED], isElsewhere: true });
+  assert.deepEqual([away.problem, away.card.getFigures()?.status.message], ["", REFUSAL]);
+  await away.card.leave();
+  assert.equal(away.offered[0]?.amount, "10");
 
   await startWithKeptItems();
   const { shown: onCard, rows } = await deposit({

@@ -161,13 +161,14 @@ test("an order pays out what its quote promised, or isn't paid", async () => {
   const { receives, rate } = figures();
   assert.deepEqual([receives, rate], ["0.995 ETH", "1 BTC = 19.9 ETH"]);
   await settle();
+  // Until the exchange names the payout, it has only given a quote.
+  Object.assign(lastOrder(), { amountTo: 0.99 });
+  await poll();
+  assert.deepEqual([figures().receives, figures().pay?.isEnabled], ["0.99 ETH", true]);
   Object.assign(lastOrder(), { amountTo: 0.5 });
   await poll();
-  assert.match(
-    figures().payNote,
-    /pays out 0\.5 ETH, not 0\.995 ETH\. Do not pay it\. Start a new/,
-  );
-  assert.deepEqual([figures().receives, figures().pay], ["0.995 ETH", undefined]);
+  assert.match(figures().payNote, /pays out 0\.5 ETH, not 0\.99 ETH\. Do not pay it\. Start a new/);
+  assert.deepEqual([figures().receives, figures().pay], ["0.99 ETH", undefined]);
   assert.ok(store.read(lastOrder().id)?.depositConflict);
 });
 
@@ -385,7 +386,7 @@ test("a payment that is confirmed too late is reported as not sent", async (t) =
 
 test("shows the payout with as many digits as the form did", async () => {
   const { card, figures } = openCard();
-  await card.put(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
+  await card.add(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
   assert.equal(figures().receives, "≈ 0.00414583 ETH");
 });
 
@@ -409,7 +410,7 @@ test("says what a saved order lacks, and pays nothing for it", async () => {
   const { card, figures } = openCard({ prepare });
   const deposit = { ...sampleOrder().deposit!, payoutAddress: "" };
   const envelope = { id: "a1", depositAddress: deposit.address };
-  await card.put(sampleOrder({ startedAt: Date.now(), deposit, envelope }));
+  await card.add(sampleOrder({ startedAt: Date.now(), deposit, envelope }));
   assert.equal(figures().pay?.isEnabled, true);
   card.actions.pay();
   await until(() => figures().payNote !== "");
@@ -455,7 +456,7 @@ test("only the wallet that created an order can pay it", async () => {
   assert.equal(card.getOrder()?.payment, undefined);
 
   await card.leave();
-  await card.put({ ...sampleOrder({ startedAt: Date.now(), direction: "in" }), walletFile });
+  await card.add({ ...sampleOrder({ startedAt: Date.now(), direction: "in" }), walletFile });
   assert.match(figures().payNote, /made in the wallet "savings", and pays out there/);
 });
 
@@ -543,7 +544,7 @@ test("the card releases an order only once the history has it", async () => {
     startedAt: Date.now(),
     envelope: {},
   };
-  await card.put(deposit);
+  await card.add(deposit);
   assert.deepEqual([store.history.list(), figures().leave.label], [[], "Start over"]);
   keptOnDisk.isFull = true;
   deposit.uuid = "u1";
@@ -564,11 +565,16 @@ test("the card releases an order only once the history has it", async () => {
 test("a deposit that was interrupted while being signed says where to check", async () => {
   const { card, store, figures } = openCard();
   const order = { txId: null, route: "bridge", runId: "r1", status: "waiting", envelope: {} };
-  await store.write(order, { onCard: true });
-  await card.restore();
-  assert.match(figures().status.message, /Check the history of your Ethereum wallet/);
-  await card.leave();
-  assert.equal(store.readActive(), null);
+  for (const [signError, message] of [
+    [undefined, /Check the history of your Ethereum wallet/],
+    ["Nothing was deposited.", /^Nothing was deposited\.$/],
+  ] as const) {
+    await store.write({ ...order, signError }, { onCard: true });
+    await card.restore();
+    assert.match(figures().status.message, message);
+    await card.leave();
+    assert.equal(store.readActive(), null);
+  }
 });
 
 test("links payments on the Zano network to their swap", async () => {
