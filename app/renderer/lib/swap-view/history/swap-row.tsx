@@ -90,12 +90,10 @@ export function describeEntry(
 }
 
 function describeLoss(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
-  const { failureMessage, depositHash } = order.envelope;
+  const { failureMessage } = order.envelope;
   if (order.status === "success") return payoutWarning(order);
   if (order.status === "failed" && failureMessage) return failureMessage;
-  // Earlier versions also noted a deposit for orders that expired without one.
-  const isTraced = depositPaymentState(order) !== "none" || Boolean(depositHash);
-  return isTraced && !hasDepositFailed(order, { hasFailed }) ? describeHeldDeposit(order) : "";
+  return hasDepositFailed(order, { hasFailed }) ? "" : describeHeldDeposit(order);
 }
 
 /** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */

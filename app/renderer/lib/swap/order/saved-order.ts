@@ -105,7 +105,10 @@ const ORDER: Readers<SwapOrder> = {
 export function cleanSwapOrder(value: unknown): SwapOrder | null {
   if (!isRecord(value)) return null;
   const order = readFields(ORDER, value);
-  if (order.status !== "expired") delete order.expiredLocally;
+  const isExpired = order.status === "expired";
+  if (!isExpired) delete order.expiredLocally;
+  // Earlier versions also noted a deposit for orders that expired without one.
+  if (isExpired && !order.envelope.depositHash) delete order.depositSeenAt;
   // An order that was paid, or whose provider saw a deposit, can't have expired unpaid.
   if (order.payment || order.payTxId || order.depositSeenAt) unfileSwapOrder(order);
   return order;
