@@ -2,6 +2,7 @@
 // one, it is always shown with its contract's address.
 import { CURATED_TOKENS } from "../../contract/ethereum-tokens.js";
 import type { EthereumToken } from "../../contract/records/ethereum.js";
+import { shortenAddress } from "../lib/addresses/shorten-address.js";
 
 type NamedToken = Pick<EthereumToken, "symbol" | "address">;
 
@@ -21,8 +22,7 @@ export function tokenSymbol({ symbol }: NamedToken): string {
 
 /** The shortened contract address of a look-alike, or "" for all other tokens. */
 export function tellingAddress(token: NamedToken): string {
-  const { address } = token;
-  return isLookalike(token) ? `${address.slice(0, 6)}…${address.slice(-4)}` : "";
+  return isLookalike(token) ? shortenAddress(token.address) : "";
 }
 
 export function isLookalike({ symbol, address }: NamedToken): boolean {

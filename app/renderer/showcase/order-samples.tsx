@@ -1,5 +1,6 @@
 // A swap's order in each of its states, and the history below it.
 import { useState } from "preact/hooks";
+import { shortenAddress } from "../lib/addresses/shorten-address.js";
 import type { SwapHistoryEntry } from "../lib/swap/history-entry.js";
 import { describeDepositNotice } from "../lib/swap/status-line.js";
 import { SwapHistory } from "../lib/swap-view/history/swap-history.js";
@@ -105,7 +106,7 @@ const ORDERS: Record<string, OrderFigures> = {
       message: "Deposit sent. Waiting for confirmations (2)…",
       chip: {
         id: TX_ID,
-        text: `${TX_ID.slice(0, 12)}…${TX_ID.slice(-12)}`,
+        text: shortenAddress(TX_ID, 12),
         url: `https://explorer.example/tx/${TX_ID}`,
       },
     },

@@ -3,6 +3,7 @@
 import type { AliasAnswer } from "../../contract/records/zano.js";
 import { ZANO_ALIAS_RE } from "../../contract/zano-recipient.js";
 import { setAddressTip } from "../lib/addresses/address-tip.js";
+import { shortenAddress } from "../lib/addresses/shorten-address.js";
 import { createLogger } from "../lib/logger.js";
 import { $ } from "../lib/ui/dom.js";
 import { currentSession } from "./state.js";
@@ -29,7 +30,6 @@ type AliasStatus = "idle" | "invalid" | "resolving" | "resolved" | "not-found" |
 
 const DEBOUNCE_MS = 350;
 const CACHE_MAX = 200;
-const ADDRESS_END_CHARS = 4;
 
 const log = createLogger("alias");
 /** The value is "" for an address without an alias. */
@@ -90,7 +90,7 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
 
   function showAddress(alias: string, address: string): void {
     onFound({ alias, address });
-    setStatus("resolved", "→ ", makeTip(shorten(address), address));
+    setStatus("resolved", "→ ", makeTip(shortenAddress(address, 4, 4, "..."), address));
   }
 
   /** Asks when typing pauses. Ignores an answer for an earlier text, wallet or session. */
@@ -130,8 +130,4 @@ function remember(address: string, alias: string): void {
   aliasByAddress.delete(address);
   aliasByAddress.set(address, alias);
   if (aliasByAddress.size > CACHE_MAX) aliasByAddress.delete(aliasByAddress.keys().next().value!);
-}
-
-function shorten(address: string): string {
-  return `${address.slice(0, ADDRESS_END_CHARS)}...${address.slice(-ADDRESS_END_CHARS)}`;
 }

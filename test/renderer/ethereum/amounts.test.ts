@@ -57,7 +57,7 @@ test("a payment link asks for exactly the typed amount, and leaves out one like 
 
 test("shows the contract of a token whose symbol resembles a known one", () => {
   const address = "0x1234567890123456789012345678901234567890";
-  const short = "0x1234…7890";
+  const short = "0x123456…34567890";
   const cases = [
     ["LINK", "LINK"],
     ["usdc", `usdc ${short}`],

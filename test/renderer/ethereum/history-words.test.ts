@@ -88,7 +88,7 @@ test("a row shows a debit only for what was paid, and doesn't call a contract ca
     // An unknown token's symbol is whatever its sender chose.
     [
       { ...TOKEN, direction: "in", contractAddress: "0x1234567890123456789012345678901234567890" },
-      "Received USDT 0x1234…7890",
+      "Received USDT 0x123456…34567890",
       "Confirmed",
       "+1.234567",
     ],

@@ -7,13 +7,13 @@ import {
   openAccountLabelDialog,
 } from "../../lib/accounts/account-label-dialog.js";
 import { AccountRow } from "../../lib/accounts/account-row.js";
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { createRowKeys } from "../../lib/ui/row-keys.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { accountDisplayLabel } from "../account-label.js";
 import { formatEth } from "../amounts.js";
 import { onEthState } from "../current-record.js";
-import { shortenAddress } from "../shorten-address.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
 
@@ -76,7 +76,7 @@ function showAccount(account: AccountView) {
       index={index}
       label={label}
       address={address}
-      shortAddress={shortenAddress(address)}
+      shortAddress={shortenAddress(address, 10, 8)}
       amount={describeWei(balanceWei)}
       isActive={index === state.activeAccountIndex}
       renameLabel="Rename account"

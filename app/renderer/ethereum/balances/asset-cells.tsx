@@ -121,8 +121,10 @@ function AssetCell(props: AssetCellProps) {
     <li class={amount === 0n ? "balanceCard empty" : "balanceCard"}>
       <div class="balanceHeader">
         {icon}
-        <h3 title={nameHint}>{symbol}</h3>
-        {contract && <small>{contract}</small>}
+        <h3 title={nameHint}>
+          {symbol}
+          {contract && <small>{contract}</small>}
+        </h3>
         {action}
       </div>
       <p

@@ -1,6 +1,7 @@
 // Draws the active account's history: payments of ether and tokens, and contract calls.
 import { ETHEREUM_EXPLORER_URL } from "../../../contract/build-settings.js";
 import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/records/ethereum.js";
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
@@ -18,7 +19,6 @@ import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { onEthState } from "../current-record.js";
-import { shortenAddress } from "../shorten-address.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { describeRow } from "./row-words.js";
@@ -122,7 +122,7 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const explorerUrl = txExplorerUrl(hash);
   const counterparty = (
     <TippedAddress address={words.counterparty}>
-      {shortenAddress(words.counterparty) || "—"}
+      {shortenAddress(words.counterparty, 10, 8) || "—"}
     </TippedAddress>
   );
   return (

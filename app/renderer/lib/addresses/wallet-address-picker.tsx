@@ -6,6 +6,7 @@ import type { KnownWalletAddress } from "../../../contract/records/configuration
 import { assetUrl } from "../page/asset-url.js";
 import { fillField } from "../ui/fill-field.js";
 import { AddressMenu } from "./address-menu.js";
+import { shortenAddress } from "./shorten-address.js";
 
 export interface AddressPickerProps {
   /** The field to fill, as if the user had typed. */
@@ -33,12 +34,11 @@ export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressP
   }, [chain, excludeAddress]);
 
   if (!entries.length) return null;
-  const options = entries.map(({ chain, name, address }) => ({
-    address,
-    title: name || shorten(address),
-    shortAddress: shorten(address),
-    mark: <img class="walletMark" src={assetUrl(NETWORKS[chain].coinMark)} alt="" />,
-  }));
+  const options = entries.map(({ chain, name, address }) => {
+    const shortAddress = shortenAddress(address, 8, 6);
+    const mark = <img class="walletMark" src={assetUrl(NETWORKS[chain].coinMark)} alt="" />;
+    return { address, title: name || shortAddress, shortAddress, mark };
+  });
   return (
     <div class="extDestAddressPicker">
       <AddressMenu
@@ -57,10 +57,6 @@ export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressP
       />
     </div>
   );
-}
-
-function shorten(address: string): string {
-  return address.length > 16 ? `${address.slice(0, 8)}…${address.slice(-6)}` : address;
 }
 
 /** Ignores case, since in an Ethereum address that is only a checksum. */

@@ -1,13 +1,6 @@
 // The texts that describe a contact.
+import { shortenAddress } from "../addresses/shorten-address.js";
 import type { Contact } from "./contact-store.js";
-
-const SHORTEST_CUT = 16;
-const END_CHARS = 8;
-
-export function shortenAddress(address: string): string {
-  if (address.length <= SHORTEST_CUT) return address;
-  return `${address.slice(0, END_CHARS)}…${address.slice(-END_CHARS)}`;
-}
 
 export function titleOf(contact: Contact): string {
   return contact.name || shortRecipientOf(contact);

@@ -1,9 +1,9 @@
 // Offers to save the recipient whom the user has just paid.
 import { setAddressTip } from "../addresses/address-tip.js";
+import { shortenAddress } from "../addresses/shorten-address.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 import { Dialog } from "../ui/dialog.js";
 import { ask, renderDialog } from "../ui/show-dialog.js";
-import { shortenAddress } from "./contact-texts.js";
 
 const ID = "saveRecipientDialog";
 

@@ -2,6 +2,7 @@
 // before it leaves, so that the next start knows about one that was cut off by a crash or a power
 // failure.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import { shortenAddress } from "../addresses/shorten-address.js";
 import { createListeners } from "../listeners.js";
 import { createLogger } from "../logger.js";
 import { isUnread } from "../page/kept-items.js";
@@ -44,7 +45,6 @@ type StoredSend = Omit<RecordedSend, keyof Recipient>;
  */
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 const MAX_NAME_CHARS = 20;
-const KEPT_CHARS = 6;
 const NOT_RECORDED_TEXT =
   "Nothing was sent, because the wallet couldn't save a record of the payment first. Make sure that the disk has free space, restart the application and send again.";
 
@@ -56,7 +56,7 @@ const log = createLogger("send");
 /** Oldest first, keyed by wallet, recipient and asset. */
 const unknownSends = createKeptRecord<StoredSend[]>(STORAGE_KEY);
 const listeners = createListeners("send");
-/** When the payments were noted that are still waiting for their answer. */
+/** When each payment was recorded that still waits for its answer. */
 const underWay = new Set<number>();
 
 /** Called when `listUnknownSends` may have changed. */
@@ -89,8 +89,8 @@ export function rememberUnknownSend(
   { amount, alias, note, ...payment }: SendAttempt,
   notedAt = Date.now(),
 ): Promise<void> {
-  const noted = { amount, alias, note, notedAt };
-  return change(payment, (sends) => [...sends, noted]);
+  const recorded = { amount, alias, note, notedAt };
+  return change(payment, (sends) => [...sends, recorded]);
 }
 
 /** Returns a wallet's unsettled payments. */
@@ -157,7 +157,9 @@ export function repeatSendWarning({
   amounts: string[];
   recipient: string;
 }): string {
-  return `${describeEarlier(amounts)} to ${shorten(recipient.trim())} may already have gone out. Check History before you send this one.`;
+  const name = recipient.trim();
+  const shortName = name.length > MAX_NAME_CHARS ? shortenAddress(name, 6) : name;
+  return `${describeEarlier(amounts)} to ${shortName} may already have gone out. Check History before you send this one.`;
 }
 
 /** Warns of payments of these amounts that are certain to be on their way. "" for none. */
@@ -235,14 +237,9 @@ const isRecent = ({ notedAt }: StoredSend) => Date.now() - notedAt < KEPT_MS;
 
 /** The outcome is already known. At worst, the user sees a needless warning. */
 function logLeftover(error: unknown): void {
-  log.warn("a note of a payment remains:", error);
+  log.warn("a record of a payment remains:", error);
 }
 
 function keyOf({ wallet, recipient, assetId }: Recipient): string {
   return JSON.stringify([wallet, recipient.trim(), assetId]);
-}
-
-function shorten(name: string): string {
-  if (name.length <= MAX_NAME_CHARS) return name;
-  return `${name.slice(0, KEPT_CHARS)}…${name.slice(-KEPT_CHARS)}`;
 }

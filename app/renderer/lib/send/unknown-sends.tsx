@@ -1,8 +1,8 @@
 // Names the payments that may have been sent above the history of the wallet that made them.
 import { render } from "preact";
+import { shortenAddress } from "../addresses/shorten-address.js";
 import { TippedAddress } from "../addresses/tipped-address.js";
 import { clockText } from "../amounts/time-text.js";
-import { shortenAddress } from "../contacts/contact-texts.js";
 import { createLogger } from "../logger.js";
 import type { Session, WalletHolder } from "../session/session.js";
 import { $ } from "../ui/dom.js";

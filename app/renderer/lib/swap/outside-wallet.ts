@@ -29,10 +29,6 @@ export async function disconnectWc(): Promise<void> {
   }
 }
 
-export function shortenEthAddress(address: string): string {
-  return address.length > 12 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address;
-}
-
 function take<Data>(answer: SwapAnswer<Data>, fallback: string): Data {
   if (answer.ok) return answer.data;
   throw Object.assign(new Error(answer.error || fallback), { code: answer.code });

@@ -1,4 +1,5 @@
 // The single line about an order's status, from what its provider reports and what this wallet has paid.
+import { shortenAddress } from "../addresses/shorten-address.js";
 import { describeSigning } from "./bridge-steps.js";
 import { linkTransaction } from "./history-links.js";
 import { recordedDeposit } from "./order/deposit.js";
@@ -28,8 +29,6 @@ export interface StatusChip {
 type StatusText = Omit<SwapStatusLine, "chip">;
 
 const UNPAID_HOURS = UNPAID_ORDER_MAX_AGE_MS / 3_600_000;
-const MAX_SHORT_CHARS = 24;
-const SHORT_END_CHARS = 12;
 const DEPOSIT_NOTICE =
   "Send the exact amount on the correct network. Funds sent on the wrong chain or below the minimum cannot be recovered.";
 
@@ -81,12 +80,6 @@ export function awaitingDeposit(status: string): boolean {
 /** The warning beside what has to be paid. */
 export function describeDepositNotice(notice = ""): string {
   return notice.trim() || DEPOSIT_NOTICE;
-}
-
-/** Shortens a transaction's id or an address to its two ends. */
-export function shortenId(id: string): string {
-  if (id.length <= MAX_SHORT_CHARS) return id;
-  return `${id.slice(0, SHORT_END_CHARS)}…${id.slice(-SHORT_END_CHARS)}`;
 }
 
 function describePhase(order: SwapOrder, phase: string): StatusText {
@@ -144,5 +137,5 @@ const fail = (message: string): StatusText => ({ state: "error", message });
 const wait = (message: string): StatusText => ({ state: "active", message: `${message}…` });
 
 function makeChip(id: string, url: string): StatusChip {
-  return { id, text: shortenId(id), url: readSecureUrl(url) };
+  return { id, text: shortenAddress(id, 12), url: readSecureUrl(url) };
 }

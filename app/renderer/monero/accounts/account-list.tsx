@@ -5,6 +5,7 @@ import {
   openAccountLabelDialog,
 } from "../../lib/accounts/account-label-dialog.js";
 import { AccountRow } from "../../lib/accounts/account-row.js";
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { BalanceCard } from "../../lib/ui/balance-card.js";
 import { $ } from "../../lib/ui/dom.js";
 import { createRowKeys } from "../../lib/ui/row-keys.js";
@@ -20,7 +21,6 @@ import {
   setActiveAccount,
 } from "./accounts.js";
 
-const SHORT_ADDRESS_CHARS = 12;
 const TOTALS = [
   ["Total balance", "balanceAtomic"],
   ["Total unlocked balance", "unlockedAtomic"],
@@ -86,7 +86,7 @@ function showAccount(account: MoneroAccount) {
       index={index}
       label={accountDisplayLabel(account)}
       address={baseAddress}
-      shortAddress={shortAccountAddress(baseAddress)}
+      shortAddress={shortenAddress(baseAddress, 4, 4, " .. ")}
       amount={state.areBalancesKnown ? `${formatXmr(balanceAtomic)} XMR` : "—"}
       isActive={index === state.activeAccountIndex}
       renameLabel="Rename account label"
@@ -94,9 +94,4 @@ function showAccount(account: MoneroAccount) {
       onRename={() => openAccountLabelDialog(rename)}
     />
   );
-}
-
-function shortAccountAddress(address: string): string {
-  if (address.length <= SHORT_ADDRESS_CHARS) return address;
-  return `${address.slice(0, 4)} .. ${address.slice(-4)}`;
 }

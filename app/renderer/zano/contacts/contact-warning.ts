@@ -2,7 +2,8 @@
 // the contacts that they share, and thereby whom the user pays.
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import type { ContactRecord } from "../../../contract/records/contacts.js";
-import { shortenAddress, titleOf } from "../../lib/contacts/contact-texts.js";
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
+import { titleOf } from "../../lib/contacts/contact-texts.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { wasPaidSince } from "../history/tx-recipients.js";
 import { state } from "../state.js";

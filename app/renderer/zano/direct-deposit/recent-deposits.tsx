@@ -1,10 +1,10 @@
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { dayText } from "../../lib/amounts/time-text.js";
 import { recordZavarSwap } from "../../lib/swap/tx-swaps.js";
 import { refreshHistory } from "../history/refresh.js";
 import { type DdSwapSummary, type DepositState, swapTexts } from "./swaps.js";
 
 const MAX_ROWS = 6;
-const LONGEST_ID = 12;
 
 const STATES: Record<DepositState, { label: string; tone: string }> = {
   pending: { label: "Pending", tone: "warning" },
@@ -50,7 +50,9 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
             {fromText} → {toText}
           </span>
           <span class="rowExplanation">
-            {[day && dayText(day), isOrdinary ? shortenId(id) : id].filter(Boolean).join(" · ")}
+            {[day && dayText(day), isOrdinary ? shortenAddress(id, 5, 4) : id]
+              .filter(Boolean)
+              .join(" · ")}
           </span>
         </div>
         <span class={`chip ${tone}`}>{label}</span>
@@ -75,6 +77,3 @@ export async function labelSettledDeposits(swaps: DdSwapSummary[]): Promise<void
 }
 
 const timeOf = ({ updatedAt, createdAt }: DdSwapSummary) => updatedAt || createdAt;
-
-const shortenId = (id: string) =>
-  id.length > LONGEST_ID ? `${id.slice(0, 5)}…${id.slice(-4)}` : id;

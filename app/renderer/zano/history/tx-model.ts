@@ -1,5 +1,6 @@
 // Builds what the history shows of one transfer.
 import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
@@ -160,9 +161,8 @@ function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
 
   const shownAlias = contact?.alias || alias;
   const names = [contact?.name, shownAlias && `@${shownAlias}`].filter(Boolean).join(" ");
-  const shortAddress = address && `${address.slice(0, 8)}…${address.slice(-8)}`;
   return {
-    label: names || shortAddress,
+    label: names || shortenAddress(address),
     address,
     searchTexts: [address, alias, contact?.name, contact?.alias, contact?.address],
   };

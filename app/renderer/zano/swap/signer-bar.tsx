@@ -2,11 +2,12 @@ import { useEffect, useState } from "preact/hooks";
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import type { WalletEntry } from "../../../contract/records/application.js";
 import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
+import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import { switchChainWithSwapIntent } from "../../lib/page/chain-switch.js";
 import { readWalletLists } from "../../lib/page/wallet-lists.js";
 import { assetKey } from "../../lib/swap/asset-catalogue.js";
-import { disconnectWc, getWcSession, shortenEthAddress } from "../../lib/swap/outside-wallet.js";
+import { disconnectWc, getWcSession } from "../../lib/swap/outside-wallet.js";
 import type { SwapFormFigures } from "../../lib/swap-view/form/figures.js";
 
 /** Shown below the form for a bridge deposit: the wallet that signs it, and the alternatives. */
@@ -52,7 +53,7 @@ function OutsideWallet({ peer, account, isHeld }: WcSessionSummary & { isHeld: b
       <span class="statusDot ok" />
       <span id="swapWcPeer">{peer || "Wallet connected"}</span>
       <span id="swapWcAccount" class="mono muted">
-        <TippedAddress address={account}>{shortenEthAddress(account)}</TippedAddress>
+        <TippedAddress address={account}>{shortenAddress(account, 6, 4)}</TippedAddress>
       </span>
       <button
         id="btnSwapWcDisconnect"

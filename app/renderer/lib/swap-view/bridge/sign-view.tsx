@@ -1,10 +1,10 @@
 import { Check, TriangleAlert } from "lucide-static";
 import { useEffect, useState } from "preact/hooks";
+import { shortenAddress } from "../../addresses/shorten-address.js";
 import { TippedAddress } from "../../addresses/tipped-address.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { linkTransaction } from "../../swap/history-links.js";
 import type { SwapOrder } from "../../swap/order/order.js";
-import { shortenEthAddress } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices, swapPriceUsd } from "../../swap/prices.js";
 import { Icon } from "../../ui/icon.js";
 import { Summary } from "../../ui/summary.js";
@@ -42,7 +42,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
             label: "Deposit tx",
             value: (
               <a id="extSignTxLink" class="mono" href={transaction.url} target="_blank">
-                {shortenEthAddress(transaction.hash)}
+                {shortenAddress(transaction.hash, 12)}
               </a>
             ),
           },
@@ -56,7 +56,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
           <h3 {...FIRST_FOCUS}>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
           {ethAccount && (
             <span id="extSignAccount" class="mono muted">
-              <TippedAddress address={ethAccount}>{shortenEthAddress(ethAccount)}</TippedAddress>
+              <TippedAddress address={ethAccount}>{shortenAddress(ethAccount, 6, 4)}</TippedAddress>
             </span>
           )}
         </div>
@@ -115,6 +115,6 @@ const Spinner = () => <span class="spinner" />;
 
 function useEthPrice(): number | null {
   const [, repaint] = useState({});
-  useEffect(() => void ensureSwapPrices(["ETH"]).then((isNew) => isNew && repaint({})), []);
+  useEffect(() => void ensureSwapPrices(["ETH"]).then(() => repaint({})), []);
   return swapPriceUsd("ETH");
 }

@@ -1,4 +1,5 @@
 // Works out the figures of the card, from its order and from what this page is doing with it.
+import { shortenAddress } from "../../addresses/shorten-address.js";
 import { clockText } from "../../amounts/time-text.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
@@ -21,7 +22,6 @@ import {
   awaitingDeposit,
   describeDepositNotice,
   describeSwapStatus,
-  shortenId,
 } from "../../swap/status-line.js";
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
 import type { DepositPayer, SwapPage } from "../page.js";
@@ -205,5 +205,5 @@ function describeDestination(order: SwapOrder, ownAddress: string): OrderFigures
   const isOwn = order.direction === "in";
   const { address, entered } = swapPayoutDestination(order, isOwn ? ownAddress : "");
   if (entered) return { address, text: `${entered} → ${address}` };
-  return { address, text: shortenId(address) || (isOwn ? "this wallet" : NONE) };
+  return { address, text: shortenAddress(address, 12) || (isOwn ? "this wallet" : NONE) };
 }
