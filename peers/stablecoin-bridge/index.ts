@@ -6,24 +6,9 @@ import { json } from "node:stream/consumers";
 import { fail, type HttpFailure } from "../http-failure.js";
 import { createMarket, estimateSwap } from "./estimate.js";
 import { createOrders } from "./orders.js";
+import type { BridgeReply, BridgeRoute } from "./route.js";
 
 const BASE = "/api/qusd-swap";
-
-/** Most routes return their result in `payload`, some in fields beside it. */
-export interface BridgeReply {
-  /** The HTTP status, 200 by default. */
-  status?: number;
-  /** Why the bridge refuses. */
-  message?: string;
-  payload?: unknown;
-  [field: string]: unknown;
-}
-
-/** A request for "/swap-route/12?after=3" has the id "12" and its query. */
-export type BridgeRoute = (
-  given: Record<string, unknown>,
-  asked: { id: string; query: URLSearchParams },
-) => BridgeReply;
 
 /** A refusal with the bridge's own message. */
 export type Refusal = { status: number; message: string };

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from "node:util";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import { base58xmr, bech32, bech32m, hex } from "@scure/base";
 import { formatAddress } from "../zano-address.js";
-import type { BridgeRoute } from "./index.js";
+import type { BridgeRoute } from "./route.js";
 
 /** A payment to a route, in the bridge's own fields. */
 export interface SwapSession {

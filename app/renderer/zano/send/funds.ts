@@ -1,18 +1,25 @@
-// Checks whether the wallet can pay a plan now and, if not, tells when it can.
+// Checks whether the wallet can pay an amount now and, if not, tells when it can.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUnlockEta } from "../../lib/amounts/locked-funds.js";
 import { CONFIRMATION_THRESHOLD, FEE_ATOMIC, ZANO_BLOCK_SECONDS } from "../constants.js";
 import { state } from "../state.js";
 import { describeAsset, getLocked, toAmountText } from "../wallet/balances/holdings.js";
-import type { SendPlan } from "./plan.js";
 import { SendRefusal } from "./refusals.js";
+
+export interface AssetAmount {
+  assetId: string;
+  ticker: string;
+  /** The asset's decimals. */
+  dp: number;
+  amountAtomic: bigint;
+}
 
 const LOCK_TEXT =
   "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.";
 
 /** Throws a `SendRefusal`. If a balance isn't known, the wallet decides. */
-export function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): void {
+export function checkFunds({ assetId, amountAtomic, dp, ticker }: AssetAmount): void {
   const unlocked = state.balancesById.get(assetId)?.unlockedAtomic;
   if (unlocked !== undefined && unlocked < amountAtomic) {
     const [needed, available] = [amountAtomic, unlocked].map(

@@ -13,10 +13,10 @@ import { outgoingComment } from "../history/tx-comment.js";
 import { state } from "../state.js";
 import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
-import { checkFunds } from "./funds.js";
+import { type AssetAmount, checkFunds } from "./funds.js";
 import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
-export interface SendPlan {
+export interface SendPlan extends AssetAmount {
   /** In epoch milliseconds. The confirmation shows what was known at that time. */
   plannedAt: number;
   /** The wallet that pays. */
@@ -25,11 +25,6 @@ export interface SendPlan {
   toRaw: string;
   /** The recipient's alias with its leading @, or "". */
   aliasLabel: string;
-  assetId: string;
-  ticker: string;
-  /** The asset's decimals. */
-  dp: number;
-  amountAtomic: bigint;
   /** As typed. */
   note: string;
   /** The message for the recipient, or "". */

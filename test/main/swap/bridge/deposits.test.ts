@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { createDepositGas } from "../../../../app/main/swap/bridge/stablecoins/deposit-gas.js";
-import type { BridgeReply } from "../../../../peers/stablecoin-bridge/index.js";
+import type { BridgeReply } from "../../../../peers/stablecoin-bridge/route.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { startScriptedEndpoint } from "../../../support/ethereum-endpoint.js";
 import { openStandIn } from "./support.js";
