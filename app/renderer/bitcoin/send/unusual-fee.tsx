@@ -26,7 +26,7 @@ export async function confirmUnusualFee(plan: Plan, priceUsd: number | null): Pr
       />
     ),
     reasons: feeWarnings.map(describeWarning),
-    note: "The fee goes to miners and cannot be returned once the payment is sent.",
+    hint: "The fee goes to miners and cannot be returned once the payment is sent.",
     confirmLabel: "Pay this fee",
   });
 }

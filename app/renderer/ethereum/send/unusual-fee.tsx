@@ -22,7 +22,7 @@ export async function confirmUnusualFee(
       </p>
     ),
     reasons: feeReasons.map(describeReason),
-    note: "If you did not expect this, cancel and try again later.",
+    hint: "If you did not expect this, cancel and try again later.",
     confirmLabel: "Send anyway",
   });
 }

@@ -40,7 +40,7 @@ export function confirmBridgeDeposit(
       </>
     ),
     reasons: feeReasons.map(describeReason),
-    note: "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
+    hint: "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
     confirmLabel: isUnusual ? "Deposit anyway" : "Continue",
   });
 }

@@ -9,7 +9,7 @@ interface FeeQuestion {
   children: ComponentChildren;
   /** Why the fee is unusual. Without any reasons, the dialog suggests going on. */
   reasons: string[];
-  note: string;
+  hint: string;
   confirmLabel: string;
 }
 
@@ -30,7 +30,7 @@ export async function askAboutFee(question: FeeQuestion): Promise<boolean> {
   }
 }
 
-function FeeDialog({ title, children, reasons, note, confirmLabel }: FeeQuestion) {
+function FeeDialog({ title, children, reasons, hint, confirmLabel }: FeeQuestion) {
   const isUnusual = reasons.length > 0;
   return (
     <Dialog
@@ -55,7 +55,7 @@ function FeeDialog({ title, children, reasons, note, confirmLabel }: FeeQuestion
           ))}
         </div>
       )}
-      <p class="hint">{note}</p>
+      <p class="hint">{hint}</p>
     </Dialog>
   );
 }

@@ -11,7 +11,7 @@ import {
   SEARCH_BATCH_SIZE,
   type BatchOptions,
 } from "./recent-txs.js";
-import { noteNewSearch, renderHistoryModels } from "./rows.js";
+import { renderHistoryModels, showNewSearch } from "./rows.js";
 import { processHistorySideEffects } from "./side-effects.js";
 import type { RecentTxs } from "./transfer.js";
 import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
@@ -62,7 +62,7 @@ async function searchHistory(page: number, isWanted: () => boolean): Promise<voi
   const end = start + HISTORY_PAGE_SIZE;
   // When a search is repeated, the rows stay while they are read again.
   const isRepeated = isComplete();
-  if (!isRepeated) noteNewSearch();
+  if (!isRepeated) showNewSearch();
   const matches: HistoryTxModel[] = [];
   const keys = new Set<string>();
   let offset = 0;

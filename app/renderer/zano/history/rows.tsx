@@ -35,7 +35,7 @@ export function renderHistoryModels(models: HistoryTxModel[], progress = { isSea
 }
 
 /** A new search keeps the rows until its first matches arrive, but not the last search's message. */
-export function noteNewSearch(): void {
+export function showNewSearch(): void {
   isSearching = true;
   redrawHistory();
 }
