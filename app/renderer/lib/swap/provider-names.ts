@@ -2,7 +2,7 @@
 import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import { assetUrl } from "../page/asset-url.js";
 
-interface KnownProvider {
+interface ProviderMeta {
   name: string;
   /** The background of the monogram. */
   color: string;
@@ -11,11 +11,7 @@ interface KnownProvider {
   icon?: string;
 }
 
-export interface ProviderMeta extends KnownProvider {
-  id: string;
-}
-
-const PROVIDERS: Record<string, KnownProvider> = {
+const PROVIDERS: Record<string, ProviderMeta> = {
   [NATIVE_PROVIDER_ID]: {
     name: NATIVE_PROVIDER_NAME,
     color: "#16a34a",
@@ -38,9 +34,8 @@ const PROVIDERS: Record<string, KnownProvider> = {
 
 /** The operator may also enable providers that this wallet doesn't know. */
 export function providerMeta(provider = ""): ProviderMeta {
-  const id = provider.toLowerCase();
-  const name = providerName(id);
-  return { id, ...(find(id) ?? { name, color: "#64748b", mono: name.slice(0, 2).toUpperCase() }) };
+  const name = providerName(provider);
+  return find(provider) ?? { name, color: "#64748b", mono: name.slice(0, 2).toUpperCase() };
 }
 
 /** "" for a provider that this wallet doesn't know. */
@@ -55,7 +50,7 @@ export function providerName(provider = ""): string {
   return knownProviderName(id) || id.charAt(0).toUpperCase() + id.slice(1).toLowerCase();
 }
 
-function find(provider: string): KnownProvider | undefined {
+function find(provider: string): ProviderMeta | undefined {
   const id = provider.toLowerCase();
   return Object.hasOwn(PROVIDERS, id) ? PROVIDERS[id] : undefined;
 }

@@ -16,18 +16,13 @@ import { typedSwapReply, type TypedSwapReply } from "./typed-reply.js";
 
 const log = createLogger("swap2");
 
-/** Carries what tells cases apart, such as a provider's bounds or a missing proxy. */
 export class SwapRequestError extends Error {
   /** 0 if there was no answer. */
   readonly status: number | null;
-  readonly code: string | null;
-  readonly payload: unknown;
 
   constructor(failure: SwapFailure, fallback: string) {
     super(failure.error || fallback);
     this.status = failure.status ?? null;
-    this.code = failure.code ?? null;
-    this.payload = failure.payload ?? null;
   }
 }
 

@@ -12,8 +12,6 @@ export interface SwapAsset {
   networkLabel: string;
   /** The URL of a picture. Without one, the coin is drawn as a letter. */
   icon?: string;
-  /** The mark in white, for a coloured background. */
-  glyph?: string;
   /** Only for an asset on the Zano network. */
   assetId?: string;
   /** Whether an address on this network needs a memo or tag beside it. */
@@ -35,7 +33,6 @@ export const NATIVE_ZANO_ASSETS: readonly SwapAsset[] = ZANO_ASSETS.filter(({ of
   name: fullName,
   networkLabel: "Zano",
   icon: assetUrl(logo),
-  ...(id === ZANO_ASSET_ID && { glyph: assetUrl("zano-icon-white.svg") }),
   assetId: id,
 }));
 

@@ -16,10 +16,7 @@ export interface SwapPairs {
 }
 
 /** Good enough for estimates. The server's offer decides what is paid. */
-export interface ResolvedPair {
-  fromTicker: string;
-  toTicker: string;
-  isQusdPair: boolean;
+interface PairTerms {
   /** The amount received for one unit sent. */
   pricePerSendUnit: number;
   /** The most that the server accepts at once; 0 if it names no limit. */
@@ -58,16 +55,12 @@ export function resolvePair(
   fromTicker: string,
   toTicker: string,
   { qusdList, otherList }: Pick<SwapPairs, "qusdList" | "otherList">,
-): ResolvedPair | null {
+): PairTerms | null {
   if (!fromTicker || !toTicker || fromTicker === toTicker) return null;
-  const isQusdPair = fromTicker === QUSD_TICKER || toTicker === QUSD_TICKER;
-  const terms = isQusdPair
+  return [fromTicker, toTicker].includes(QUSD_TICKER)
     ? resolveQusdPair(fromTicker, toTicker, qusdList)
     : resolveOtherPair(fromTicker, toTicker, otherList);
-  return terms && { fromTicker, toTicker, isQusdPair, ...terms };
 }
-
-type PairTerms = Pick<ResolvedPair, "pricePerSendUnit" | "maxSendInSendUnits">;
 
 function resolveQusdPair(from: string, to: string, list: PossibleSwap[]): PairTerms | null {
   const isBuying = from === QUSD_TICKER;

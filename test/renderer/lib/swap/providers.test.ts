@@ -6,20 +6,18 @@ import { preflightProviderPay } from "../../../../app/renderer/lib/swap/provider
 
 const PAIR = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO", networkTo: "ZANO" };
 
-test("an error keeps the code that identifies it", async () => {
-  const failure = { ok: false, error: "", code: "EXOLIX_KEY_MISSING" };
+test("an error keeps the status that tells an answer from none", async () => {
+  const failure = { ok: false, error: "", status: 503 };
   Object.assign(globalThis, { zano: { swap2PayPreflight: async () => failure } });
   await assert.rejects(preflightProviderPay({ ...PAIR, provider: "exolix", amount: "1" }), {
     message: "Payout check failed",
-    code: "EXOLIX_KEY_MISSING",
-    status: null,
-    payload: null,
+    status: 503,
   });
 });
 
 test("an unknown provider can still be shown", () => {
-  const { id, name, mono } = providerMeta("FixedFloat");
-  assert.deepEqual([id, name, mono], ["fixedfloat", "Fixedfloat", "FI"]);
+  const { name, mono } = providerMeta("FixedFloat");
+  assert.deepEqual([name, mono], ["Fixedfloat", "FI"]);
   assert.equal(providerMeta("EXOLIX").name, "Exolix");
   assert.equal(providerMeta("constructor").name, "Constructor");
 });

@@ -60,10 +60,10 @@ test("a reply that arrives after the order's end changes nothing", () => {
 });
 
 test("the asset that is actually paid out replaces the chosen one", () => {
-  const order = sampleOrder({ receiveTicker: "ZANO", toTicker: "ZANO" });
+  const order = sampleOrder({ receiveTicker: "ZANO" });
   applySwapStatusReply(order, { payoutAsset: "QUSD" }, CREATED_AT);
   applySwapStatusReply(order, { payoutAsset: "" }, CREATED_AT);
-  assert.deepEqual([order.receiveTicker, order.toTicker], ["qUSD", "qUSD"]);
+  assert.equal(order.receiveTicker, "qUSD");
 });
 
 test("reports only real differences as a conflict", () => {
@@ -176,12 +176,14 @@ test("gives up an order that was unpaid for a day, until there are signs of prog
   for (const [changes, hours, isFiled] of cases) {
     const now = CREATED_AT + hours * HOUR;
     const order = sampleOrder(changes);
-    assert.equal(fileLapsedSwapOrder(order, { now }), false);
-    const isFiledNow = fileLapsedSwapOrder(order, { isAnswered: true, now });
-    assert.equal(isFiledNow, isFiled, JSON.stringify(changes));
+    fileLapsedSwapOrder(order, { now });
+    assert.equal(order.expiredLocally, undefined);
+    fileLapsedSwapOrder(order, { isAnswered: true, now });
+    assert.equal(order.expiredLocally, isFiled ? now : undefined, JSON.stringify(changes));
   }
-  const now = CREATED_AT + 8 * 24 * HOUR;
-  assert.equal(fileLapsedSwapOrder(sampleOrder(bridge), { now }), false);
+  const signed = sampleOrder(bridge);
+  fileLapsedSwapOrder(signed, { now: CREATED_AT + 8 * 24 * HOUR });
+  assert.equal(signed.status, "waiting");
 
   const replies: [reply: object, now: number, status: string][] = [
     [{ status: "waiting" }, CREATED_AT + 30 * HOUR, "expired"],

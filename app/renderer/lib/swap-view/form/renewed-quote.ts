@@ -1,7 +1,7 @@
 // Compares a quote that was renewed when the user started the swap with the one that the form showed.
 import type { SwapQuote } from "../../../../contract/records/swap.js";
 import { fallsShort, plainDecimal } from "../../swap/amounts.js";
-import { providerMeta } from "../../swap/provider-names.js";
+import { providerName } from "../../swap/provider-names.js";
 import type { SwapChoice } from "../swap-choice.js";
 import { floorForField, roundForField } from "./amount-text.js";
 
@@ -10,7 +10,7 @@ const AGAIN = "Nothing was started. Start the swap again if you agree to the new
 /** Returns why the swap can't go on without asking the user, or "". `choice` holds what the form showed. */
 export function describeWorseQuote(choice: SwapChoice, renewed: SwapQuote): string {
   const { from, to, side, depositAmount, payoutAmount, quote } = choice;
-  const { name } = providerMeta(quote.provider);
+  const name = providerName(quote.provider);
   if (renewed.provider !== quote.provider) {
     return `${name} no longer offers this swap. ${AGAIN}`;
   }

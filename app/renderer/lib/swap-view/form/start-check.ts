@@ -3,7 +3,7 @@ import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { formatUsd } from "../../amounts/dollars.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
-import { providerMeta } from "../../swap/provider-names.js";
+import { providerName } from "../../swap/provider-names.js";
 import type { GoodQuote } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapHolding } from "../page.js";
@@ -45,8 +45,7 @@ export function checkQuote(check: QuoteCheck): StartCheck {
   const range = describeRange(quote, check);
   if (!send || !receive || !isInRange(quote, send)) return { note: range, canStart: false };
   if (quote.requiresRefundAddress && check.isRefundMissing) {
-    const { name } = providerMeta(quote.provider);
-    const note = `${name} needs a refund address on the network you're sending from.`;
+    const note = `${providerName(quote.provider)} needs a refund address on the network you're sending from.`;
     return { note, canStart: false };
   }
   const notes = [check.isReduced && REDUCED_TEXT, describeCost(quote, check)].filter(Boolean);

@@ -1,5 +1,5 @@
 // Starts the swap that the form shows, with a provider's quote or within the wallet's own network.
-import { providerMeta } from "../../swap/provider-names.js";
+import { providerName } from "../../swap/provider-names.js";
 import { SwapRequestError } from "../../swap/providers.js";
 import type { GoodQuote } from "../../swap/quote-rows.js";
 import type { SwapPage } from "../page.js";
@@ -55,7 +55,7 @@ async function swapWithin(inner: InnerSwaps, form: FormStore): Promise<Partial<F
   }
   if (end.outcome === "unknown") return { ...outcome, text: "" };
   const { received, sent, txId, explorerUrl } = end;
-  const provider = providerMeta(inner.provider.id).name;
+  const provider = providerName(inner.provider.id);
   return { ...outcome, text: "", result: { received, sent, provider, orderId: txId, explorerUrl } };
 }
 

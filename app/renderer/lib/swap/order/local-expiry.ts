@@ -11,11 +11,11 @@ interface Asked {
   now?: number;
 }
 
-/** Call this after the provider was asked once more. Returns whether the order was given up now. */
+/** Call this after the provider was asked once more. */
 export function fileLapsedSwapOrder(
   order: SwapOrder,
   { isAnswered = false, now = Date.now() }: Asked = {},
-): boolean {
+): void {
   const mayBePaid =
     !isWaiting(order) ||
     depositPaymentState(order) !== "none" ||
@@ -23,18 +23,16 @@ export function fileLapsedSwapOrder(
     (order.route === "bridge" && !isAnswered) ||
     Boolean(order.envelope.depositHash);
   const maxAgeMs = isAnswered ? UNPAID_ORDER_MAX_AGE_MS : SILENT_ORDER_MAX_AGE_MS;
-  if (order.expiredLocally || mayBePaid || !isOlderThan(maxAgeMs, order, now)) return false;
+  if (order.expiredLocally || mayBePaid || !isOlderThan(maxAgeMs, order, now)) return;
   order.status = "expired";
   order.expiredLocally = now;
-  return true;
 }
 
-/** Reopens an order that progressed after all. Returns whether this wallet had given it up. */
-export function unfileSwapOrder(order: SwapOrder): boolean {
-  if (!order.expiredLocally) return false;
+/** Reopens an order that this wallet had given up, because it progressed after all. */
+export function unfileSwapOrder(order: SwapOrder): void {
+  if (!order.expiredLocally) return;
   delete order.expiredLocally;
   if (order.status === "expired") order.status = "waiting";
-  return true;
 }
 
 /** False if the order's age is unknown. */

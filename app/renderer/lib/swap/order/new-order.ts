@@ -34,7 +34,6 @@ export interface OrderRefusal {
     | "payout-address";
   /** Worded for the user. */
   message: string;
-  provider: string;
   orderId: string;
 }
 
@@ -108,13 +107,9 @@ export function createSwapOrder(
   return { ok: true, order };
 }
 
-function refuse(
-  { provider, txId }: SwapOrder,
-  code: OrderRefusal["code"],
-  sentence: string,
-): OrderRefusal {
+function refuse({ txId }: SwapOrder, code: OrderRefusal["code"], sentence: string): OrderRefusal {
   const message = `${sentence.charAt(0).toUpperCase()}${sentence.slice(1)} ${NOT_OPENED_TEXT}`;
-  return { ok: false, code, message, provider: readText(provider), orderId: orderIdText(txId) };
+  return { ok: false, code, message, orderId: orderIdText(txId) };
 }
 
 function isTooMuch(wants: string, { side, amount, depositAmount }: AskedSwap): boolean {

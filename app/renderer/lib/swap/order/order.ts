@@ -21,13 +21,11 @@ export interface SwapOrder {
   networkFrom?: string;
   coinTo?: string;
   networkTo?: string;
-  /** Tickers, label and icon are for display only. */
+  /** Tickers and label are for display only. */
   sendTicker?: string;
   receiveTicker?: string;
-  toTicker?: string;
   payoutAsset?: string;
   fromNetworkLabel?: string;
-  fromIcon?: string;
   /** As sent to the provider. */
   withdrawalAddress?: string;
   withdrawalExtraId?: string;

@@ -127,7 +127,6 @@ function takeStatus(order: SwapOrder, status: string, hasDeposit: boolean, now: 
 function takePayoutAsset(order: SwapOrder, asset: string): void {
   if (!asset || asset === readCode(order.receiveTicker)) return;
   order.receiveTicker = asset === "QUSD" ? "qUSD" : asset;
-  order.toTicker = order.receiveTicker;
 }
 
 /** Keeps the first difference of each detail. */
