@@ -32,7 +32,8 @@ function Signers({ figures }: { figures: SwapFormFigures }) {
           id="btnSwapPayFromEth"
           class="button compact"
           type="button"
-          disabled={figures.isHeld}
+          // While quotes are loading, the amount to send may belong to another one to receive.
+          disabled={!figures.start.isEnabled}
           onClick={() => void payFromEthereum(figures, ownWallets)}
         >
           Pay from my Ethereum wallet

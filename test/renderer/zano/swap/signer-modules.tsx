@@ -24,12 +24,13 @@ export function drawOrder(order: SwapOrder): void {
   draw(<SignView order={order} figures={figures} onLeave={() => {}} />);
 }
 
-export function drawBar(provider: string): void {
+export function drawBar(provider: string, canStart = true): void {
   const figures = {
     from: { asset: findCuratedAsset("USDT", "ETH"), amount: "25" },
     to: { asset: PINNED_ZANO_ASSETS.find(({ ticker }) => ticker === "qUSD") },
     payout: { kind: "wallet", address: "Zx1" },
     quotes: { rows: [{ provider, isSelected: true }] },
+    start: { isEnabled: canStart },
   } as SwapFormFigures;
   draw(<SignerBar figures={figures} />);
 }
