@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
+import { sendOutcome } from "../../../app/main/ethereum/pending/broadcast-verdict.js";
 import type { RpcError } from "../../../app/main/ethereum-rpc/client.js";
 import { RpcClient } from "../../../app/main/ethereum-rpc/client.js";
 import { freePort } from "../../support/free-port.js";

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { setImmediate } from "node:timers/promises";
 import { bigIntToHex } from "../../../app/main/ethereum-rpc/quantities.js";
-import { sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
+import { sendOutcome } from "../../../app/main/ethereum/pending/broadcast-verdict.js";
 import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum-rpc/readable-answer.js";
 import { RpcManager, type RpcManagerOptions } from "../../../app/main/ethereum-rpc/manager.js";
 import { raceEndpoints } from "../../../app/main/ethereum-rpc/probes.js";

@@ -4,10 +4,10 @@ import type { AccountEntry, AccountView } from "../../../contract/records/ethere
 import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.js";
 import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
 import { walletFromMnemonic } from "../keys.js";
+import { persistPayload, saveChange } from "../persist-payload.js";
+import { type EthereumSession, getSession, requireSession, updateState } from "../session.js";
 import { publicAccounts, publicBalance } from "./balance-views.js";
-import { persistPayload, saveChange } from "./persist-payload.js";
 import { scheduleRefresh } from "./refresh.js";
-import { type EthereumSession, getSession, requireSession, updateState } from "./session.js";
 
 export function getAccounts(): { accounts: AccountView[]; activeIndex: number } {
   const session = requireSession();

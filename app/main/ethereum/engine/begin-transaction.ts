@@ -2,10 +2,10 @@
 import { assertFeeAllowed } from "../fees/policy.js";
 import type { FeeTier } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
+import type { EthereumSession } from "../session.js";
 import { chooseNonce, type NonceChoice } from "./choose-nonce.js";
 import { settleBeforeSigning } from "./earlier-transactions.js";
 import { pendingReservations, type Reservations } from "./reservations.js";
-import type { EthereumSession } from "./session.js";
 
 interface TransactionStart {
   /** The payee, or the contract. */

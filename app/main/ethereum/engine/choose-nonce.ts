@@ -3,11 +3,11 @@
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { askHosts, hasOneHost } from "../../ethereum-rpc/quorum.js";
+import { isGivenUp, isWrittenOff, nameOf, ownRecords } from "../pending/record.js";
 import { TxPlanError } from "../plan/error.js";
 import { nextNonce } from "../plan/nonce.js";
 import { isSameHex } from "../same-hex.js";
-import { isGivenUp, isWrittenOff, nameOf, ownRecords } from "./pending-record.js";
-import type { EthereumSession } from "./session.js";
+import type { EthereumSession } from "../session.js";
 
 /** Until the next block, which comes after 12 seconds. It may hold the payment, or make a slow endpoint catch up. */
 const RECOUNT_EVERY_MS = 3_000;

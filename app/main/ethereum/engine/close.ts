@@ -1,5 +1,5 @@
 import { forgetKey } from "../../wallets/encrypted-file.js";
-import { type EthereumSession, getSession, resetState, setSession } from "./session.js";
+import { type EthereumSession, getSession, resetState, setSession } from "../session.js";
 
 /** Harmless if no wallet is open. */
 export function close(): { ok: true } {

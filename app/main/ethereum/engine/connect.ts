@@ -1,7 +1,7 @@
 // Chooses the endpoint that the open wallet asks first.
 import { redactEndpoint } from "../../redact-endpoint.js";
+import { type EthereumSession, getSession, isOpen, updateState } from "../session.js";
 import { scheduleRefresh } from "./refresh.js";
-import { type EthereumSession, getSession, isOpen, updateState } from "./session.js";
 
 /** Never throws. If no endpoint answers, every refresh tries them all again. */
 export async function findEndpoint(session: EthereumSession): Promise<void> {

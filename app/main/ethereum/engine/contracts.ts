@@ -2,10 +2,10 @@
 import type { EnsResolution, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { fetchBalances } from "../balances.js";
 import * as ens from "../ens.js";
+import { getSession, isOpen, requireSession } from "../session.js";
 import * as tokens from "../tokens/edit-tokens.js";
 import { fetchTokenMetadata } from "../tokens/token-metadata.js";
 import { requestRefresh } from "./refresh.js";
-import { getSession, isOpen, requireSession } from "./session.js";
 
 export function resolveEns(name: string): Promise<EnsResolution> {
   return ens.resolveEns(requireSession().manager, name);

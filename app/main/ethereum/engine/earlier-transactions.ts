@@ -1,11 +1,11 @@
 // Decides whether the account's earlier transactions allow another one.
 import type { PendingTx } from "../model.js";
+import { followUpAll, followUpEach } from "../pending/follow-up.js";
+import { isGivenUp, isWrittenOff, nameOf, ownRecords, resendUntil } from "../pending/record.js";
 import { TxPlanError } from "../plan/error.js";
 import { isSameHex } from "../same-hex.js";
+import { type EthereumSession, isOpen } from "../session.js";
 import { heldNonces } from "./choose-nonce.js";
-import { followUpAll, followUpEach } from "./follow-up.js";
-import { isGivenUp, isWrittenOff, nameOf, ownRecords, resendUntil } from "./pending-record.js";
-import { type EthereumSession, isOpen } from "./session.js";
 
 const MINUTE_MS = 60_000;
 

@@ -5,7 +5,7 @@ import { assertFeeAllowed } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { FeeTier } from "../model.js";
 import { GAS_LIMIT_ETH_TRANSFER } from "../plan/gas.js";
-import { requireSession } from "./session.js";
+import { requireSession } from "../session.js";
 
 /** What contract calls would cost if they were signed now. The lists are in the order of the gas budgets. */
 interface CallFeeQuote {

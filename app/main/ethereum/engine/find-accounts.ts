@@ -1,9 +1,9 @@
 import { normalizeAccounts } from "../accounts/account-list.js";
 import { discoverAccounts } from "../accounts/discover-accounts.js";
+import { persistPayload } from "../persist-payload.js";
+import { type EthereumSession, isOpen, POLL_INTERVAL_MS, updateState } from "../session.js";
 import { publicAccounts } from "./balance-views.js";
-import { persistPayload } from "./persist-payload.js";
 import { scheduleRefresh } from "./refresh.js";
-import { type EthereumSession, isOpen, POLL_INTERVAL_MS, updateState } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
 /** If only one host has answered. The others may know of more accounts once they are back, or be gone for good. */

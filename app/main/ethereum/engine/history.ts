@@ -3,10 +3,11 @@ import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/reco
 import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
 import type { PendingTx } from "../model.js";
-import { followUpAll, followUpEach } from "./follow-up.js";
-import { publishPending } from "./notices.js";
-import { isMined, ownRecords } from "./pending-record.js";
-import { pruneRecords } from "./prune-records.js";
+import { followUpAll, followUpEach } from "../pending/follow-up.js";
+import { publishPending } from "../pending/notices.js";
+import { pruneRecords } from "../pending/prune-records.js";
+import { isMined, ownRecords } from "../pending/record.js";
+import type { InBlock } from "../pending/settle.js";
 import {
   type EthereumSession,
   getEthereumState,
@@ -14,8 +15,7 @@ import {
   isOpen,
   requireSession,
   updateState,
-} from "./session.js";
-import type { InBlock } from "./settle.js";
+} from "../session.js";
 import { tokenListFor } from "./token-list.js";
 
 /** How long an older answer may stand in for an unavailable indexer. */

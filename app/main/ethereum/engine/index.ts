@@ -2,9 +2,9 @@
 // behind this module.
 import { checkFilePassword, walletFileKind } from "../../wallets/encrypted-file.js";
 import { type Engine, registerEngine } from "../../wallets/engines.js";
+import { getSession, init } from "../session.js";
 import { close } from "./close.js";
 import { handleSystemResume } from "./connect.js";
-import { getSession, init } from "./session.js";
 
 export const engine: Engine = {
   label: "ethereum",
@@ -22,14 +22,14 @@ export { addAccount, getAccounts, renameAccount, setActiveAccount } from "./acco
 export { close } from "./close.js";
 export { addToken, readTokenBalance, resolveEns, tokenMeta } from "./contracts.js";
 export { estimateFeeTiers, quoteCallFees } from "./fees.js";
-export { explainMissingReceipt } from "./missing-receipt.js";
+export { explainMissingReceipt } from "../pending/missing-receipt.js";
 export { getHistory } from "./history.js";
-export { acknowledgeNotice } from "./notices.js";
+export { acknowledgeNotice } from "../pending/notices.js";
 export { open } from "./open.js";
 export { prepareSend } from "./prepare-send.js";
 export { getReceiveAddress, getSeedForDisplay } from "./reads.js";
 export { refreshBalances, requestRefresh } from "./refresh.js";
 export { runSigner } from "./run-signer.js";
 export { send } from "./send.js";
-export { getEthereumState } from "./session.js";
+export { getEthereumState } from "../session.js";
 export { createWalletFile, restoreWalletFile } from "./wallet-files.js";

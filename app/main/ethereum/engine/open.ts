@@ -9,15 +9,9 @@ import { createHeldPlans } from "../../wallets/held-plans.js";
 import { ensureAccounts } from "../accounts/account-list.js";
 import { walletFromMnemonic } from "../keys.js";
 import type { EthereumWalletPayload } from "../model.js";
+import { publicNotices } from "../pending/notices.js";
+import { persistPayload } from "../persist-payload.js";
 import { chainIdFor } from "../rpc/endpoints.js";
-import { openWalletFile } from "../store.js";
-import { publicAccounts, publicBalance } from "./balance-views.js";
-import { close } from "./close.js";
-import { findEndpoint } from "./connect.js";
-import { runAccountDiscovery } from "./find-accounts.js";
-import { publicNotices } from "./notices.js";
-import { persistPayload } from "./persist-payload.js";
-import { scheduleRefresh } from "./refresh.js";
 import {
   type EthereumSession,
   getSession,
@@ -27,7 +21,13 @@ import {
   resetState,
   setSession,
   updateState,
-} from "./session.js";
+} from "../session.js";
+import { openWalletFile } from "../store.js";
+import { publicAccounts, publicBalance } from "./balance-views.js";
+import { close } from "./close.js";
+import { findEndpoint } from "./connect.js";
+import { runAccountDiscovery } from "./find-accounts.js";
+import { scheduleRefresh } from "./refresh.js";
 
 /** Endpoints and tokens are looked up for the network that the wallet file names, whatever the settings say. */
 export interface OpenOptions extends Pick<

@@ -10,9 +10,9 @@ import { planEthSend } from "../plan/eth-send.js";
 import { assertNoFailedRun, GAS_LIMIT_ETH_TRANSFER, padGasLimit } from "../plan/gas.js";
 import { chooseTokenAmount, planTokenSend } from "../plan/token-send.js";
 import { isSameHex } from "../same-hex.js";
+import type { EthereumSession } from "../session.js";
 import { erc20TransferData } from "../tokens/erc20.js";
 import { explainReservation, minusReserved, type Reservations } from "./reservations.js";
-import type { EthereumSession } from "./session.js";
 import { findToken, tokenListFor } from "./token-list.js";
 
 /** Used if there is no estimate. */

@@ -5,9 +5,9 @@ import { toAtomic } from "../amounts.js";
 import { assertCoversBaseFee, feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { FeeTier } from "../model.js";
+import { type EthereumSession, isCurrent, requireSession } from "../session.js";
 import { beginTransaction } from "./begin-transaction.js";
 import { type PaymentPlan, planEther, planToken } from "./plan-payment.js";
-import { type EthereumSession, isCurrent, requireSession } from "./session.js";
 
 export async function prepareSend(request: EthSendRequest): Promise<EthSendPreview> {
   const session = requireSession();

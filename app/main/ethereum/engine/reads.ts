@@ -2,7 +2,7 @@
 import type { SeedForDisplay } from "../../../contract/records/phrase-wallet.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { derivationPathAt } from "../keys.js";
-import { requireSession } from "./session.js";
+import { requireSession } from "../session.js";
 
 /** An account has only one address, so a new address means a new account. */
 export function getReceiveAddress(): { address: string; path: string; accountIndex: number } {

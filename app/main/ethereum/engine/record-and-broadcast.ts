@@ -2,17 +2,17 @@
 // sends the very same bytes again instead of signing a second transaction for the same purpose.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
-import { isNonceUsed } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
+import { isNonceUsed } from "../pending/broadcast-verdict.js";
+import { broadcastInTurn } from "../pending/broadcast.js";
+import { checkStatus } from "../pending/check-status.js";
+import { followUp } from "../pending/follow-up.js";
+import { publishNotices } from "../pending/notices.js";
+import { isWrittenOff, resendUntil } from "../pending/record.js";
+import { persistPayload, saveChange } from "../persist-payload.js";
 import { TxPlanError } from "../plan/error.js";
 import { isSameHex } from "../same-hex.js";
-import { broadcastInTurn } from "./broadcast.js";
-import { checkStatus } from "./check-status.js";
-import { followUp } from "./follow-up.js";
-import { publishNotices } from "./notices.js";
-import { isWrittenOff, resendUntil } from "./pending-record.js";
-import { persistPayload, saveChange } from "./persist-payload.js";
-import { type EthereumSession, isOpen } from "./session.js";
+import { type EthereumSession, isOpen } from "../session.js";
 
 /** What the user is told about the broadcast: nothing once an endpoint has shown the transaction. */
 type BroadcastReport = Pick<EthSendResult, "broadcastUnconfirmed" | "resendUntil" | "refusal">;

@@ -2,8 +2,7 @@
 import type { BalanceSnapshot } from "../../../contract/records/ethereum.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
-import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
-import { followUpAll } from "./follow-up.js";
+import { followUpAll } from "../pending/follow-up.js";
 import {
   type EthereumSession,
   getEthereumState,
@@ -13,7 +12,8 @@ import {
   REFRESH_DEBOUNCE_MS,
   requireSession,
   updateState,
-} from "./session.js";
+} from "../session.js";
+import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
 import { tokenListFor } from "./token-list.js";
 
 /** Does nothing if a refresh is already scheduled. */

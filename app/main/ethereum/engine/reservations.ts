@@ -1,9 +1,9 @@
 // What pending transactions will still take, which the chain's balance includes until they are mined. Without
 // this, the nodes would refuse a second payment for lack of funds.
 import { formatUnits, isDecimals, weiToEth } from "../amounts.js";
+import { isPending, ownRecords } from "../pending/record.js";
 import { TxPlanError } from "../plan/error.js";
-import { isPending, ownRecords } from "./pending-record.js";
-import type { EthereumSession } from "./session.js";
+import type { EthereumSession } from "../session.js";
 
 export interface Reservations {
   ethWei: bigint;

@@ -2,8 +2,8 @@
 // minutes between them, so permission is checked once, and the run ends with the session or the account that
 // it was given for.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import { isCurrent, requireSession } from "../session.js";
 import { holdActiveAccount } from "./accounts.js";
-import { isCurrent, requireSession } from "./session.js";
 import { type ContractCallRequest, signAndSendCall } from "./sign-call.js";
 
 interface RunSigner {

@@ -5,7 +5,7 @@ import { weiToEth } from "../amounts.js";
 import { assertFeeAllowed, serializeReason } from "../fees/policy.js";
 import type { EthTxPlan } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
-import { type EthereumSession, type HeldPlan, requireSession } from "./session.js";
+import { type EthereumSession, type HeldPlan, requireSession } from "../session.js";
 import { signAndSend } from "./sign-and-send.js";
 
 const NONCE_TAKEN =

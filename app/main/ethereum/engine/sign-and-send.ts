@@ -2,10 +2,10 @@
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import type { EthTxPlan, PendingTx } from "../model.js";
 import { signTransactionPlan } from "../plan/sign.js";
+import { AFTER_SEND_REFRESH_MS, type EthereumSession } from "../session.js";
 import { assertNonceFree } from "./earlier-transactions.js";
 import { recordAndBroadcast } from "./record-and-broadcast.js";
 import { scheduleRefresh } from "./refresh.js";
-import { AFTER_SEND_REFRESH_MS, type EthereumSession } from "./session.js";
 
 interface Purpose {
   /** What the wallet file says about the transaction, besides what the plan and the signature give. */

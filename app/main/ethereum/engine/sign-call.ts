@@ -7,12 +7,12 @@ import { weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { EthTxPlan } from "../model.js";
+import { persistPayload } from "../persist-payload.js";
 import { planContractCall } from "../plan/contract-call.js";
 import { TxPlanError } from "../plan/error.js";
+import { type EthereumSession, isOpen } from "../session.js";
 import { beginTransaction } from "./begin-transaction.js";
-import { persistPayload } from "./persist-payload.js";
 import { explainReservation, minusReserved } from "./reservations.js";
-import { type EthereumSession, isOpen } from "./session.js";
 import { signAndSend } from "./sign-and-send.js";
 
 /** How many times the cost shown a call may cost. */

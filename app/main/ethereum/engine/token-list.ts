@@ -1,7 +1,7 @@
 // The tokens that the open wallet shows and can send.
 import type { EthereumToken } from "../../../contract/records/ethereum.js";
 import { isSameHex } from "../same-hex.js";
-import type { EthereumSession } from "./session.js";
+import type { EthereumSession } from "../session.js";
 
 /** Read every time, since the user can add tokens. Without a readable list there is still ether. */
 export function tokenListFor({ tokensFor, network }: EthereumSession): readonly EthereumToken[] {

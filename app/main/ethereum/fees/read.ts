@@ -2,9 +2,9 @@
 import type { TransportError } from "../../ethereum-rpc/client.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
 import { bigIntToHex, hexToBigInt } from "../../ethereum-rpc/quantities.js";
-import type { EthereumSession } from "../engine/session.js";
 import type { FeeLadder } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
+import type { EthereumSession } from "../session.js";
 import { combineTiers } from "./combine.js";
 import {
   FEE_HISTORY_BLOCKS,

@@ -6,13 +6,13 @@ import {
   openWallet,
   pay,
   PAYEE,
-} from "./scripted-network.js";
+} from "../scripted-network.js";
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
-import { publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
+import { publicNotices } from "../../../../app/main/ethereum/pending/notices.js";
 import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
-import { setSession } from "../../../../app/main/ethereum/engine/session.js";
+import { setSession } from "../../../../app/main/ethereum/session.js";
 
 const RAISED = "insufficient funds for gas * price + value";
 const UNDERPRICED = "replacement transaction underpriced";

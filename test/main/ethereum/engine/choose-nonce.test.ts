@@ -11,7 +11,7 @@ import {
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { prepareSend, runSigner, send } from "../../../../app/main/ethereum/engine/index.js";
-import { requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { requireSession } from "../../../../app/main/ethereum/session.js";
 
 const [first, second] = endpointPair;
 const AMOUNT = ETHER / 100n;

@@ -1,13 +1,13 @@
-import { endpoint, mineAt, MINUTE_MS, openWallet, pay } from "./scripted-network.js";
+import { endpoint, mineAt, MINUTE_MS, openWallet, pay } from "../scripted-network.js";
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { getHistory } from "../../../../app/main/ethereum/engine/history.js";
-import { pruneRecords } from "../../../../app/main/ethereum/engine/prune-records.js";
+import { pruneRecords } from "../../../../app/main/ethereum/pending/prune-records.js";
 import {
   getEthereumState,
   setSession,
   updateState,
-} from "../../../../app/main/ethereum/engine/session.js";
+} from "../../../../app/main/ethereum/session.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 import { ethTx, hashOf, OTHER, OWN, startProxy } from "../../../support/ethereum-proxy.js";
 

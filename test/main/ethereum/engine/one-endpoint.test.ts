@@ -2,14 +2,14 @@
 import { endpointPair, ethereum, ETHER, newPayee, openFunded, until } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
+import { followUpAll } from "../../../../app/main/ethereum/pending/follow-up.js";
 import {
   getHistory,
   prepareSend,
   resolveEns,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
-import { getEthereumState, requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { getEthereumState, requireSession } from "../../../../app/main/ethereum/session.js";
 import { ENS_REGISTRY } from "../../../../app/main/ethereum/ens.js";
 
 const [liar, honest] = endpointPair;

@@ -28,7 +28,7 @@ import {
   restoreWalletFile,
   setActiveAccount,
 } from "../../../../app/main/ethereum/engine/index.js";
-import { requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { requireSession } from "../../../../app/main/ethereum/session.js";
 import { loadWallet, saveWallet } from "../../../../app/main/ethereum/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 

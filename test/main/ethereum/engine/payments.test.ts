@@ -6,11 +6,11 @@ import path from "node:path";
 import { after, before, beforeEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { close } from "../../../../app/main/ethereum/engine/close.js";
-import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
+import { followUpAll } from "../../../../app/main/ethereum/pending/follow-up.js";
 import { open } from "../../../../app/main/ethereum/engine/open.js";
 import { prepareSend } from "../../../../app/main/ethereum/engine/prepare-send.js";
 import { send } from "../../../../app/main/ethereum/engine/send.js";
-import { getEthereumState, requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { getEthereumState, requireSession } from "../../../../app/main/ethereum/session.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";
 
 const PASSWORD = "correct horse";

@@ -19,7 +19,7 @@ import {
   send,
   setActiveAccount,
 } from "../../../../app/main/ethereum/engine/index.js";
-import { requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { requireSession } from "../../../../app/main/ethereum/session.js";
 import { erc20TransferData } from "../../../../app/main/ethereum/tokens/erc20.js";
 
 const GWEI = 10n ** 9n;

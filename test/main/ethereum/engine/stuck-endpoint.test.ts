@@ -18,7 +18,7 @@ import {
   restoreWalletFile,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
-import { POLL_INTERVAL_MS, requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { POLL_INTERVAL_MS, requireSession } from "../../../../app/main/ethereum/session.js";
 import { loadWallet } from "../../../../app/main/ethereum/store.js";
 
 const [stuck, good] = endpointPair;

@@ -1,8 +1,8 @@
 // What an endpoint's refusal of a signed payment means. Gateways can fail on their own, even after their
 // node took the payment, so only what a node clearly says about the payment itself counts.
-import { RpcError, TransportError } from "../ethereum-rpc/client.js";
-import { INVALID_TRANSACTION } from "../node-refusals.js";
-import { isNotSent } from "../request-errors.js";
+import { RpcError, TransportError } from "../../ethereum-rpc/client.js";
+import { INVALID_TRANSACTION } from "../../node-refusals.js";
+import { isNotSent } from "../../request-errors.js";
 
 /**
  * - `known`: the node says that it has the payment. Some say so about one that they have just refused,

@@ -1,7 +1,7 @@
 // What the records of signed transactions say on their own.
 import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";
-import type { EthereumSession } from "./session.js";
+import type { EthereumSession } from "../session.js";
 
 /** How long the wallet tries to get the bytes to the network. */
 const RESEND_FOR_MS = 1_800_000;

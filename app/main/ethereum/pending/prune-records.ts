@@ -1,6 +1,6 @@
 // Decides which transaction records the wallet file still needs once the history has been read.
 import type { PendingTx } from "../model.js";
-import { isFinal, isWrittenOff } from "./pending-record.js";
+import { isFinal, isWrittenOff } from "./record.js";
 
 /** For all accounts together. */
 const MAX_LOCAL_TX_CACHE = 100;

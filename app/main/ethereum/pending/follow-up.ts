@@ -1,10 +1,10 @@
 // Follows transactions up until their outcome is final.
 import type { PendingTx } from "../model.js";
+import { type EthereumSession, isOpen } from "../session.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { checkStatus } from "./check-status.js";
 import { publishPending } from "./notices.js";
-import { isFinal, isPending, resendUntil } from "./pending-record.js";
-import { type EthereumSession, isOpen } from "./session.js";
+import { isFinal, isPending, resendUntil } from "./record.js";
 import type { InBlock } from "./settle.js";
 
 const CHECK_EVERY_MS = 60_000;

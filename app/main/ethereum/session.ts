@@ -5,13 +5,13 @@ import type {
   EthereumNetwork,
   EthereumState,
   EthereumToken,
-} from "../../../contract/records/ethereum.js";
-import type { RpcManager } from "../../ethereum-rpc/manager.js";
-import type { Stopwatch } from "../../stopwatch.js";
-import type { FileKey } from "../../wallets/encrypted-file.js";
-import type { createHeldPlans } from "../../wallets/held-plans.js";
-import { createPushedState } from "../../wallets/pushed-state.js";
-import type { AccountKey, EthereumWalletPayload, EthTxPlan, FeeReason } from "../model.js";
+} from "../../contract/records/ethereum.js";
+import type { RpcManager } from "../ethereum-rpc/manager.js";
+import type { Stopwatch } from "../stopwatch.js";
+import type { FileKey } from "../wallets/encrypted-file.js";
+import type { createHeldPlans } from "../wallets/held-plans.js";
+import { createPushedState } from "../wallets/pushed-state.js";
+import type { AccountKey, EthereumWalletPayload, EthTxPlan, FeeReason } from "./model.js";
 
 /** Several events often ask for the same refresh. */
 export const REFRESH_DEBOUNCE_MS = 400;

@@ -2,11 +2,11 @@
 // network has dropped it, it is sent again, since everything with a later nonce waits for it.
 import { shortLine } from "../../node-refusals.js";
 import type { PendingTx } from "../model.js";
+import { type EthereumSession, isOpen } from "../session.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
 import { judgeBlocks, judgeLoss } from "./judge-reports.js";
-import { isFinal, isMined, isPending, isWrittenOff, resendUntil } from "./pending-record.js";
-import { type EthereumSession, isOpen } from "./session.js";
+import { isFinal, isMined, isPending, isWrittenOff, resendUntil } from "./record.js";
 import { endSearch, type InBlock, settle } from "./settle.js";
 
 /** Counted from the signing. */

@@ -1,25 +1,25 @@
 // An open wallet whose endpoints do what a test says, on a clock that moves only when the test or the wallet
 // waits.
-import { dataFolder } from "../../../support/data-folder.js";
+import { dataFolder } from "../../support/data-folder.js";
 import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { TestContext } from "node:test";
 import { keccak_256 } from "@noble/hashes/sha3.js";
-import { recordAndBroadcast } from "../../../../app/main/ethereum/engine/record-and-broadcast.js";
-import { followUpAll } from "../../../../app/main/ethereum/engine/follow-up.js";
+import { recordAndBroadcast } from "../../../app/main/ethereum/engine/record-and-broadcast.js";
+import { followUpAll } from "../../../app/main/ethereum/pending/follow-up.js";
 import {
   type EthereumSession,
   type HeldPlan,
   setSession,
-} from "../../../../app/main/ethereum/engine/session.js";
-import { walletFromMnemonic } from "../../../../app/main/ethereum/keys.js";
-import type { PendingTx } from "../../../../app/main/ethereum/model.js";
-import { planEthSend } from "../../../../app/main/ethereum/plan/eth-send.js";
-import { signTransactionPlan } from "../../../../app/main/ethereum/plan/sign.js";
-import { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
-import { loadWallet, openWalletFile, saveWallet } from "../../../../app/main/ethereum/store.js";
-import { createStopwatch } from "../../../../app/main/stopwatch.js";
-import { createHeldPlans } from "../../../../app/main/wallets/held-plans.js";
+} from "../../../app/main/ethereum/session.js";
+import { walletFromMnemonic } from "../../../app/main/ethereum/keys.js";
+import type { PendingTx } from "../../../app/main/ethereum/model.js";
+import { planEthSend } from "../../../app/main/ethereum/plan/eth-send.js";
+import { signTransactionPlan } from "../../../app/main/ethereum/plan/sign.js";
+import { RpcManager } from "../../../app/main/ethereum-rpc/manager.js";
+import { loadWallet, openWalletFile, saveWallet } from "../../../app/main/ethereum/store.js";
+import { createStopwatch } from "../../../app/main/stopwatch.js";
+import { createHeldPlans } from "../../../app/main/wallets/held-plans.js";
 
 const PHRASE = "test test test test test test test test test test test junk";
 const PASSWORD = "correct horse";

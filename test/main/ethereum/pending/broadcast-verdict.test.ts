@@ -1,7 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { refusalKind, sendOutcome } from "../../../app/main/ethereum/broadcast-verdict.js";
-import { RpcError, TransportError } from "../../../app/main/ethereum-rpc/client.js";
+import {
+  refusalKind,
+  sendOutcome,
+} from "../../../../app/main/ethereum/pending/broadcast-verdict.js";
+import { RpcError, TransportError } from "../../../../app/main/ethereum-rpc/client.js";
 
 // As geth, Nethermind, Besu, Erigon, Reth and anvil word them.
 const known = `

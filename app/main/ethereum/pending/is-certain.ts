@@ -2,7 +2,7 @@
 // the same, or a lone one must keep saying so.
 import { hostOf } from "../../host-of.js";
 import type { PendingTx } from "../model.js";
-import type { EthereumSession } from "./session.js";
+import type { EthereumSession } from "../session.js";
 
 /** How long a host must keep saying the same if the settings name no other. */
 const ONLY_HOST_MS = 120_000;

@@ -2,8 +2,8 @@
 // records in the wallet file until the page has shown them.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
-import { persistPayload } from "./persist-payload.js";
-import { type EthereumSession, requireSession, updateState } from "./session.js";
+import { persistPayload } from "../persist-payload.js";
+import { type EthereumSession, requireSession, updateState } from "../session.js";
 
 export function publicNotices({ payload }: Pick<EthereumSession, "payload">): TxNotice[] {
   return payload.pendingTxs.flatMap((record) =>

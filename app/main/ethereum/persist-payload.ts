@@ -1,7 +1,7 @@
 // Writes what the open wallet remembers back to its file. A session that has ended never does.
-import type { EthereumWalletPayload } from "../model.js";
-import { saveWallet } from "../store.js";
+import type { EthereumWalletPayload } from "./model.js";
 import { type EthereumSession, isOpen } from "./session.js";
+import { saveWallet } from "./store.js";
 
 /** Only logs a failure, since the next write makes up for it. */
 export function persistPayload(session: EthereumSession): void {

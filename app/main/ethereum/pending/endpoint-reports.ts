@@ -5,8 +5,8 @@ import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
 import { hostOf } from "../../host-of.js";
 import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";
+import type { EthereumSession } from "../session.js";
 import { readReceipt } from "./read-receipt.js";
-import type { EthereumSession } from "./session.js";
 import type { InBlock } from "./settle.js";
 
 /** What one endpoint says, or the history's indexer. A failed request isn't an answer. */

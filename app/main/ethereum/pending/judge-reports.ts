@@ -1,10 +1,10 @@
 // Judges what the endpoints report about a transaction: whether a block holds it, or the network has lost it.
 import type { PendingTx } from "../model.js";
+import type { EthereumSession } from "../session.js";
 import type { Submission } from "./broadcast.js";
 import { hostsThat, isMissing, type Report } from "./endpoint-reports.js";
 import { isCertain } from "./is-certain.js";
-import { isMined, isPending, resendUntil, rivalsOf } from "./pending-record.js";
-import type { EthereumSession } from "./session.js";
+import { isMined, isPending, resendUntil, rivalsOf } from "./record.js";
 import type { Settlement } from "./settle.js";
 
 /** How long a transaction must be missing, or its nonce used, before it is given up. */

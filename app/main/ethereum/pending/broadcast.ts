@@ -2,9 +2,9 @@
 // some do so for what they have refused. Only the transaction itself, shown by an endpoint that is up to date, is proof.
 import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
 import { hostOf } from "../../host-of.js";
-import { refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import { isSameHex } from "../same-hex.js";
-import type { EthereumSession } from "./session.js";
+import type { EthereumSession } from "../session.js";
+import { refusalKind, sendOutcome } from "./broadcast-verdict.js";
 
 type SignedBytes = Readonly<{ hash: string; rawTransaction: string }>;
 

@@ -1,4 +1,4 @@
-import { endpoint, MINUTE_MS, openWallet, OTHER_PAYEE, PAYEE } from "./scripted-network.js";
+import { endpoint, MINUTE_MS, openWallet, OTHER_PAYEE, PAYEE } from "../scripted-network.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { heldNonces, nonceForNext } from "../../../../app/main/ethereum/engine/choose-nonce.js";
@@ -6,9 +6,9 @@ import {
   assertNonceFree,
   heldSentence,
 } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
-import { explainMissingReceipt } from "../../../../app/main/ethereum/engine/missing-receipt.js";
-import { publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
-import { resendUntil } from "../../../../app/main/ethereum/engine/pending-record.js";
+import { explainMissingReceipt } from "../../../../app/main/ethereum/pending/missing-receipt.js";
+import { publicNotices } from "../../../../app/main/ethereum/pending/notices.js";
+import { resendUntil } from "../../../../app/main/ethereum/pending/record.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
 let hashes = 0;

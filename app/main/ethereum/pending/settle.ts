@@ -3,8 +3,8 @@
 import { NETWORKS } from "../../../contract/networks.js";
 import type { NoticeKind } from "../../../contract/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
-import { isMined, isWrittenOff, rivalsOf } from "./pending-record.js";
-import { type EthereumSession, getEthereumState } from "./session.js";
+import { type EthereumSession, getEthereumState } from "../session.js";
+import { isMined, isWrittenOff, rivalsOf } from "./record.js";
 
 /** What a block says about a transaction that it holds. */
 export interface InBlock {

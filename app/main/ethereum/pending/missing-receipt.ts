@@ -1,6 +1,6 @@
 // What became of a transaction that will never have a receipt, for callers that wait for one.
 import { isSameHex } from "../same-hex.js";
-import { getSession } from "./session.js";
+import { getSession } from "../session.js";
 
 type MissingReceipt =
   | { status: "unsent" | "stopped"; reason?: string }

@@ -7,13 +7,13 @@ import {
   OTHER_PAYEE,
   pay,
   PAYEE,
-} from "./scripted-network.js";
+} from "../scripted-network.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { explainMissingReceipt } from "../../../../app/main/ethereum/engine/missing-receipt.js";
+import { explainMissingReceipt } from "../../../../app/main/ethereum/pending/missing-receipt.js";
 import { nonceForNext } from "../../../../app/main/ethereum/engine/choose-nonce.js";
-import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
-import { getEthereumState, updateState } from "../../../../app/main/ethereum/engine/session.js";
+import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/pending/notices.js";
+import { getEthereumState, updateState } from "../../../../app/main/ethereum/session.js";
 import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
