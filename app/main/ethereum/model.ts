@@ -101,7 +101,7 @@ export interface PendingTx {
   refusal?: string;
   /** The signed bytes, kept until the transaction is written off or its block is final, to send them again. */
   rawTransaction?: string;
-  /** Set while its nonce has been used and the wallet can't tell whether by this transaction or another one. */
+  /** When its nonce was first seen used, kept until the wallet knows whether by this transaction or another one. */
   nonceUsedSeenAt?: number;
   /** Set while it is pending again after the wallet had written it off or seen it in a block. */
   cameBack?: true;
