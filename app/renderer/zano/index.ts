@@ -34,8 +34,8 @@ import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
 import { initSwap } from "./swap/index.js";
 import { onViewShown, switchView } from "./views.js";
-import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
-import { fetchInitialPrices } from "./wallet/prices.js";
+import { refreshPrices } from "./wallet/asset-price.js";
+import { initPriceRefresh } from "./wallet/price-refresh.js";
 import { formOpeners, initWizards, setWelcomeReturnChain } from "./wizards/index.js";
 
 const chooseFile = () => $("btnLoadWallet").click();
@@ -81,7 +81,7 @@ void startWalletPage({
     autoRefresh: initAutoRefresh,
     missingProgram: initMissingProgramStart,
     restartAfterScan: initRestartAfterScan,
-    prices: initZanoPriceRefresh,
+    prices: initPriceRefresh,
     freshness: startSyncFreshnessWatchdog,
   },
   isUnlocked,
@@ -104,7 +104,7 @@ void startWalletPage({
   async afterFirstView(config) {
     await initBackendDisplay();
     if (config?.autoSelectNode) useFastestNode(config).catch(() => {});
-    void fetchInitialPrices();
+    void refreshPrices();
   },
 });
 

@@ -7,7 +7,6 @@ import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
 import { switchView } from "./views.js";
-import { loadPricesAndRender } from "./wallet/price-refresh.js";
 
 const ACTIONS = {
   navWallet: showWallet,
@@ -27,7 +26,6 @@ function showWallet(): void {
   switchView("wallet");
   // The user may come to see whether a payment went out, and a stale history would mislead them.
   refreshWallet().catch(() => {});
-  void loadPricesAndRender();
 }
 
 async function reopenLastWallet(): Promise<void> {

@@ -2,7 +2,6 @@
 // wallet's password.
 import type { ContactRecord } from "../../contract/records/contacts.js";
 import { QUSD_ASSET_ID, type AssetDescription } from "../../contract/zano-assets.js";
-import type { KnownPrice } from "../lib/amounts/known-price.js";
 import { createSession } from "../lib/session/session.js";
 
 export interface BalanceEntry {
@@ -42,8 +41,6 @@ export interface ZanoPageState {
   /** Hashes of the incoming transfers seen in this session: only new ones are announced. */
   knownIncomeTxs: Set<string>;
   lockedUnlock: LockedUnlock | null;
-  /** By ticker. */
-  usdPrices: Record<string, KnownPrice> | null;
   sendAmountMode: "ASSET" | "USD";
   contacts: ContactRecord[];
   /** What the Send form's address field was resolved to. */
@@ -80,7 +77,6 @@ export const state: ZanoPageState = {
   hideMiningTxs: true,
   knownIncomeTxs: new Set(),
   lockedUnlock: null,
-  usdPrices: null,
   sendAmountMode: "ASSET",
   contacts: [],
   resolvedAlias: null,

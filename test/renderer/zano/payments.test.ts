@@ -19,7 +19,7 @@ const balance = (asset_id: string, total: string, unlocked: string) => ({
   unlocked,
 });
 
-/** A wallet with 5 ZANO, 4 of them spendable, and 250 qUSD. */
+/** A wallet with 5 ZANO, 4 of them spendable, and 250 qUSD. The next price of ZANO is a hundredth of the last. */
 async function openPayments(
   view: "Send" | "Receive",
   { unlockedQusd = "2500000" } = {},
@@ -32,16 +32,20 @@ async function openPayments(
     simplewalletState: { status: "running" },
     walletRpc: { ok: true, data: { result: { address, balances } } },
     walletQr: { ok: true, dataUrl: "data:," },
+    priceZano: { usd: 0.08, fetchedAt: Date.now() },
   };
-  const page = await openPage("showcase/showcase.html", { answers });
+  const prices = { ZANO: { usd: 8.12, fetchedAt: Date.now() } };
+  const page = await openPage("showcase/showcase.html", {
+    answers,
+    storage: { zano_wallet_last_prices_v3: JSON.stringify(prices) },
+  });
   await page.evaluate((html) => void (document.body.innerHTML = html), ZANO_MARKUP);
   await loadModule(page, path.resolve("test/renderer/zano/fixture/payments.ts"), "payments");
   await page.evaluate(() => {
     payments.initSend();
     payments.initReceive();
-    const usdPrices = { ZANO: { usd: 8.12, fetchedAt: Date.now() } };
     payments.setSessionPassword("secret");
-    Object.assign(payments.state, { currentWalletFile: "/w/a.zan", usdPrices });
+    payments.state.currentWalletFile = "/w/a.zan";
   });
   await page.evaluate((id) => document.getElementById(id)!.click(), `btnOpen${view}`);
   return page;
@@ -131,11 +135,7 @@ test("typed dollars wait while their price is in doubt, and are never sent as co
   await page.click("#btnSendAmountMode");
   await page.type("#sendAddress", friend);
   await page.type("#sendAmount", "2");
-  await page.evaluate(() => {
-    const at = Date.now();
-    payments.state.usdPrices!.ZANO!.doubted = { usd: 0.08, fetchedAt: at, since: at };
-    document.dispatchEvent(new Event("zuderud-eviduv:prices-updated"));
-  });
+  await page.evaluate(() => payments.refreshPrices());
   const amounts = () => read(page, "sendAmount", "sendAmountTicker", "summaryAmount");
   assert.deepEqual(await amounts(), ["2", "USD", "—"]);
   await page.click("#btnSend");

@@ -7,10 +7,10 @@ import { toFiniteNumber } from "./confirmations.js";
 export type Price = FetchedPrice;
 
 /** The last trusted price. */
-export type KnownPrice<Answer extends Price = Price> = Answer & {
+export interface KnownPrice extends Price {
   /** The latest answer, if it is too far from the trusted price to be believed. */
   doubted?: Price & { since: number };
-};
+}
 
 /** A larger change has to be confirmed by a second answer. */
 const MAX_MOVE_RATIO = 1 / 3;
@@ -23,33 +23,27 @@ const DAY_MS = 24 * 60 * 60_000;
 const RENEW_AFTER_MS = 5 * 60_000;
 export const RECHECK_AFTER_MS = 60_000;
 
-/** Accepts an answer that is near the last price, or near one that has been in doubt for long enough. */
-export function takeAnswer<Answer extends Price>(
-  known: KnownPrice<Answer> | null | undefined,
-  answer: Answer,
-): KnownPrice<Answer> {
+/**
+ * Accepts an answer that is near the last price, or near one that has been in doubt for long enough. In between,
+ * another source settles the doubt if it can.
+ */
+export async function checkAnswer(
+  known: KnownPrice | undefined,
+  answer: Price,
+  askOther: () => Promise<Price | null | undefined>,
+): Promise<KnownPrice> {
   if (!known || isNear(answer, known)) return answer;
   const { doubted } = known;
   const isRepeated = doubted && isNear(answer, doubted);
   // The clock may have been set back.
   const since = Math.min(isRepeated ? doubted.since : Infinity, answer.fetchedAt);
   if (answer.fetchedAt - since >= AGREEMENT_GAP_MS) return answer;
-  return { ...known, doubted: { usd: answer.usd, fetchedAt: answer.fetchedAt, since } };
-}
-
-/** Like `takeAnswer`, but asks another source to settle a doubt at once if possible. */
-export async function checkAnswer<Answer extends Price>(
-  known: KnownPrice<Answer> | null | undefined,
-  answer: Answer,
-  askOther: () => Promise<Price | null | undefined>,
-): Promise<KnownPrice<Answer>> {
-  const price = takeAnswer(known, answer);
-  if (!price.doubted) return price;
   const other = await askOther().catch(() => null);
-  if (!other || !isRecent(other)) return price;
-  if (isNear(answer, other)) return answer;
-  const { usd, fetchedAt } = other;
-  return isNear(other, price) ? { ...price, usd, fetchedAt, doubted: undefined } : price;
+  if (other && isRecent(other)) {
+    if (isNear(answer, other)) return answer;
+    if (isNear(other, known)) return other;
+  }
+  return { ...known, doubted: { ...answer, since } };
 }
 
 /** For turning dollars into a payment. */
@@ -66,7 +60,7 @@ export function isOfToday(moment: number): boolean {
   return isYounger(moment, DAY_MS);
 }
 
-export function isRecent({ fetchedAt }: Price): boolean {
+function isRecent({ fetchedAt }: Price): boolean {
   return isYounger(fetchedAt, RECENT_MS);
 }
 

@@ -9,14 +9,14 @@ const REQUEST_TIMEOUT_MS = 8000;
 export async function fetchPrices(
   path: string,
   parameters: Record<string, string>,
-): Promise<Map<string, Price>> {
+): Promise<Record<string, Price>> {
   const query = new URLSearchParams({ ...parameters, vs_currencies: "usd" });
   const address = `${COINGECKO_URL}/api/v3/simple/${path}?${query}`;
   const response = await fetchWhole(address, { timeoutMs: REQUEST_TIMEOUT_MS });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   const answer = Object.entries(Object((await response.json()) as unknown) as object);
   const fetchedAt = Date.now();
-  return new Map(
+  return Object.fromEntries(
     answer.flatMap(([name, value]) => {
       const price = readPrice(value);
       return price ? [[name, { usd: price.usd, fetchedAt }]] : [];

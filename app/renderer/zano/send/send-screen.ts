@@ -21,12 +21,11 @@ import { refreshHistory } from "../history/refresh.js";
 import { onNotesStatusChanged } from "../notes/status.js";
 import { currentWallet, isUnlocked, state } from "../state.js";
 import { switchView } from "../views.js";
-import { describeWorth } from "../wallet/asset-price.js";
+import { describeWorth, onPriceChange } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
-import { loadPricesAndRender } from "../wallet/price-refresh.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { describePending } from "./funds.js";
 import { keepNotePrivate, paintSendNoteHint } from "./note.js";
@@ -54,7 +53,6 @@ export function initSend(): void {
   const page = createSendPage({
     repaintForm: repaintSendForm,
     afterSent({ toRaw, aliasLabel }) {
-      void loadPricesAndRender();
       refreshLatestHistory();
       if (isUnlocked() && isContactAddress(toRaw)) {
         void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
@@ -99,7 +97,7 @@ export function initSend(): void {
   });
   on("sendAmount", "input", paintAmount);
   $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
-  document.addEventListener("zuderud-eviduv:prices-updated", () => {
+  onPriceChange(() => {
     paintUnit();
     paintAmount();
   });

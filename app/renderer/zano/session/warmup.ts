@@ -7,8 +7,8 @@ import { syncNotes } from "../notes/sync.js";
 import { isUnlocked } from "../state.js";
 import { beginWarmup } from "../unlock-state.js";
 import { showBaseAddress } from "../wallet/address.js";
+import { refreshPrices } from "../wallet/asset-price.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
-import { loadPricesAndRender } from "../wallet/price-refresh.js";
 
 export function queuePostUnlockWarmup(): void {
   queueNewsAfterUnlock(isUnlocked);
@@ -20,6 +20,7 @@ export async function loadWallet(): Promise<void> {
   const isWanted = beginWarmup();
   await Promise.allSettled([showBaseAddress(), refreshBalance(), loadContacts()]);
   if (!isWanted()) return;
-  await Promise.allSettled([loadPricesAndRender(), refreshHistory(0)]);
+  void refreshPrices();
+  await refreshHistory(0).catch(() => {});
   if (isWanted()) void syncNotes().then(offerContactsSync);
 }

@@ -7,11 +7,15 @@ import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { showBaseAddress } from "../wallet/address.js";
-import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
+import {
+  getRecentAssetPriceUsd,
+  isAssetPriceDoubted,
+  onPriceChange,
+  refreshPrices,
+} from "../wallet/asset-price.js";
 import { areBalancesKnown, describeAsset, toAmountText } from "../wallet/balances/holdings.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
-import { loadPricesAndRender } from "../wallet/price-refresh.js";
 
 const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
 
@@ -31,12 +35,12 @@ export const swapWallet: SwapWallet = {
   onChange(listener) {
     addEventListener("zuderud-eviduv:balances-updated", listener);
     addEventListener("zuderud-eviduv:address-ready", listener);
-    document.addEventListener("zuderud-eviduv:prices-updated", listener);
+    onPriceChange(listener);
     onSessionChange(listener);
   },
   refresh() {
     refreshBalance().catch(() => {});
-    void loadPricesAndRender();
+    void refreshPrices();
   },
 };
 

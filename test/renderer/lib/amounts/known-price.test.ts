@@ -5,13 +5,12 @@ import {
   getRecentUsd,
   getTodaysUsd,
   type KnownPrice,
-  takeAnswer,
 } from "../../../../app/renderer/lib/amounts/known-price.js";
 
 const MINUTE_MS = 60_000;
 const NOON = Date.UTC(2026, 0, 1, 12);
 
-test("a price that changes suddenly counts once a later answer confirms it", () => {
+test("a price that changes suddenly counts once a later answer confirms it", async () => {
   // Each answer as minute:price; the price is in parentheses while it is doubted.
   const cases = {
     "a first answer has nothing to be compared with": "0:600",
@@ -24,11 +23,12 @@ test("a price that changes suddenly counts once a later answer confirms it", () 
     "a clock that is set back": "0:60000 500:(90000) 1:(90000) 16:90000",
   };
   for (const [what, answers] of Object.entries(cases)) {
-    let price: KnownPrice | null = null;
+    let price: KnownPrice | undefined;
     const seen = [];
     for (const [, minute, dollars] of answers.matchAll(/(\d+):\(?(\d+)/g)) {
       const usd = Number(dollars);
-      price = takeAnswer(price, { usd, fetchedAt: NOON + Number(minute) * MINUTE_MS });
+      const answer = { usd, fetchedAt: NOON + Number(minute) * MINUTE_MS };
+      price = await checkAnswer(price, answer, async () => null);
       seen.push(`${minute}:${price.doubted ? `(${usd})` : price.usd}`);
     }
     assert.equal(seen.join(" "), answers, what);

@@ -14,7 +14,6 @@ declare global {
 }
 
 const SNAPSHOT_KEY = "zuderud_eviduv_header_snapshot";
-const PRICES = { ZANO: 10, BTCX: 79_615.4, ETHX: 0.5 };
 
 interface Holding {
   total: number | string;
@@ -50,22 +49,13 @@ async function open(storage: Record<string, string> = {}): Promise<Page> {
   return page;
 }
 
-async function receive(page: Page, balances: object[], prices: Record<string, number> = PRICES) {
-  await page.evaluate(
-    async (given, usdPrices) => {
-      zanoPage.state.usdPrices = {};
-      for (const [ticker, usd] of Object.entries(usdPrices)) {
-        const terms = { changePct24: null, source: "mexc", quoteCurrency: "USDT" } as const;
-        zanoPage.state.usdPrices[ticker] = { usd, ...terms, fetchedAt: Date.now() };
-      }
-      const refresh = zanoPage.refreshBalance();
-      await new Promise((resolve) => setTimeout(resolve));
-      answer(given);
-      await refresh;
-    },
-    balances,
-    prices,
-  );
+async function receive(page: Page, balances: object[]) {
+  await page.evaluate(async (given) => {
+    const refresh = zanoPage.refreshBalance();
+    await new Promise((resolve) => setTimeout(resolve));
+    answer(given);
+    await refresh;
+  }, balances);
 }
 
 const texts = (page: Page, selector: string) =>
@@ -74,20 +64,24 @@ const sidebar = async (page: Page) =>
   (await texts(page, "#sidebarBalanceAmount, #sidebarBalanceSub")).join(" / ");
 
 test("shows the wallet's holdings and their value", async () => {
-  const page = await open();
+  const unpriced = await open();
   const qusd = balance(QUSD_ASSET_ID, { total: 12_345_000 });
-  await receive(page, [qusd], {});
-  assert.equal(await sidebar(page), "1,234.50 / 0 ZANO");
+  await receive(unpriced, [qusd]);
+  assert.equal(await sidebar(unpriced), "1,234.50 / 0 ZANO");
 
   const zano = balance(ZANO_ASSET_ID, { total: "12345678901234567890" });
-  await receive(page, [zano], {});
-  assert.equal(await sidebar(page), "— / 12345678.9012 ZANO");
-  await receive(page, [qusd, zano], {});
-  assert.equal(await sidebar(page), "1,234.50 / 12345678.9012 ZANO");
+  await receive(unpriced, [zano]);
+  assert.equal(await sidebar(unpriced), "— / 12345678.9012 ZANO");
+  await receive(unpriced, [qusd, zano]);
+  assert.equal(await sidebar(unpriced), "1,234.50 / 12345678.9012 ZANO");
+
+  const price = (usd: number) => ({ usd, fetchedAt: Date.now() });
+  const prices = { ZANO: price(10), BTCX: price(79_615.4), ETHX: price(0.5) };
+  const page = await open({ zano_wallet_last_prices_v3: JSON.stringify(prices) });
   await receive(page, [qusd, zano]);
   assert.equal(await sidebar(page), "≈ 123,458,023.51 / 12345678.9012 ZANO");
   assert.deepEqual(await texts(page, ".balanceCard"), [
-    "qUSD1234.5—",
+    "qUSD$1.001234.5≈ $1,234.50",
     "ZANO$10.0012345678.9012≈ $123,456,789.01",
     "BTCX$79,6150—",
     "ETHX$0.50000—",
@@ -115,11 +109,11 @@ test("shows unknown balances as dashes, not as zeros", async () => {
     { ...scan, walletHeight: 1000, scanIsFullScan: true, scanConfident: true },
   ]) {
     await note(record);
-    await receive(page, [balance(QUSD_ASSET_ID, { total: 0 })], {});
+    await receive(page, [balance(QUSD_ASSET_ID, { total: 0 })]);
     assert.equal(await shown(), unknown, JSON.stringify(record));
   }
   await note({ walletHeight: 2000, daemonHeight: 2000 });
-  await receive(page, [balance(QUSD_ASSET_ID, { total: 50_000 })], {});
+  await receive(page, [balance(QUSD_ASSET_ID, { total: 50_000 })]);
   assert.equal(await shown(), "5.00 / 0 ZANO / 5 0 0 0 0");
 });
 
@@ -205,7 +199,7 @@ test("the badge shows what share is locked, and for how long", async () => {
   const unpriced = ["e1", "e2", "e3", ZANO_ASSET_IDS.ETHX].map((assetId) =>
     balance(assetId, { total: 10 ** 12, unlocked: 0 }),
   );
-  await receive(page, unpriced, {});
+  await receive(page, unpriced);
   assert.deepEqual(await badge(), [
     "",
     "Part of balance locked",

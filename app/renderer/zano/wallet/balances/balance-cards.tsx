@@ -7,7 +7,8 @@ import { BalanceCard } from "../../../lib/ui/balance-card.js";
 import { $ } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
-import { areBalancesKnown, BALANCE_TILES, getPrice, getTotal, toAmountText } from "./holdings.js";
+import { getAssetPriceUsd } from "../asset-price.js";
+import { areBalancesKnown, BALANCE_TILES, getTotal, toAmountText } from "./holdings.js";
 
 /** ZANO's twelve decimals would not fit. */
 const maxDecimals = (assetId: string) =>
@@ -26,7 +27,7 @@ export function renderWalletBalances(): void {
 
 function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   const total = getTotal(assetId);
-  const price = getPrice(ticker);
+  const price = getAssetPriceUsd(ticker) ?? 0;
   const value = Number(toAmountText(assetId, total)) * price;
   const amount = toAmountText(assetId, total, maxDecimals(assetId));
   return (

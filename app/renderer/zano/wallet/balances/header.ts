@@ -4,9 +4,10 @@ import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { isOfToday } from "../../../lib/amounts/known-price.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
+import { getAssetPriceUsd } from "../asset-price.js";
 import { renderWalletBalances } from "./balance-cards.js";
 import { readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
-import { areBalancesKnown, getPrice, getTotal, portfolioText, toAmountText } from "./holdings.js";
+import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
 /** Called when balances or prices have changed. */
@@ -18,7 +19,7 @@ export function renderHeaderBalance(): void {
 
   const zano = getTotal(ZANO_ASSET_ID);
   const zanoText = toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS);
-  const zanoUsd = Number(toAmountText(ZANO_ASSET_ID, zano)) * getPrice("ZANO");
+  const zanoUsd = Number(toAmountText(ZANO_ASSET_ID, zano)) * (getAssetPriceUsd("ZANO") ?? 0);
   const qusd = Number(toAmountText(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID)));
   saveHeaderSnapshot({
     headline: `${formatUsd(qusd, { sign: "" })} qUSD`,

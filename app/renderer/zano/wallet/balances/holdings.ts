@@ -2,8 +2,8 @@
 import { findZanoAsset, getAssetsFor, QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
 import { formatUsd } from "../../../lib/amounts/dollars.js";
-import { getTodaysUsd } from "../../../lib/amounts/known-price.js";
 import { state, type BalanceEntry } from "../../state.js";
+import { getAssetPriceUsd } from "../asset-price.js";
 
 /** The assets that count towards the portfolio. */
 export const BALANCE_TILES = getAssetsFor("wallet");
@@ -65,19 +65,13 @@ export function toAmountText(assetId: string, atomic: bigint, maxDecimals?: numb
     : atomicToDisplayString(atomic, decimalPoint, maxDecimals);
 }
 
-/** In dollars; 0 if unknown. */
-export function getPrice(ticker: string): number {
-  return getTodaysUsd(state.usdPrices?.[ticker]) ?? 0;
-}
-
 /** Adds up the dollar value of each entry's amount. Assets without a price are left out. */
 export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.totalAtomic) {
   let total = 0;
   let hasMarketPriced = false;
   for (const { id: assetId, ticker } of BALANCE_TILES) {
     const entry = state.balancesById.get(assetId);
-    // One qUSD is always worth a dollar, even if no prices are known.
-    const price = assetId === QUSD_ASSET_ID ? 1 : getPrice(ticker);
+    const price = getAssetPriceUsd(ticker) ?? 0;
     const value = entry ? Number(toAmountText(assetId, pick(entry))) * price : 0;
     if (value <= 0) continue;
     total += value;

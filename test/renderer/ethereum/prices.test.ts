@@ -1,15 +1,19 @@
 import assert from "node:assert/strict";
 import { afterEach, test } from "node:test";
-import { createTokenPrices } from "../../../app/renderer/ethereum/token-prices.js";
+import type { EthereumToken } from "../../../app/contract/records/ethereum.js";
+import type * as Prices from "../../../app/renderer/ethereum/prices.js";
 
-const KEY = "token prices";
+const KEY = "zuderud_eviduv_ethereum_token_prices";
 const MINUTE_MS = 60_000;
-const USDT = { address: "0xAA", coingeckoId: "tether" };
-const DAI = { address: "0xBB", coingeckoId: "dai" };
-const LINK = { address: "0xCC" };
-const UNKNOWN = { address: "0xDD" };
+const token = (address: string, coingeckoId?: string) =>
+  ({ address, coingeckoId, stable: coingeckoId !== undefined }) as EthereumToken;
+const USDT = token("0xAA", "tether");
+const DAI = token("0xBB", "dai");
+const LINK = token("0xCC");
+const UNKNOWN = token("0xDD");
 const storage = new Map<string, string>();
 const realFetch = globalThis.fetch;
+let pages = 0;
 
 Object.assign(globalThis, {
   localStorage: {
@@ -21,6 +25,10 @@ afterEach(() => {
   globalThis.fetch = realFetch;
   storage.clear();
 });
+
+/** A fresh copy of the module, as in a newly loaded page. */
+const openPage = () =>
+  import(`../../../app/renderer/ethereum/prices.js?${++pages}`) as Promise<typeof Prices>;
 
 /** Stubs the price service, and returns the list of requests that it receives. */
 function answerWith(answer: Record<string, unknown>): string[] {
@@ -41,57 +49,41 @@ test("tokens with a known name share a request, and recent prices aren't request
     "0xcc": { usd: 14 },
   });
   const tokens = [USDT, LINK, DAI, UNKNOWN];
-  const prices = createTokenPrices(KEY);
-  await Promise.all([prices.load(tokens), prices.load(tokens)]);
-  await prices.load(tokens);
+  const { ensureTokenPrices, getRecentTokenPriceUsd } = await openPage();
+  await Promise.all([ensureTokenPrices(tokens), ensureTokenPrices(tokens)]);
+  await ensureTokenPrices(tokens);
   assert.deepEqual(asked.splice(0), [
     "price?ids=tether%2Cdai&vs_currencies=usd",
     "token_price/ethereum?contract_addresses=0xcc&vs_currencies=usd",
     "token_price/ethereum?contract_addresses=0xdd&vs_currencies=usd",
   ]);
-  assert.deepEqual(tokens.map(prices.getRecentPriceUsd), [1.001, 14, 0.999, null]);
+  assert.deepEqual(tokens.map(getRecentTokenPriceUsd), [1.001, 14, 0.999, null]);
 
   // Only the token without a price is due again so soon.
   t.mock.timers.tick(3 * MINUTE_MS);
-  await prices.load(tokens);
-  assert.equal(asked.splice(0).length, 1);
-
-  t.mock.timers.tick(13 * MINUTE_MS);
-  const next = createTokenPrices(KEY);
-  assert.deepEqual([next.getPriceUsd(LINK), next.getRecentPriceUsd(LINK)], [14, null]);
-});
-
-test("compares a token's second price with its first, even after an answer without a price", async (t) => {
-  t.mock.timers.enable({ apis: ["Date"], now: Date.UTC(2026, 0, 1) });
-  const prices = createTokenPrices(KEY);
-  const shown = [];
-  for (const usd of [1, 0.01, null, 0.01, 1.002]) {
-    answerWith({ tether: { usd } });
-    await prices.load([USDT]);
-    shown.push([prices.getPriceUsd(USDT), prices.isPriceDoubted(USDT)]);
-    t.mock.timers.tick(5 * MINUTE_MS);
-  }
-  assert.deepEqual(shown, [
-    [1, false],
-    [null, true],
-    [null, false],
-    [null, true],
-    [1.002, false],
-  ]);
+  await ensureTokenPrices(tokens);
+  assert.equal(asked.length, 1);
 });
 
 test("a failed request keeps a price, and an answer without the token removes it", async (t) => {
   t.mock.method(console, "warn", () => {});
   const link = { usd: 14, fetchedAt: Date.now() - 30 * MINUTE_MS };
-  storage.set(KEY, JSON.stringify({ "0xAA": 1, "0xbb": "x", "0xcc": link }));
-  const prices = createTokenPrices(KEY);
+  storage.set(KEY, JSON.stringify({ "0xcc": link }));
+  const { ensureTokenPrices, tokenPriceUsd } = await openPage();
   globalThis.fetch = async () => new Response("busy", { status: 429 });
-  await prices.load([USDT, LINK]);
-  assert.deepEqual([USDT, DAI, LINK].map(prices.getPriceUsd), [null, null, 14]);
-  assert.equal(prices.getRecentPriceUsd(LINK), null);
+  await ensureTokenPrices([USDT, LINK]);
+  assert.deepEqual([USDT, LINK].map(tokenPriceUsd), [null, 14]);
 
-  const later = createTokenPrices(KEY);
+  const later = await openPage();
   answerWith({});
-  await later.load([LINK]);
-  assert.equal(later.getPriceUsd(LINK), null);
+  await later.ensureTokenPrices([LINK]);
+  assert.equal(later.tokenPriceUsd(LINK), null);
+});
+
+test("a stablecoin without a price counts as a dollar, unless its price is in doubt", async () => {
+  const fetchedAt = Date.now() - 10 * MINUTE_MS;
+  const doubted = { usd: 0.4, fetchedAt, since: fetchedAt };
+  storage.set(KEY, JSON.stringify({ "0xbb": { usd: 1, fetchedAt, doubted } }));
+  const { assetPriceUsd } = await openPage();
+  assert.deepEqual([USDT, DAI, LINK].map(assetPriceUsd), [1, null, null]);
 });
