@@ -11,9 +11,6 @@ const REQUEST_TIMEOUT_MS = 8000;
 const BACKOFF_MS = 15 * MINUTE_MS;
 const MEXC_BACKOFF_STATUSES = [403, 429, 451];
 const COINGECKO_BACKOFF_STATUSES = [403, 429];
-/** A market price that moves further than this within that time counts as an error of the market. */
-const MAX_SHORT_MOVE_RATIO = 0.2;
-const SHORT_MOVE_WINDOW_MS = 2 * MINUTE_MS;
 const TICKER_CACHE_TTL_MS = 5 * MINUTE_MS;
 const TICKER_FAILURE_COOLDOWN_MS = MINUTE_MS;
 
@@ -114,18 +111,11 @@ function createMexc(getJson: GetJson): AskMexc {
 }
 
 function createZanoPrice(getJson: GetJson, askMexc: AskMexc, now: () => number) {
-  let lastSnapshot: PriceSnapshot | undefined;
   let running: Promise<PriceSnapshot | null> | undefined;
-
-  function isPlausible(usd: number, at: number): boolean {
-    const age = lastSnapshot ? at - lastSnapshot.fetchedAt : Infinity;
-    if (age < 0 || age > SHORT_MOVE_WINDOW_MS) return true;
-    return Math.abs(usd / lastSnapshot!.usd - 1) <= MAX_SHORT_MOVE_RATIO;
-  }
 
   async function askMarket(at: number): Promise<PriceSnapshot | null> {
     const answer = await askMexc("ZANO", at);
-    if (!answer || answer.changeRatio === null || !isPlausible(answer.usd, at)) return null;
+    if (!answer || answer.changeRatio === null) return null;
     const changePct24 = Number((answer.changeRatio * 100).toFixed(8));
     return { usd: answer.usd, changePct24, source: "mexc", quoteCurrency: "USDT", fetchedAt: at };
   }
@@ -149,9 +139,7 @@ function createZanoPrice(getJson: GetJson, askMexc: AskMexc, now: () => number) 
 
   async function ask(): Promise<PriceSnapshot | null> {
     const at = now();
-    const snapshot = (await askMarket(at)) ?? (await askExplorer(at));
-    if (snapshot) lastSnapshot = snapshot;
-    return snapshot;
+    return (await askMarket(at)) ?? askExplorer(at);
   }
 
   return function fetchZanoPrice(): Promise<PriceSnapshot | null> {

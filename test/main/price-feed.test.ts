@@ -89,19 +89,6 @@ test("a source that stalls in the middle of its reply delays nothing", async () 
   assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), { prices: {}, stale: true });
 });
 
-test("doesn't believe a jump of the market price for two minutes", async () => {
-  const feed = openFeed();
-  answers.mexc = mexc(8);
-  answers.explorer = explorer(8.5);
-  await feed.fetchZanoPrice();
-  answers.mexc = mexc(10);
-  clock.at += 1.5 * MINUTE_MS;
-  assert.equal((await feed.fetchZanoPrice())?.usd, 8.5);
-  answers.mexc = mexc(12);
-  clock.at += 2 * MINUTE_MS + 1;
-  assert.equal((await feed.fetchZanoPrice())?.usd, 12);
-});
-
 test("leaves a market that refuses alone for a quarter of an hour", async () => {
   const feed = openFeed();
   Object.assign(answers, { mexc: 451, explorer: explorer(8) });
