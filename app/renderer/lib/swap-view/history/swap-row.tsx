@@ -8,7 +8,7 @@ import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swa
 import { recordedDeposit } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { findOtherWallet, isPayTimeOver } from "../../swap/order/payability.js";
-import { depositPaymentState, usablePayTxId } from "../../swap/order/payment-state.js";
+import { depositPaymentState } from "../../swap/order/payment-state.js";
 import { payoutWarning } from "../../swap/order/payout.js";
 import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
@@ -93,13 +93,13 @@ function describeLoss(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): s
   const { failureMessage } = order.envelope;
   if (order.status === "success") return payoutWarning(order);
   if (order.status === "failed" && failureMessage) return failureMessage;
-  return hasDepositFailed(order, { hasFailed }) ? "" : describeHeldDeposit(order);
+  return hasDepositFailed(order, hasFailed) ? "" : describeHeldDeposit(order);
 }
 
 /** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */
 function describeWaiting(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
   if (order.depositSeenAt) return "Deposit seen";
-  if (hasFailed?.(usablePayTxId(order))) return DEPOSIT_FAILED;
+  if (hasDepositFailed(order, hasFailed)) return DEPOSIT_FAILED;
   const payment = depositPaymentState(order);
   // The wallet that signs a bridge deposit also reports an error when it can't tell what became of it.
   if (payment === "unknown" || order.signError) return NOT_CONFIRMED;

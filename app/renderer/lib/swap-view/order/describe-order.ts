@@ -127,10 +127,7 @@ export function describeResult(order: SwapOrder): ResultFigures {
 }
 
 /** A provider goes on waiting for a deposit that has failed and will never arrive, or gives the order up. */
-export function hasDepositFailed(
-  order: SwapOrder,
-  { hasFailed }: Pick<DepositPayer, "hasFailed">,
-): boolean {
+export function hasDepositFailed(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): boolean {
   const txId = usablePayTxId(order);
   const isMissing = awaitingDeposit(order.status) || !order.depositSeenAt;
   return txId !== "" && isMissing && hasFailed?.(txId) === true;
@@ -138,7 +135,7 @@ export function hasDepositFailed(
 
 function describeStatus(order: SwapOrder, payer: DepositPayer): OrderFigures["status"] {
   const status = describeSwapStatus(order, payer.getExplorerUrl);
-  return hasDepositFailed(order, payer)
+  return hasDepositFailed(order, payer.hasFailed)
     ? { ...status, state: "error", message: FAILED_DEPOSIT_TEXT }
     : status;
 }

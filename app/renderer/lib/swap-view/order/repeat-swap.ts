@@ -12,7 +12,7 @@ import { findAsset, hasDepositFailed } from "./describe-order.js";
 export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledSwap | null {
   const isStopped =
     !isPastPaying(order) && (order.depositConflict !== undefined || isPayTimeOver(order));
-  const hasFailed = !mapProviderStatus(order.status).ok || hasDepositFailed(order, payer);
+  const hasFailed = !mapProviderStatus(order.status).ok || hasDepositFailed(order, payer.hasFailed);
   const { amount, ...pair } = recordedDeposit(order);
   const from = findAsset(pair.coinFrom, pair.networkFrom);
   const to = findAsset(pair.coinTo, pair.networkTo);
