@@ -61,18 +61,21 @@ function findTransfer(
   const candidates = transfers.filter(
     (transfer) =>
       !taken.has(transfer.txId) &&
-      alike.some((other) => isInTime(transfer, other) && transfer.couldBe(other)),
+      alike.some((other) => isInTime(transfer, other.notedAt) && transfer.couldBe(other)),
   );
   if (candidates.length > alike.length) return undefined;
   const newestFirst = alike.toSorted((one, other) => other.notedAt - one.notedAt);
   return candidates[newestFirst.indexOf(send)];
 }
 
-/** Another holder of the wallet may make the same payment later. */
-function isInTime(
-  { timestamp = 0, isInBlock }: ListedTransfer,
-  { notedAt }: RecordedSend,
+/**
+ * Whether a transfer may be of the payment that was made at this time, and not of the same one that another holder of
+ * the wallet made later.
+ */
+export function isInTime(
+  { timestamp = 0, isInBlock }: Pick<ListedTransfer, "timestamp" | "isInBlock">,
+  madeAt: number,
 ): boolean {
-  const latest = notedAt + (isInBlock ? MAX_BLOCK_DELAY_MS : MAX_DELAY_MS);
-  return isSince({ timestamp }, notedAt) && timestamp * 1000 <= latest;
+  const latest = madeAt + (isInBlock ? MAX_BLOCK_DELAY_MS : MAX_DELAY_MS);
+  return isSince({ timestamp }, madeAt) && timestamp * 1000 <= latest;
 }

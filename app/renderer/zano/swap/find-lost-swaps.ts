@@ -1,7 +1,7 @@
 // Looks in the wallet's own history for swaps whose answers were lost.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { isSince } from "../../lib/send/lost-sends.js";
+import { isInTime, type ListedTransfer } from "../../lib/send/lost-sends.js";
 import { forgetUnknownSend } from "../../lib/send/send-attempts.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../lib/swap/history-entry.js";
 import type { FoundSwap } from "../../lib/swap-view/form/inner-swaps.js";
@@ -13,8 +13,7 @@ import { findAsset } from "./offer.js";
 import { IONIC_SWAP_FEE_PAID_BY_A } from "./proposal.js";
 import { toSwapAttempt } from "./swap-attempt.js";
 
-interface SwapTransaction extends Pick<Transfer, "timestamp"> {
-  txId: string;
+interface SwapTransaction extends Omit<ListedTransfer, "couldBe"> {
   sentAssetId: string;
   /** In the form "1.5 ZANO", like the texts of a history entry. */
   fromText: string;
@@ -45,8 +44,9 @@ export async function findLostSwaps(
     .filter(({ txId }) => !entries.some((entry) => entry.txId === txId));
   return lost.flatMap((entry) => {
     const alike = lost.filter((other) => isAlike(other, entry));
-    const firstAt = Math.min(...alike.map(({ ts }) => ts));
-    const candidates = free.filter((swap) => isAlike(swap, entry) && isSince(swap, firstAt));
+    const candidates = free.filter(
+      (swap) => isAlike(swap, entry) && alike.some(({ ts }) => isInTime(swap, ts)),
+    );
     if (candidates.length !== alike.length) return [];
     // Both lists are sorted newest first.
     const { txId, sentAssetId, fromText } = candidates[alike.indexOf(entry)]!;
@@ -66,7 +66,7 @@ const isAlike = (one: Amounts, other: Amounts) =>
 
 /** Returns null for any other transfer. */
 function readSwap(transfer: Transfer): SwapTransaction | null {
-  const { tx_hash: txId, timestamp } = transfer;
+  const { tx_hash: txId, timestamp, height } = transfer;
   // The wallet pays the fee, and lists it in one sum with the ZANO that it sends or receives.
   const changes = new Map([[ZANO_ASSET_ID, BigInt(IONIC_SWAP_FEE_PAID_BY_A)]]);
   for (const { assetId, amount, isIncome } of getTransferSubtransfers(transfer)) {
@@ -80,6 +80,7 @@ function readSwap(transfer: Transfer): SwapTransaction | null {
   return {
     txId,
     timestamp,
+    isInBlock: Boolean(height),
     sentAssetId: sent[0],
     fromText: describeAmount(sent[0], -sent[1]),
     toText: describeAmount(...received),

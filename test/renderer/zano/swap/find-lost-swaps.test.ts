@@ -81,4 +81,6 @@ test("finds swaps behind all later transfers, and reads no further than it must"
     ["swap of 1", "swap of 2"],
     [0, 100, 200, 300, 400],
   ]);
+  // Another holder of the wallet made the same swap hours later.
+  assert.deepEqual((await find(lost(2, 500)))[0], []);
 });
