@@ -7,7 +7,7 @@ import { type AskBridge, isSuccess } from "./transport.js";
 export type ZanoAddressVerdict =
   | { valid: false; reason: string }
   /** The address to name in the deposit; for an alias, the one behind it. */
-  | { valid: true; address: string; baseAddress: string | null; alias: string | null };
+  | { valid: true; address: string };
 
 /** Null if the check couldn't be made. Never rejects. */
 export async function verifyZanoAddress(
@@ -23,10 +23,5 @@ export async function verifyZanoAddress(
   // Only an alias is replaced by what it stands for. An address that the user entered mustn't be replaced by
   // another.
   const isAddress = decodeZanoAddress(address) !== null;
-  return {
-    valid: true,
-    address: (!isAddress && asText(payload.address)) || address,
-    baseAddress: asText(payload.baseAddress) || null,
-    alias: asText(payload.alias) || null,
-  };
+  return { valid: true, address: (!isAddress && asText(payload.address)) || address };
 }

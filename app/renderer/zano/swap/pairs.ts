@@ -36,12 +36,9 @@ let known = toPairs([], [], [[QUSD_TICKER, "ZANO"]]);
 /** The last good answer, for callers that can't wait. */
 export const getKnownPairs = () => known;
 
-/** Asks the server at most every 30 seconds, unless `force` is set. */
-export async function getAllPairs({ force = false } = {}): Promise<SwapPairs> {
-  const [qusdList, otherList] = await Promise.all([
-    getPossibleSwaps(force),
-    getPossibleOtherSwaps(force),
-  ]);
+/** Asks the server at most every 30 seconds. */
+export async function getAllPairs(): Promise<SwapPairs> {
+  const [qusdList, otherList] = await Promise.all([getPossibleSwaps(), getPossibleOtherSwaps()]);
   const pairs = [
     ...qusdList.map(({ assetName }) => [QUSD_TICKER, assetName]),
     ...otherList.map(({ assetName, assetNameCounter }) => [assetName, assetNameCounter]),
@@ -125,8 +122,8 @@ function keepRows<Row>(name: string, ask: () => Promise<Row[]>) {
     return rows;
   }
 
-  return async (force: boolean): Promise<Row[]> => {
-    if (rows && !force && isYounger(loadedAt, POSSIBLE_SWAPS_TTL_MS)) return rows;
+  return async (): Promise<Row[]> => {
+    if (rows && isYounger(loadedAt, POSSIBLE_SWAPS_TTL_MS)) return rows;
     request ??= load().finally(() => (request = undefined));
     return request;
   };

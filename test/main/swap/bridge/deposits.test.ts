@@ -14,10 +14,9 @@ test("rejects a Zano address only when the bridge clearly says no", async () => 
   const own = formatAddress(Buffer.alloc(64, 1));
   const other = formatAddress(Buffer.alloc(64, 2));
   const named = { payload: { address: other, alias: "ann" } };
-  const good = { valid: true, baseAddress: null, alias: "ann" };
   const cases: [asked: string, reply: BridgeReply | null, verdict: object | null][] = [
-    ["@ann", named, { ...good, address: other }],
-    [own, named, { ...good, address: own }],
+    ["@ann", named, { valid: true, address: other }],
+    [own, named, { valid: true, address: own }],
     [own, { status: 400, message: "No such wallet" }, { valid: false, reason: "No such wallet" }],
     [own, { status: 400 }, { valid: false, reason: "Address invalid" }],
     [own, { status: 500, message: "Oops" }, null],
@@ -43,9 +42,9 @@ test("requests the data for deposits again after a failure, and then keeps it", 
   delete standIn.failures["/application-data"];
   const transfers = Array.from({ length: 40_000 }, () => "a transfer that is of no use here");
   standIn.answers["/application-data"] = () => ({
-    payload: { routerContract: "0x1", tronBridgeHook: " T1 ", pendingTransfers: transfers },
+    payload: { routerContract: "0x1", pendingTransfers: transfers },
   });
-  assert.deepEqual(await applicationData(), { routerContract: "0x1", tronBridgeHook: "T1" });
+  assert.deepEqual(await applicationData(), { routerContract: "0x1" });
   await applicationData();
   assert.equal(standIn.countRequests("/application-data"), 3);
 });

@@ -1,6 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { getAllPairs, resolvePair } from "../../../../app/renderer/zano/swap/pairs.js";
+import {
+  getAllPairs,
+  getKnownPairs,
+  resolvePair,
+} from "../../../../app/renderer/zano/swap/pairs.js";
 
 /** The swap server's next answers; an error is thrown. */
 const answers = {
@@ -62,13 +66,18 @@ test("converts prices and limits into the asset that the user sends", async () =
   assert.deepEqual([...pairs.pairsIndex.keys()], ["qUSD", "ZANO", "ETHX", "BCHX", "BTCX"]);
 });
 
-test("requests the lists once, and keeps the last good ones while the server is unreachable", async () => {
+test("requests the lists once, and keeps the last good ones while the server is unreachable", async (t) => {
+  let now = Date.now();
+  t.mock.method(Date, "now", () => now);
   await getAllPairs();
+  now += 30_000;
   asked = 0;
-  await Promise.all([getAllPairs({ force: true }), getAllPairs({ force: true }), getAllPairs()]);
+  await Promise.all([getAllPairs(), getAllPairs()]);
+  await getAllPairs();
   assert.equal(asked, 2);
 
+  now += 30_000;
   answers.qusd = new Error("offline");
-  await assert.rejects(getAllPairs({ force: true }), /offline/);
-  assert.equal((await getAllPairs()).qusdList.length, 4);
+  await assert.rejects(getAllPairs(), /offline/);
+  assert.equal(getKnownPairs().qusdList.length, 4);
 });

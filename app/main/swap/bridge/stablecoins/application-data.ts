@@ -31,6 +31,5 @@ export function createApplicationData(
 function withoutTransfers(payload: Record<string, unknown>): Record<string, unknown> {
   const data = { ...payload };
   delete data.pendingTransfers;
-  if (typeof data.tronBridgeHook === "string") data.tronBridgeHook = data.tronBridgeHook.trim();
   return data;
 }
