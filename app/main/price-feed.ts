@@ -1,5 +1,5 @@
-// Public market prices for all pages: one source refuses requests that come from a page, and the pages
-// share what has been fetched.
+// Market prices that a page can't fetch itself: one source refuses its requests, and the Zano page may only reach
+// the explorer. The pages keep the prices, and decide when to ask again.
 import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../contract/build-settings.js";
 import { fetchWhole } from "../contract/fetch-whole.js";
 import type { FetchedPrice, PriceSnapshot, TickerPrices } from "../contract/records/prices.js";
@@ -11,7 +11,6 @@ const REQUEST_TIMEOUT_MS = 8000;
 const BACKOFF_MS = 15 * MINUTE_MS;
 const MEXC_BACKOFF_STATUSES = [403, 429, 451];
 const COINGECKO_BACKOFF_STATUSES = [403, 429];
-const TICKER_CACHE_TTL_MS = 5 * MINUTE_MS;
 const TICKER_FAILURE_COOLDOWN_MS = MINUTE_MS;
 
 /** The coins of the swap forms. Pages can't request the price of any other. */
@@ -58,7 +57,7 @@ type GetJson = <Answer>(url: string, query: Record<string, string>) => Promise<A
 
 export const { fetchZanoPrice, fetchTickerPrices, fetchMarketPrice } = createPriceFeed();
 
-/** No function of a feed ever throws: without an answer there is no price, or an old one. */
+/** No function of a feed ever throws: without an answer there is no price. */
 export function createPriceFeed({
   fetchImpl,
   now = Date.now,
@@ -150,13 +149,14 @@ function createZanoPrice(getJson: GetJson, askMexc: AskMexc, now: () => number) 
   };
 }
 
-/** Remembers how long to leave a source alone after it refused with one of these statuses. */
-function createBackoff(statuses: number[]) {
+/** Remembers how long to leave a source alone after a failure: longer if it refused with one of these statuses. */
+function createBackoff(statuses: number[], failureCooldownMs = 0) {
   let until = 0;
   return {
     isActive: (at: number) => at < until,
     note(error: unknown, at: number): void {
-      if (error instanceof RefusedError && statuses.includes(error.status)) until = at + BACKOFF_MS;
+      const isRefusal = error instanceof RefusedError && statuses.includes(error.status);
+      until = Math.max(until, at + (isRefusal ? BACKOFF_MS : failureCooldownMs));
     },
   };
 }
@@ -172,59 +172,25 @@ function readNumber(value: unknown): number | null {
 }
 
 function createTickerPrices(getJson: GetJson, now: () => number) {
-  const backoff = createBackoff(COINGECKO_BACKOFF_STATUSES);
-  const cache = new Map<string, FetchedPrice>();
-  let running: Promise<void> | undefined;
-  let lastFailureAt = -Infinity;
-
-  const isCoolingDown = (at: number) =>
-    backoff.isActive(at) || at - lastFailureAt < TICKER_FAILURE_COOLDOWN_MS;
-
-  function readCache(tickers: string[], at: number): TickerPrices {
-    const known = tickers.flatMap((ticker) => {
-      const price = cache.get(ticker);
-      return price ? [[ticker, price] as const] : [];
-    });
-    const fresh = known.filter(([, { fetchedAt }]) => at - fetchedAt <= TICKER_CACHE_TTL_MS);
-    return { prices: Object.fromEntries(known), stale: fresh.length < tickers.length };
-  }
-
-  async function load(tickers: string[], at: number): Promise<void> {
-    const ids = tickers.map((ticker) => TICKER_TO_COINGECKO_ID.get(ticker)!);
-    let hasPrice = false;
-    try {
-      const url = `${COINGECKO_URL}/api/v3/simple/price`;
-      const query = { ids: ids.join(","), vs_currencies: "usd" };
-      const answer = await getJson<Record<string, { usd?: unknown } | undefined>>(url, query);
-      for (const [index, ticker] of tickers.entries()) {
-        const usd = readPrice(answer[ids[index]!]?.usd);
-        if (usd === null) continue;
-        cache.set(ticker, { usd, fetchedAt: at });
-        hasPrice = true;
-      }
-    } catch (error) {
-      backoff.note(error, at);
-    }
-    if (!hasPrice) lastFailureAt = at;
-  }
+  const backoff = createBackoff(COINGECKO_BACKOFF_STATUSES, TICKER_FAILURE_COOLDOWN_MS);
 
   return async function fetchTickerPrices(tickers: readonly string[]): Promise<TickerPrices> {
-    const upperCase = new Set(tickers.map((ticker) => ticker.toUpperCase()));
-    const wanted = [...upperCase].filter((ticker) => TICKER_TO_COINGECKO_ID.has(ticker));
-    let at = now();
-    const isSettled = () => !readCache(wanted, at).stale || isCoolingDown(at);
-    if (isSettled()) return readCache(wanted, at);
-
-    const earlier = running;
-    if (earlier) {
-      await earlier;
-      at = now();
-      if (isSettled() || running) return readCache(wanted, at);
+    const wanted = [...TICKER_TO_COINGECKO_ID].filter(([ticker]) => tickers.includes(ticker));
+    const at = now();
+    if (!wanted.length || backoff.isActive(at)) return {};
+    try {
+      const url = `${COINGECKO_URL}/api/v3/simple/price`;
+      const query = { ids: wanted.map(([, id]) => id).join(","), vs_currencies: "usd" };
+      const answer = await getJson<Record<string, { usd?: unknown } | undefined>>(url, query);
+      const prices = wanted.flatMap(([ticker, id]) => {
+        const usd = readPrice(answer[id]?.usd);
+        return usd === null ? [] : [[ticker, { usd, fetchedAt: at }] as const];
+      });
+      if (!prices.length) throw new Error("no prices");
+      return Object.fromEntries(prices);
+    } catch (error) {
+      backoff.note(error, at);
+      return {};
     }
-    running = load(wanted, at).finally(() => {
-      running = undefined;
-    });
-    await running;
-    return readCache(wanted, at);
   };
 }

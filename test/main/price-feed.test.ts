@@ -1,12 +1,9 @@
-import "../support/data-folder.js";
 import assert from "node:assert/strict";
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { after, before, test } from "node:test";
 import { createPriceFeed } from "../../app/main/price-feed.js";
-import { request } from "../support/request.js";
-import "../../app/main/ipc/prices.js";
 
 const MINUTE_MS = 60_000;
 const SOURCES = { "/api/v3/ticker/24hr": "mexc", "/api/price": "explorer" } as const;
@@ -21,11 +18,10 @@ const answers: Record<"mexc" | "explorer" | "coingecko", SourceAnswer> = {
 let asked: string[] = [];
 let origin = "";
 
+const sourceOf = (path: string) => SOURCES[path as keyof typeof SOURCES] ?? "coingecko";
+
 const server = createServer((incoming, response) => {
-  const { pathname, searchParams } = new URL(incoming.url!, "http://localhost");
-  const source = SOURCES[pathname as keyof typeof SOURCES] ?? "coingecko";
-  asked.push([source, ...searchParams.values()].join(" "));
-  const answer = answers[source];
+  const answer = answers[sourceOf(new URL(incoming.url!, "http://localhost").pathname)];
   if (typeof answer === "number") response.writeHead(answer).end("{}");
   else if (answer === "hangs up") response.destroy();
   else if (answer === "stalls") response.write("{");
@@ -46,7 +42,8 @@ function openFeed(timeoutMs?: number) {
   clock.at = 1000 * MINUTE_MS;
   return createPriceFeed({
     fetchImpl: (address, init) => {
-      const { pathname, search } = new URL(address as string);
+      const { pathname, search, searchParams } = new URL(address as string);
+      asked.push([sourceOf(pathname), ...searchParams.values()].join(" "));
       return fetch(origin + pathname + search, init);
     },
     now: () => clock.at,
@@ -86,7 +83,7 @@ test("a source that stalls in the middle of its reply delays nothing", async () 
   Object.assign(answers, { mexc: "stalls", explorer: "stalls", coingecko: "stalls" });
   const feed = openFeed(20);
   assert.equal(await feed.fetchZanoPrice(), null);
-  assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), { prices: {}, stale: true });
+  assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), {});
 });
 
 test("leaves a market that refuses alone for a quarter of an hour", async () => {
@@ -113,26 +110,21 @@ test("the market gives a second opinion on a swap form's coin, unless it has ref
   assert.deepEqual(asked, ["mexc BTCUSDT", "mexc XMRUSDT", "mexc BTCUSDT"]);
 });
 
-test("fetches tickers together, once in five minutes", async () => {
+test("fetches tickers together, and only those of the swap forms", async () => {
   const feed = openFeed();
   answers.coingecko = { bitcoin: { usd: 60_000 }, monero: { usd: 150 }, dash: { usd: null } };
-  const first = { usd: 60_000, fetchedAt: clock.at };
-  const [some, others] = await Promise.all([
-    feed.fetchTickerPrices(["btc", "BTC", "BTCX"]),
-    feed.fetchTickerPrices(["BTC", "XMR"]),
-  ]);
-  assert.deepEqual(some, { prices: { BTC: first }, stale: false });
-  assert.deepEqual(Object.keys(others.prices), ["BTC", "XMR"]);
-  clock.at += 5 * MINUTE_MS;
-  assert.equal((await feed.fetchTickerPrices(["XMR"])).stale, false);
-  assert.deepEqual(await feed.fetchTickerPrices(["BTCX"]), { prices: {}, stale: false });
-  assert.deepEqual(asked, ["coingecko bitcoin usd", "coingecko bitcoin,monero usd"]);
-
-  const incomplete = await feed.fetchTickerPrices(["XMR", "DASH"]);
-  assert.deepEqual([Object.keys(incomplete.prices), incomplete.stale], [["XMR"], true]);
+  const fetchedAt = clock.at;
+  assert.deepEqual(await feed.fetchTickerPrices(["XMR", "BTC", "BTC", "BTCX", "DASH"]), {
+    BTC: { usd: 60_000, fetchedAt },
+    XMR: { usd: 150, fetchedAt },
+  });
+  assert.deepEqual(asked.splice(0), ["coingecko bitcoin,monero,dash usd"]);
+  const garbage = ["X", 5, "BTC&x=", null] as string[];
+  for (const tickers of [[], garbage]) assert.deepEqual(await feed.fetchTickerPrices(tickers), {});
+  assert.deepEqual(asked, []);
 });
 
-test("keeps the old prices after a failed batch, and longer after a refusal", async () => {
+test("waits a minute after a failed batch, and longer after a refusal", async () => {
   for (const [failure, pauseMinutes] of [
     [429, 15],
     [500, 1],
@@ -140,23 +132,11 @@ test("keeps the old prices after a failed batch, and longer after a refusal", as
     [{}, 1],
   ] as const) {
     const feed = openFeed();
-    answers.coingecko = { bitcoin: { usd: 60_000 } };
-    await feed.fetchTickerPrices(["BTC"]);
     answers.coingecko = failure;
-    for (const minutes of [6, 0, pauseMinutes - 0.1, 0.1]) {
+    for (const minutes of [0, pauseMinutes - 0.1, 0.1]) {
       clock.at += minutes * MINUTE_MS;
-      const { prices, stale } = await feed.fetchTickerPrices(["BTC"]);
-      assert.deepEqual([prices.BTC?.usd, stale], [60_000, true]);
+      assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), {});
     }
-    assert.equal(asked.length, 3);
-  }
-});
-
-test("a page gets prices only for the coins of the swap forms", async () => {
-  const garbage = ["X", 5, "BTC&x=", "a".repeat(11), null] as string[];
-  const valid = Array.from({ length: 40 }, (_, index) => `COIN${index}`);
-  const nothing = { prices: {}, stale: false };
-  for (const tickers of [garbage, [...valid, "BTC"], "BTC" as unknown as string[]]) {
-    assert.deepEqual(await request("price:tickers", tickers), nothing);
+    assert.equal(asked.length, 2);
   }
 });

@@ -11,9 +11,5 @@ export interface PriceSnapshot extends FetchedPrice {
   quoteCurrency: "USDT" | "USD";
 }
 
-/** Dollar prices by upper-case ticker. */
-export interface TickerPrices {
-  prices: Record<string, FetchedPrice>;
-  /** A price is missing, or older than it should be. */
-  stale: boolean;
-}
+/** The prices that could be fetched, by ticker. */
+export type TickerPrices = Record<string, FetchedPrice>;

@@ -5,7 +5,7 @@ import { createPriceStore } from "../amounts/price-store.js";
 const prices = createPriceStore<string>({
   storageKey: "zuderud_eviduv_swap_prices",
   keyOf: String,
-  ask: async (tickers) => (await zano.priceTickers(tickers)).prices,
+  ask: (tickers) => zano.priceTickers(tickers),
   askOther: (ticker) => zano.priceMarket(ticker),
 });
 

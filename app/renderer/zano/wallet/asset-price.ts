@@ -21,7 +21,7 @@ const prices = createPriceStore<string>({
     return price ? { [ticker]: price } : {};
   },
   async askOther(ticker) {
-    if (ticker === "ZANO") return (await zano.priceTickers([ticker])).prices[ticker];
+    if (ticker === "ZANO") return (await zano.priceTickers([ticker]))[ticker];
     return zano.priceMarket(ticker.replace(/X$/, ""));
   },
 });

@@ -19,7 +19,7 @@ Object.assign(globalThis, {
     async priceTickers(tickers: string[]) {
       const known = tickers.filter((ticker) => market[ticker]);
       const prices = known.map((name) => [name, { usd: market[name], fetchedAt: Date.now() }]);
-      return { prices: Object.fromEntries(prices) as object, stale: false };
+      return Object.fromEntries(prices) as object;
     },
   },
 });

@@ -14,7 +14,7 @@ async function openSigner(session: object, ethereum = [ETHEREUM_WALLET]) {
       wcStatus: { ok: true, data: { connected: false, account: "", ...session } },
       wcDisconnect: { ok: true },
       listAllWallets: { ethereum },
-      priceTickers: { prices: { ETH: { usd: 3000, fetchedAt: Date.now() } } },
+      priceTickers: { ETH: { usd: 3000, fetchedAt: Date.now() } },
       openChain: { ok: true },
     },
   });

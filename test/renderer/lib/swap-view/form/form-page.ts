@@ -78,7 +78,7 @@ Object.assign(globalThis, {
       listeners.add(listener);
       return () => listeners.delete(listener);
     },
-    priceTickers: async () => ({ prices: {} }),
+    priceTickers: async () => ({}),
     async bridgeGasEstimate() {
       gas.asked++;
       return { costWei: "5000000000000000" };
