@@ -53,7 +53,7 @@ export function createPriceStore<Item>(options: PriceStoreOptions<Item>) {
   async function renew(items: readonly Item[]): Promise<void> {
     const missing = items.filter((item) => !requests.has(keyOf(item)));
     if (missing.length) {
-      const request = take(missing).finally(() => {
+      const request = askFor(missing).finally(() => {
         for (const key of missing.map(keyOf)) {
           requests.delete(key);
           askedAt.set(key, Date.now());
@@ -64,7 +64,7 @@ export function createPriceStore<Item>(options: PriceStoreOptions<Item>) {
     await Promise.all(items.map((item) => requests.get(keyOf(item))!));
   }
 
-  async function take(items: Item[]): Promise<void> {
+  async function askFor(items: Item[]): Promise<void> {
     try {
       const answers = await ask(items);
       await Promise.all(items.map((item) => takeAnswer(item, answers[keyOf(item)])));

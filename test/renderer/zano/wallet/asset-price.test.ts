@@ -9,33 +9,31 @@ const STORAGE_KEY = "zano_wallet_last_prices_v3";
 const MINUTE_MS = 60_000;
 
 interface Market {
-  /** ZANO's price; undefined if it can't be fetched. */
-  zano?: number;
+  /** The main process's answers. */
+  answers?: Record<string, unknown>;
   /** The explorer's answers by the first letter of the asset's id. */
   explorer?: Record<string, unknown>;
-  /** Bitcoin's market price. */
-  btc?: number;
-  /** The last saved BTCX price, and its age. */
-  stored?: { btcx: number; ageMs: number };
+  /** The last saved prices. */
+  stored?: Record<string, number>;
+  storedAgeMs?: number;
 }
 
-async function open({ zano: zanoUsd, explorer = {}, btc, stored }: Market) {
-  const btcx = stored && { usd: stored.btcx, fetchedAt: Date.now() - stored.ageMs };
+const priceOf = (usd: number, ageMs = 0) => ({ usd, fetchedAt: Date.now() - ageMs });
+
+async function open({ answers, explorer = {}, stored = {}, storedAgeMs }: Market) {
+  const saved = Object.entries(stored).map(([ticker, usd]) => [ticker, priceOf(usd, storedAgeMs)]);
   const page = await openPage("start/get-started.html", {
-    answers: {
-      ...(zanoUsd && { priceZano: { usd: zanoUsd, fetchedAt: Date.now() } }),
-      ...(btc && { priceMarket: { usd: btc, fetchedAt: Date.now() } }),
-    },
-    storage: btcx && { [STORAGE_KEY]: JSON.stringify({ BTCX: btcx }) },
+    answers,
+    storage: { [STORAGE_KEY]: JSON.stringify(Object.fromEntries(saved)) },
   });
-  const answer = (answers: Record<string, unknown>) =>
+  const answer = (found: Record<string, unknown>) =>
     page.evaluate((given) => {
       globalThis.fetch = async (url) => {
         const [, letter = ""] = /\/api\/price\?asset_id=(.)/.exec(url as string) ?? [];
         if (!(letter in given)) throw new TypeError("Failed to fetch");
         return Response.json(given[letter]);
       };
-    }, answers);
+    }, found);
   await answer(explorer);
   await loadModule(page, "zano/wallet/asset-price.ts", "prices");
   /** The prices of ZANO, BTCX, ETHX, BCHX and qUSD. */
@@ -50,7 +48,7 @@ async function open({ zano: zanoUsd, explorer = {}, btc, stored }: Market) {
 test("keeps the prices that arrive, and asks again only for ZANO's and missing ones", async () => {
   const price = (usd: number) => ({ success: true, data: { usd } });
   const { page, answer, refresh } = await open({
-    zano: 9,
+    answers: { priceZano: priceOf(9) },
     explorer: { b: price(60_000), c: { success: false, data: { usd: 3000 } }, d: price(0) },
   });
   assert.deepEqual(await refresh(), [9, 60_000, null, null, 1]);
@@ -61,20 +59,31 @@ test("keeps the prices that arrive, and asks again only for ZANO's and missing o
 
 test("refuses a price that comes with a megabyte of padding", async () => {
   const data = { usd: 60_000, padding: " ".repeat(1e6) };
-  const { refresh } = await open({ zano: 9, explorer: { b: { success: true, data } } });
-  assert.deepEqual(await refresh(), [9, null, null, null, 1]);
+  const { refresh } = await open({ explorer: { b: { success: true, data } } });
+  assert.deepEqual(await refresh(), [null, null, null, null, 1]);
 });
 
-test("a price that has changed a lot since the last start counts only if the market confirms it", async () => {
+test("a price that has changed a lot since the last start counts only if another source confirms it", async () => {
   const explorer = { b: { success: true, data: { usd: 600 } } };
-  const stored = { btcx: 60_000, ageMs: 300 * MINUTE_MS };
-  for (const [btc, counts] of [
-    [undefined, null],
-    [61_000, 61_000],
-    [610, 600],
+  const stored = { ZANO: 9, BTCX: 60_000 };
+  for (const [other, expected] of [
+    [{}, [null, null]],
+    [{ priceTickers: { ZANO: priceOf(8) }, priceMarket: priceOf(61_000) }, [8, 61_000]],
+    [{ priceTickers: { ZANO: priceOf(91) }, priceMarket: priceOf(610) }, [90, 600]],
   ] as const) {
-    const { refresh } = await open({ explorer, stored, btc });
-    assert.equal((await refresh())[1], counts);
+    const answers = { priceZano: priceOf(90), ...other };
+    const { page, refresh } = await open({
+      answers,
+      explorer,
+      stored,
+      storedAgeMs: 300 * MINUTE_MS,
+    });
+    assert.deepEqual((await refresh()).slice(0, 2), expected);
+    const asked = await page.evaluate(() => requests.slice(1));
+    assert.deepEqual(asked.sort(), [
+      ["priceMarket", "BTC"],
+      ["priceTickers", ["ZANO"]],
+    ]);
   }
 });
 
@@ -83,8 +92,8 @@ test("without any answer, the last prices are used for fifteen minutes", async (
     [10, 50_000],
     [20, null],
   ] as const) {
-    const stored = { btcx: 50_000, ageMs: ageMinutes * MINUTE_MS };
-    const { refresh } = await open({ stored });
+    const storedAgeMs = ageMinutes * MINUTE_MS;
+    const { refresh } = await open({ stored: { BTCX: 50_000 }, storedAgeMs });
     assert.equal((await refresh())[1], usd);
   }
 });
