@@ -40,7 +40,7 @@ export function mergeContact(book: ContactBook, shared: SharedContact, wallet: s
   // others doesn't keep this wallet's contact out.
   const isFromElsewhere = origin?.wallets?.includes(wallet) === false;
   if (isFromElsewhere && deleted) return false;
-  const deletedAt = isFromElsewhere ? 0 : book.deletedKeys[key];
+  const deletedAt = isFromElsewhere && origin.changedIn ? 0 : book.deletedKeys[key];
   const ownStamp = contact?.updatedAt ?? deletedAt ?? 0;
   if (!ownStamp) book.origins[key] = { wallets: [wallet] };
   else if (isFromElsewhere)

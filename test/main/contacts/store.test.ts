@@ -244,6 +244,31 @@ test("what another holder does reaches no other wallet's holders, and isn't thei
   assert.deepEqual(sendAll(club), ["Alice", "Carol", ""]);
 });
 
+test("a contact that the user deleted or readdressed doesn't return through another of their wallets", async () => {
+  const [first, second] = shareWith("/w/first.zan", "/w/second.zan") as [string, string];
+  const bob = shared("Bob", { address: BOB });
+  const changes = {
+    delete: (id: string) => request("contacts:remove", id),
+    readdress: (id: string) => request("contacts:update", { id, patch: { address: CAROL } }),
+  };
+  for (const [change, expected] of [
+    ["delete", []],
+    ["readdress", [describe("Bob", "", CAROL)]],
+  ] as const) {
+    openBook();
+    applyRemoteContacts([bob], first);
+    await changes[change]((await request("contacts:list")).contacts[0]!.id);
+    send(second);
+    assert.equal(applyRemoteContacts([bob], second), 0);
+    assert.deepEqual(await listContacts(), expected);
+    // The user's other computer has to delete it, too.
+    assert.deepEqual(
+      send(second).map(({ key, deleted }) => [key, deleted]),
+      [[bob.key, true]],
+    );
+  }
+});
+
 test("a contact that another holder deleted can be brought back on all computers, whatever their clocks say", async (t) => {
   const HOUR_MS = 60 * 60_000;
   let now = Date.now();
