@@ -20,7 +20,9 @@ export function findFormerKeys(
   walletFile: string,
   { current, former }: DataFolderRecord,
 ): string[] {
-  const names = namesBelow(current, walletFile);
+  // The saved path of a wallet on Windows has lost the case of its letters.
+  const found = namesBelow(current, walletFile)?.reduce(findInside, current);
+  const names = found && namesBelow(current, found);
   if (!names) return [];
   return former.map((folder) => {
     const platform = isWindowsPath(folder) ? "win32" : "linux";

@@ -15,6 +15,7 @@ import { isWalletInReach, walletKeyHash } from "../wallet-path.js";
 import { byKeyHash, KEPT_PATHS } from "./kept-paths.js";
 import { createFollow, findFormerKeys } from "./moved-files.js";
 
+const READ_PATIENCE_MS = 300;
 const OWN_FOLDER = new RegExp(`^(.+)[\\\\/]${APP_SUPPORT_DIR_NAME}[\\\\/]`);
 
 /** Call it at the start, before anything else reads a path. */
@@ -68,13 +69,14 @@ function rewriteFiles(dataFolder: DataFolderRecord): boolean {
   );
   const results = [[contactsPath(), byKeyHash] as const, ...kept].map(([file, rewrite]) => {
     try {
-      const text = readIfExists(file);
+      const text = readIfExists(file, { patienceMs: READ_PATIENCE_MS });
       const next = text && rewrite(text, moved);
       if (next && next !== text) writeFileAtomic(file, next, { ownerOnly: true });
       return true;
     } catch (error) {
       console.warn(`[config] the paths in ${file} are out of date:`, (error as Error).message);
-      return false;
+      // Unlike a file that is in use, a damaged one will be the same at the next start.
+      return !(error as NodeJS.ErrnoException).code;
     }
   });
   return !results.includes(false);

@@ -1,12 +1,14 @@
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import fs, { mkdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
 import "../../../app/main/ipc/kept-items.js";
 import type { KeptKey } from "../../../app/contract/kept-items.js";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { getWalletsDir } from "../../../app/main/config/folders.js";
+import { findFormerKeys } from "../../../app/main/earlier-data/moved-files.js";
 import { followMovedFolder } from "../../../app/main/earlier-data/moved-folder.js";
 import { contactsPath } from "../../../app/main/contacts/book-file.js";
 import { keptItemPath } from "../../../app/main/kept-items.js";
@@ -143,6 +145,44 @@ test("finds the wallets of a computer with Windows, whose keys have lost the cas
   assert.deepEqual(findUnknownSends(payment(walletFile)), ["5 ZANO"]);
   assert.ok(isSeedUnsaved({ chain, walletFile }));
   assert.ok(getReadRecords(walletKeyHash(walletFile)));
+});
+
+test("finds the former keys of a wallet on Windows, where its path has lost the case of letters", () => {
+  const former = "/home/ann/.config";
+  const saved = path.join(dataFolder, walletFile.slice(dataFolder.length).toLowerCase());
+  assert.deepEqual(findFormerKeys(saved, { current: dataFolder, former: [former] }), [
+    hashWalletPath(walletIn(former)),
+  ]);
+});
+
+test("paths are rewritten only once, even if a file is damaged", async () => {
+  const former = path.join(dataFolder, "former");
+  await zano.keptWrite("zuderud_eviduv_swaps", "{");
+  moveFrom(former);
+  followMovedFolder();
+  // The user still pays from the wallet that was left there.
+  await loadKeptItems();
+  await rememberUnknownSend(payment(walletIn(former)));
+  followMovedFolder();
+  await loadKeptItems();
+  assert.deepEqual(findUnknownSends(payment(walletIn(former))), ["5 ZANO"]);
+});
+
+test("rewrites a file that another program holds for a moment", async (t) => {
+  await saveAll(walletIn("/home/ann/.config"));
+  moveFrom("/home/ann/.config");
+  const { readFileSync: read } = fs;
+  const held = keptItemPath("zuderud_eviduv_unknown_sends");
+  let attempts = 0;
+  const reading = t.mock.method(fs, "readFileSync", (...args: Parameters<typeof read>) => {
+    if (args[0] !== held || ++attempts > 2) return read(...args);
+    throw Object.assign(new Error("busy"), { code: "EBUSY" });
+  });
+  syncBuiltinESMExports();
+  followMovedFolder();
+  reading.mock.restore();
+  syncBuiltinESMExports();
+  assert.equal(await countKnown(walletFile), ALL);
 });
 
 test("a file that can't be read is rewritten at a later start, with what was added meanwhile", async () => {
