@@ -91,6 +91,7 @@ export const state: ZanoPageState = {
   rescanInProgress: false,
 };
 
+export const session = createSession(state);
 export const {
   currentWallet,
   getSessionPassword,
@@ -100,4 +101,4 @@ export const {
   isWalletOpen,
   onSessionChange,
   walletLeft,
-} = createSession(state);
+} = session;

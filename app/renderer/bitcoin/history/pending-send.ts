@@ -8,7 +8,7 @@ import type {
   SendResult,
 } from "../../../contract/records/bitcoin.js";
 import { clockText } from "../../lib/amounts/time-text.js";
-import type { SendResultWords } from "../../lib/send/planned-send.js";
+import { describeSent, type SendResultWords } from "../../lib/send/send-status.js";
 import { formatBtc, toSatBig } from "../amounts.js";
 
 export type RowAction = "give-up" | "hide" | "dismiss";
@@ -48,7 +48,6 @@ interface Standing extends Pick<
   until: string;
 }
 
-const SENT_HOLD_MS = 1400;
 const UNCONFIRMED_HOLD_MS = 9000;
 
 const ONE_PAYMENT =
@@ -141,14 +140,9 @@ export function pendingSendRowText(
 export function sendResultText(result: SendResult, clock: Clock = {}): SendResultWords {
   const txid = result.txid || "(submitted)";
   if (!result.broadcastUnconfirmed) {
-    return {
-      state: "sent",
-      title: "Transaction sent",
-      detail:
-        "It will appear in your history as soon as the network relays it. How soon it is confirmed depends on the fee rate that you chose.",
-      log: `Sent. Tx: ${txid}`,
-      holdMs: SENT_HOLD_MS,
-    };
+    const detail =
+      "It will appear in your history as soon as the network relays it. How soon it is confirmed depends on the fee rate that you chose.";
+    return describeSent(detail, `Sent. Tx: ${txid}`);
   }
   const { title, detail } = describeUnconfirmed(result, getStanding(result, clock));
   return {

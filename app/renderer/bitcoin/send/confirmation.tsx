@@ -4,6 +4,7 @@ import { withRate } from "../../lib/amounts/dollars.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";
+import { showPlannedFee } from "../../lib/send/send-fields.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { describeFee, describeUsd, formatBtc, toSatBig } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
@@ -26,5 +27,5 @@ export function paintConfirmation(plan: PlannedPayment): void {
   $("confirmNoteField").hidden = !plan.note;
   const waiting = plan.waitingSat.map((sat) => `${formatBtc(toSatBig(sat))} BTC`);
   paintRepeatSendWarning(secondPaymentWarning(waiting));
-  setText($("sendSummaryFee"), `${formatBtc(fee)} BTC`);
+  showPlannedFee(`${formatBtc(fee)} BTC`);
 }

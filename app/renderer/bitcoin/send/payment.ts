@@ -12,7 +12,7 @@ import { state } from "../state.js";
 import { feeAcknowledgement } from "./unusual-fee.js";
 
 /** The form's content, not checked yet. */
-export interface TypedPayment {
+interface TypedPayment {
   toAddress: string;
   amount: TypedAmount;
   isSweep: boolean;
@@ -29,17 +29,6 @@ export interface PlannedPayment extends SendPlanPreview {
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
-export function readTypedPayment(): TypedPayment {
-  return {
-    toAddress: readRecipient(),
-    amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
-    isSweep: state.sendSweep,
-    tier: getFeeChoice(),
-    customRate: readCustomRate(),
-    note: readText("sendNote"),
-  };
-}
-
 export const getSendAsset = (): Omit<SendAsset, "balanceText"> => ({
   name: "Bitcoin",
   ticker: "BTC",
@@ -51,8 +40,8 @@ export const getSendAsset = (): Omit<SendAsset, "balanceText"> => ({
 });
 
 /** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
-export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
-  const { toAddress, amount, isSweep, tier, customRate, note } = payment;
+export async function planPayment(): Promise<PlannedPayment> {
+  const { toAddress, amount, isSweep, tier, customRate, note } = readTypedPayment();
   if (!toAddress) throw new FormProblem("Enter a Bitcoin destination address.", "sendAddress");
   const check = await bitcoin
     .validateAddress(toAddress)
@@ -75,4 +64,15 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
 /** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
 export function sendPlan(plan: SendPlanPreview): Promise<SendResult> {
   return bitcoin.send({ planId: plan.planId, ...feeAcknowledgement(plan) });
+}
+
+function readTypedPayment(): TypedPayment {
+  return {
+    toAddress: readRecipient(),
+    amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
+    isSweep: state.sendSweep,
+    tier: getFeeChoice(),
+    customRate: readCustomRate(),
+    note: readText("sendNote"),
+  };
 }

@@ -1,8 +1,7 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
-import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
+import { createFeeRetry, initFeeCards, resetFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearStaleResult } from "../../lib/send/kept-result.js";
-import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -10,18 +9,14 @@ import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
 import { onBtcState } from "../account/render-wallet.js";
 import { BTC_DECIMALS, formatBtc } from "../amounts.js";
 import { loadBtcPrice, onPriceChange } from "../price.js";
-import { state } from "../state.js";
+import { onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
-import { initContacts } from "./contacts.js";
 import { getChosenRate, onFeeTiers, paintFeeWorth, refreshFeeTiers } from "./fees.js";
 import { createSendPage } from "./page.js";
 import { getSendAsset } from "./payment.js";
 import { createSweepEstimate } from "./sweep.js";
 
-const getInput = (id: string) => $<HTMLInputElement>(id);
-
 export function initSend(): void {
-  const { promptSaveRecipient } = initContacts();
   const sweep = createSweepEstimate(getChosenRate);
   /** The amount that "Max" sends at the chosen fee rate. */
   const getMaxSat = () => sweep.get()?.totalSat ?? state.confirmedSat;
@@ -38,9 +33,9 @@ export function initSend(): void {
 
   /** The address and the chosen fee stay. */
   function resetForm(): void {
-    getInput("sendNote").value = "";
-    clearSendLog();
+    $<HTMLInputElement>("sendNote").value = "";
     amount.clear();
+    repaint();
   }
 
   function repaint(): void {
@@ -50,10 +45,12 @@ export function initSend(): void {
     amount.paint();
   }
 
+  // Registered before the form's own listeners, which repaint it.
+  onSessionChange(resetFeeChoice);
+  createSendPage(resetForm);
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");
     resetForm();
-    repaint();
     void loadBtcPrice();
     void refreshFeeTiers();
   });
@@ -72,11 +69,6 @@ export function initSend(): void {
   });
   const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
   onBtcState(({ server }) => retryFees(server !== null));
-  createSendPage({
-    resetForm,
-    repaint,
-    offerContact: (address) => void promptSaveRecipient(address),
-  });
 }
 
 function describeSweep(leftSat: bigint): string {

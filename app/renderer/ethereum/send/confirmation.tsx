@@ -6,6 +6,7 @@ import { approxWorth, withRate } from "../../lib/amounts/dollars.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";
+import { showPlannedFee } from "../../lib/send/send-fields.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS, formatMaxEth, formatUnitsAtomic } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
@@ -60,7 +61,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
     (row) => `${groupThousands(formatUnitsAtomic(row.amountAtomic, decimals))} ${ticker}`,
   );
   paintRepeatSendWarning(secondPaymentWarning(waiting));
-  setText($("sendSummaryFee"), fee);
+  showPlannedFee(fee);
 }
 
 function describeEns({ name, unconfirmed }: EnsResolution): string {

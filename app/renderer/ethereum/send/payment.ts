@@ -15,7 +15,7 @@ import { describeAsset, loadAssetPrice } from "./asset.js";
 import { readCustomFee, toCustomFees } from "./fees.js";
 
 /** The form's content, not checked yet. */
-export interface TypedPayment {
+interface TypedPayment {
   /** An address or an ENS name. */
   recipient: string;
   /** Null for ether. */
@@ -42,21 +42,9 @@ const UNRESOLVED_TEXT = "Could not resolve that ENS name.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
-export function readTypedPayment(): TypedPayment {
-  return {
-    recipient: readRecipient(),
-    token: state.sendAsset,
-    amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
-    isSweep: state.sendSweep,
-    tier: getFeeChoice(),
-    customFee: readCustomFee(),
-    note: readText("sendNote"),
-  };
-}
-
 /** Throws a `FormProblem`, or the engine's reason for refusing the payment. */
-export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
-  const { recipient, token, amount, isSweep, tier, customFee, note } = payment;
+export async function planPayment(): Promise<PlannedPayment> {
+  const { recipient, token, amount, isSweep, tier, customFee, note } = readTypedPayment();
   const { toAddress, ens } = await findRecipient(recipient);
   if (amount.usdMode) await loadAssetPrice(token);
   const plan = await eth.prepareSend({
@@ -73,6 +61,18 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
 /** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
 export function sendPlan({ planId, feeReasons }: EthSendPreview): Promise<EthSendResult> {
   return eth.send({ planId, ...(feeReasons.length > 0 && { feeAcknowledged: true }) });
+}
+
+function readTypedPayment(): TypedPayment {
+  return {
+    recipient: readRecipient(),
+    token: state.sendAsset,
+    amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
+    isSweep: state.sendSweep,
+    tier: getFeeChoice(),
+    customFee: readCustomFee(),
+    note: readText("sendNote"),
+  };
 }
 
 /** Looks up names again for each payment: the owner may have pointed them elsewhere since the last time. */

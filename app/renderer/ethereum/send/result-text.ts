@@ -2,22 +2,16 @@
 // failed, and the user is never asked to send it again.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { minutesUntil } from "../../lib/amounts/time-text.js";
-import type { SendResultWords } from "../../lib/send/planned-send.js";
+import { describeSent, type SendResultWords } from "../../lib/send/send-status.js";
 
-const SENT_HOLD_MS = 1400;
 const UNCONFIRMED_HOLD_MS = 12_000;
 
 export function describeSendResult(result: EthSendResult, now = Date.now()): SendResultWords {
   const { hash, broadcastUnconfirmed, resendUntil } = result;
   if (!broadcastUnconfirmed) {
-    return {
-      state: "sent",
-      title: "Transaction sent",
-      detail:
-        "It appears in your history right away. Confirmation usually lands within a minute at the chosen priority.",
-      log: `Sent. Tx: ${hash}`,
-      holdMs: SENT_HOLD_MS,
-    };
+    const detail =
+      "It appears in your history right away. Confirmation usually lands within a minute at the chosen priority.";
+    return describeSent(detail, `Sent. Tx: ${hash}`);
   }
   const refusal = result.refusal?.trim();
   const span = minutesUntil(resendUntil, now);

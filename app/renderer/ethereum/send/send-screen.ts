@@ -1,8 +1,7 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
-import { createFeeRetry, initFeeCards } from "../../lib/send/fee-cards.js";
+import { createFeeRetry, initFeeCards, resetFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearStaleResult } from "../../lib/send/kept-result.js";
-import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
@@ -12,11 +11,10 @@ import { getChainId } from "../chain-id.js";
 import { onEthState } from "../current-record.js";
 import { onHistoryChange } from "../history/rows.js";
 import { loadEthPrice, onPriceChange } from "../prices.js";
-import { state } from "../state.js";
+import { onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
 import { initAssetChoice, paintAssetChoice } from "./asset-choice.js";
 import { describeAsset, loadAssetPrice } from "./asset.js";
-import { initContacts } from "./contacts.js";
 import { scheduleEnsHint } from "./ens-hint.js";
 import { paintFeeTierUsd, refreshFeeTiers } from "./fees.js";
 import { createSendPage } from "./page.js";
@@ -25,10 +23,7 @@ import { findRequestedAsset } from "./requested-asset.js";
 /** For the amount of coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
-const getInput = (id: string) => $<HTMLInputElement>(id);
-
 export function initSend(): void {
-  const { promptSaveRecipient } = initContacts();
   const amount = createAmountControls({
     state,
     ownUnit: "ETH",
@@ -39,9 +34,9 @@ export function initSend(): void {
 
   /** The address, the asset and the chosen fee stay. */
   function resetForm(): void {
-    getInput("sendNote").value = "";
-    clearSendLog();
+    $<HTMLInputElement>("sendNote").value = "";
     amount.clear();
+    paintForm();
   }
 
   function paintForm(): void {
@@ -59,10 +54,15 @@ export function initSend(): void {
     else amount.paint();
   }
 
+  // Registered before the form's own listeners, which repaint it.
+  onSessionChange(() => {
+    resetFeeChoice();
+    state.sendAsset = null;
+  });
+  const { edited } = createSendPage(resetForm);
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");
     resetForm();
-    paintForm();
     void loadEthPrice();
     void refreshFeeTiers();
   });
@@ -86,21 +86,10 @@ export function initSend(): void {
   });
   const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
   onEthState(({ endpoint }) => retryFees(endpoint !== null));
-  const page = createSendPage({
-    resetForm() {
-      scheduleEnsHint();
-      resetForm();
-    },
-    repaint() {
-      scheduleEnsHint();
-      paintForm();
-    },
-    offerContact: (address) => void promptSaveRecipient(address),
-  });
   initAssetChoice(assetChosen);
 
   function assetChosen(): void {
-    page.edited();
+    edited();
     paintAssetTexts();
     amount.assetChanged();
     void loadAssetPrice(state.sendAsset);

@@ -91,6 +91,7 @@ export function getFeeChoice(): FeeChoice {
 }
 
 export function resetFeeChoice(): void {
+  $<HTMLInputElement>("feeCustomRate").value = "";
   selectFeeCard(DEFAULT_FEE_TIER);
 }
 

@@ -1,20 +1,19 @@
 // The text that stays under the Send form for a payment that wasn't confirmed as received. It is outdated
 // as soon as the wallet reports another status for that payment.
 import { $, setText } from "../ui/dom.js";
-import { showSendResult } from "./send-status.js";
 
 interface KeptResult {
   txId: string;
-  /** The payment's status in the wallet's records. */
-  standing: string;
+  /** The payment's status in the wallet's records. Left out if they don't list it yet. */
+  standing?: string;
   text: string;
 }
 
 let result: KeptResult | null = null;
 
-export function keepSendResult(kept: KeptResult): void {
-  result = kept;
-  showSendResult(kept.text);
+/** Keeps the text that the form shows now. */
+export function keepSendResult(payment: Omit<KeptResult, "text">): void {
+  result = { ...payment, text: $("sendLog").textContent };
 }
 
 /** Another message may have replaced the text. */

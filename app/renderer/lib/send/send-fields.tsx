@@ -2,6 +2,7 @@
 import type { ComponentChildren } from "preact";
 import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { Card } from "../ui/card.js";
+import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { Summary, type SummaryRow } from "../ui/summary.js";
 
@@ -29,6 +30,8 @@ interface RecipientFieldProps {
   /** Shown inside the field, after its text. */
   status?: ComponentChildren;
 }
+
+const FEE_TO_COME_TEXT = "Shown on preview";
 
 /** The recipient: typed, scanned, or picked from the contacts. */
 export function RecipientField({ placeholder, hint, status }: RecipientFieldProps) {
@@ -97,7 +100,7 @@ export function PrivateNoteField() {
 }
 
 export function SendSummary(props: SendSummaryProps) {
-  const { ticker, feeLabel, feeText = "Shown on preview", rows, footnote } = props;
+  const { ticker, feeLabel, feeText = FEE_TO_COME_TEXT, rows, footnote } = props;
   const receives = (
     <>
       <span id="summaryAmount">0</span> <span id="summaryTicker">{ticker}</span>
@@ -125,4 +128,11 @@ export function SendSummary(props: SendSummaryProps) {
       <div id="sendLog" class="messageLine" role="status" />
     </Card>
   );
+}
+
+/** Shows a plan's fee in the summary for as long as the confirmation is open. */
+export function showPlannedFee(fee: string): void {
+  setText($("sendSummaryFee"), fee);
+  const forget = () => setText($("sendSummaryFee"), FEE_TO_COME_TEXT);
+  $("sendConfirmDialog").addEventListener("close", forget, { once: true });
 }

@@ -8,6 +8,17 @@ export interface SendStatus {
   detail: string;
 }
 
+/** What the user reads about a payment that has gone out. */
+export interface SendResultWords<Log = string> extends SendStatus {
+  state: "sent" | "unconfirmed";
+  /** Stays under the form. */
+  log: Log;
+  /** How long the dialog shows the outcome before it closes by itself. */
+  holdMs: number;
+}
+
+const SENT_HOLD_MS = 1400;
+
 const getConfirmation = () => $<HTMLDialogElement>("sendConfirmDialog");
 const getStatus = () => $<HTMLDialogElement>("sendStatusDialog");
 
@@ -16,15 +27,20 @@ export function showSendProblem(text: string): void {
   showMessage(text, true);
 }
 
-export function showSendResult(text: string): void {
-  showMessage(text, false);
+export function showSendResult(content: string | Node): void {
+  showMessage(content, false);
 }
 
-function showMessage(text: string, isError: boolean): void {
+/** For a payment that the network has. */
+export function describeSent<Log>(detail: string, log: Log): SendResultWords<Log> {
+  return { state: "sent", title: "Transaction sent", detail, log, holdMs: SENT_HOLD_MS };
+}
+
+function showMessage(content: string | Node, isError: boolean): void {
   $("sendLog").classList.toggle("error", isError);
-  setText($("sendLog"), text);
+  $("sendLog").replaceChildren(content);
   // A small window may end just below the button.
-  if (text) $("sendLog").scrollIntoView({ block: "nearest" });
+  if (content) $("sendLog").scrollIntoView({ block: "nearest" });
 }
 
 export function openSendConfirmation(): void {

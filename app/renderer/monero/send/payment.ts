@@ -24,6 +24,8 @@ export interface Payment {
   amountAtomic: bigint;
   /** A private note for the user. */
   note: string;
+  /** What the confirmation says about earlier payments that may have gone out, or "". */
+  repeatWarning: string;
 }
 
 const SCANNING_TEXT =
@@ -75,10 +77,11 @@ export function describePayment(
   // The wallet program would keep the user waiting, and then refuse.
   if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
   const { currentWalletFile: walletFile, activeAccountIndex: accountIndex } = state;
-  const payment = { ...wanted, walletFile, accountIndex };
+  const payment = { ...wanted, walletFile, accountIndex, repeatWarning: "" };
+  payment.repeatWarning = repeatWarningFor(payment);
   // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning
   // comes first.
-  if (!repeatWarningFor(payment)) checkFunds(payment);
+  if (!payment.repeatWarning) checkFunds(payment);
   return payment;
 }
 

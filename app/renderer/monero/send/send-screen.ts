@@ -1,28 +1,22 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { clearStaleResult } from "../../lib/send/kept-result.js";
-import { clearSendLog } from "../../lib/send/planned-send.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
-import { confirmWithPassword } from "../../lib/session/password-confirm.js";
-import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { onBalanceChange } from "../accounts/accounts.js";
 import { formatXmr } from "../amounts.js";
 import { onHistoryChange } from "../history/load-history.js";
 import { loadXmrPrice, onPriceChange } from "../price.js";
-import { currentWallet, getBalance, state } from "../state.js";
+import { getBalance, state } from "../state.js";
 import { switchView } from "../views.js";
-import { initContacts } from "./contacts.js";
-import { createSendPage, UNLISTED } from "./page.js";
+import { createSendPage } from "./page.js";
 import { getMaxSendableAtomic, getSendAsset } from "./payment.js";
 
 /** For the amount of coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
-const getInput = (id: string) => $<HTMLInputElement>(id);
-
 export function initSend(): void {
-  const { promptSaveRecipient } = initContacts();
   const amount = createAmountControls({
     state,
     ownUnit: "XMR",
@@ -33,9 +27,9 @@ export function initSend(): void {
 
   /** The address stays. */
   function resetForm(): void {
-    getInput("sendNote").value = "";
-    clearSendLog();
+    $<HTMLInputElement>("sendNote").value = "";
     amount.clear();
+    repaintForm();
   }
 
   function repaintForm(): void {
@@ -43,41 +37,21 @@ export function initSend(): void {
     amount.paint();
   }
 
-  const page = createSendPage({
-    resetForm,
-    repaintForm,
-    offerContact: (address) => void promptSaveRecipient(address),
-  });
-  const authorize = () => confirmWithPassword(currentWallet);
-
+  createSendPage(resetForm);
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");
     resetForm();
-    repaintForm();
     void loadXmrPrice();
   });
   initRecipientFields(
     () => ({ network: "XMR" }),
     (request) => readRequestedPayment(request, { asset: getSendAsset(), write: amount.write }),
   );
-  $("sendView").addEventListener("input", page.edited);
-  for (const id of ["btnSendAmountMode", "btnSendMax"]) {
-    $(id).addEventListener("click", page.edited);
-  }
   onPriceChange(repaintForm);
   onBalanceChange(updateSendDialogBalances);
   onHistoryChange(() => {
-    const isListed = (txId: string) => state.history.some(({ txid }) => txid === txId);
-    clearStaleResult((txId) => (isListed(txId) ? "listed" : UNLISTED));
+    clearStaleResult((txId) => state.history.find(({ txid }) => txid === txId)?.bucket);
   });
-
-  submitOnEnter($("sendView"));
-  $("btnSend").addEventListener("click", () => {
-    const payment = page.read();
-    if (payment) page.offer(payment);
-  });
-  $("btnConfirmCancel").addEventListener("click", page.cancel);
-  $("btnConfirmSend").addEventListener("click", () => void page.confirm(authorize));
 }
 
 function updateSendDialogBalances(): void {

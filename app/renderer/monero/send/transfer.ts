@@ -1,7 +1,8 @@
 // Makes a payment and, if its outcome is unclear, looks for it in the wallet.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { payRecorded } from "../../lib/send/send-attempts.js";
-import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
+import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
+import { showSendStatus } from "../../lib/send/send-status.js";
 import { rpc, type RpcError } from "../rpc.js";
 import { checkFunds, repeatWarningFor, toAttempt, type Payment } from "./payment.js";
 
@@ -23,18 +24,18 @@ const LOOK_EVERY_MS = 3000;
  * Throws with the reason why nothing was sent, or with an error that is marked if the payment may have
  * gone out.
  */
-export async function send(payment: Payment, options: SendOptions): Promise<Transfer> {
-  const warning = options.repeatConfirmed ? "" : repeatWarningFor(payment);
-  if (warning) throw new Error(warning);
+export async function send(payment: Payment, sessionEnded: () => boolean): Promise<Transfer> {
+  const unseenWarning = payment.repeatWarning ? "" : repeatWarningFor(payment);
+  if (unseenWarning) throw new Error(unseenWarning);
   checkFunds(payment);
   return payRecorded(toAttempt(payment), async () => {
     try {
-      return await transfer(payment, options.sessionEnded);
+      return await transfer(payment, sessionEnded);
     } catch (error) {
       const { txid } = error as RpcError;
-      if (!isSendOutcomeUnknown(error) || !txid || options.sessionEnded()) throw error;
-      options.onChecking();
-      if (await isFound(txid, payment.accountIndex, options.sessionEnded)) return { tx_hash: txid };
+      if (!isSendOutcomeUnknown(error) || !txid || sessionEnded()) throw error;
+      showChecking();
+      if (await isFound(txid, payment.accountIndex, sessionEnded)) return { tx_hash: txid };
       throw error;
     }
   });
@@ -55,6 +56,15 @@ async function transfer(
   if (result?.tx_hash) return result;
   const message = "monero-wallet-rpc answered the transfer without a transaction id.";
   throw new Error(markSendOutcomeUnknown(message));
+}
+
+function showChecking(): void {
+  showSendStatus({
+    state: "sending",
+    title: "Still working…",
+    detail:
+      "The wallet has not confirmed this payment yet. Checking whether it went out, which can take a few minutes. Do not send it again.",
+  });
 }
 
 /** Waits for the wallet to list the payment. Returns false if it doesn't in time. */

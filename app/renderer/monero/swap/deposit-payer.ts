@@ -1,5 +1,5 @@
 // Pays a swap's deposit from the active account, in the same way as the Send view.
-import { SEND_IN_PROGRESS_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
+import { SEND_IN_PROGRESS_TEXT } from "../../lib/send/send-flow.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
@@ -9,20 +9,14 @@ import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payo
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { EXPLORER_TX_URL, FEE_TEXT } from "../constants.js";
 import { getTxConfirmations } from "../history/load-history.js";
-import { showChecking } from "../send/page.js";
-import {
-  confirmAmountText,
-  describePayment,
-  type Payment,
-  repeatWarningFor,
-} from "../send/payment.js";
+import { confirmAmountText, describePayment, type Payment } from "../send/payment.js";
 import { send } from "../send/transfer.js";
 import { currentSession, currentWallet, state } from "../state.js";
 import { renderWallet } from "../wallet/render-wallet.js";
 
 interface ConfirmedDeposit {
   payment: Payment;
-  options: SendOptions;
+  isCurrent: () => boolean;
 }
 
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
@@ -32,29 +26,25 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     if (state.sendInProgress) throw new Error(SEND_IN_PROGRESS_TEXT);
     const isCurrent = currentSession();
     const payment = describePayment({ address, amountAtomic: amountAtomic!, note: "" });
-    const warning = repeatWarningFor(payment);
     const details = {
       amount: confirmAmountText(payment.amountAtomic),
       address,
       payout: describeConfirmedPayout(order),
       fee: FEE_TEXT,
       icon: XMR_ASSET.icon,
-      warning,
+      warning: payment.repeatWarning,
     };
     const isConfirmed =
       (await confirmDepositPayment(details)) && (await confirmWithPassword(currentWallet));
-    if (!isConfirmed || !isCurrent()) return null;
-    const sessionEnded = () => !isCurrent();
-    const options = { repeatConfirmed: warning !== "", sessionEnded, onChecking: showChecking };
-    return { payment, options };
+    return isConfirmed && isCurrent() ? { payment, isCurrent } : null;
   },
 
   /** The dialog covers the page, so the user can't send anything else or leave meanwhile. */
-  async send({ payment, options }) {
+  async send({ payment, isCurrent }) {
     state.sendInProgress = true;
     openSendStatus("Monero");
     try {
-      return (await send(payment, options)).tx_hash;
+      return (await send(payment, () => !isCurrent())).tx_hash;
     } finally {
       state.sendInProgress = false;
       closeSendStatus();

@@ -1,7 +1,8 @@
 // Shows the whole payment for the user to check.
 import { withRate } from "../../lib/amounts/dollars.js";
+import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { describeRecipient } from "../contacts/contact-warning.js";
+import { contactWarning, describeRecipient } from "../contacts/contact-warning.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
 import { describeWorth, getAssetPriceUsd } from "../wallet/asset-price.js";
@@ -28,6 +29,10 @@ export function paintConfirmation(plan: SendPlan): void {
   setText($("confirmNoteLabel"), plan.comment ? "Note (sent to recipient)" : "Note (private)");
   const reach = sendNoteHint({ toRecipient: true, seedSync: isSharing() });
   setOptionalText("confirmNoteReach", plan.comment && reach);
+
+  paintRepeatSendWarning([contactWarning(plan), plan.repeatWarning].filter(Boolean).join(" "));
+  // The warning says more about an earlier payment than the message below the form.
+  setText($("sendLog"), "");
 }
 
 function setOptionalText(id: string, text: string): void {

@@ -1,111 +1,49 @@
-// The Zano page's part in sending: its dialogs, messages and form.
-import { QUSD_ASSET_ID } from "../../../contract/zano-assets.js";
-import { createLogger } from "../../lib/logger.js";
-import {
-  listRecordedSends,
-  onUnknownSendsChange,
-  paintRepeatSendWarning,
-} from "../../lib/send/send-attempts.js";
+// The Zano-specific parts of sending a payment.
+import { isContactAddress } from "../../../contract/zano-recipient.js";
+import { clearRecipient } from "../../lib/send/recipient.js";
+import { listRecordedSends, onUnknownSendsChange } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
-import { createSendForm } from "../../lib/send/send-form.js";
-import {
-  closeSendConfirmation,
-  closeSendStatus,
-  openSendConfirmation,
-  openSendStatus,
-  showSendProblem,
-  showSendStatus,
-} from "../../lib/send/send-status.js";
-import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
-import { $, setText } from "../../lib/ui/dom.js";
-import { contactWarning } from "../contacts/contact-warning.js";
-import { onSessionChange, state } from "../state.js";
-import { resolveAliasDebounced } from "./alias.js";
+import { describeSent, showSendResult } from "../../lib/send/send-status.js";
+import { $ } from "../../lib/ui/dom.js";
+import { initContacts } from "../contacts/contact-book.js";
+import { refreshHistory } from "../history/refresh.js";
+import { session, state } from "../state.js";
+import { onViewShown } from "../views.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
 import { paintConfirmation } from "./confirmation.js";
-import { keepNotePrivate } from "./note.js";
-import { confirmSendText, readSendForm, repeatWarningFor, type SendPlan } from "./plan.js";
+import { confirmSendText, readSendForm, type SendPlan } from "./plan.js";
 import { describeSendFailure } from "./refusals.js";
-import { send, type SentPayment } from "./transfer.js";
+import { send } from "./transfer.js";
 
-export interface SendPageOptions {
-  /** Repaints everything that the page derives from the form. */
-  repaintForm: () => void;
-  /** Called once the user has seen that the payment was sent. */
-  afterSent: (payment: SentPayment) => void;
-  /** Refreshes the places where the user looks whether the payment went out. */
-  afterUnknown: () => void;
-}
+const SENT_TEXT =
+  "It will appear in your history within a minute or two as the network confirms it.";
 
-/** The fields that the user types into. */
-const FIELDS = ["sendAddress", "sendAmount", "sendNote"];
-/** How long the success message stays. */
-const SENT_BEAT_MS = 1400;
-
-const log = createLogger("send");
-
-export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPageOptions) {
-  /** Whether the form still holds the payment that is being sent, in the same session. */
-  let isStillTyped = () => false;
+export function createSendPage(resetForm: () => void) {
+  const { promptSaveRecipient } = initContacts();
   /** The last payment of unknown outcome, and what the form showed then. */
   let doubted: { plan: SendPlan; shown: string } | null = null;
 
-  const flow = createSendFlow<SendPlan, SentPayment>({
-    readForm() {
-      // Registering an alias is a payment too.
-      if (state.sendInProgress) throw new Error(PAYMENT_OUT_TEXT);
-      return readSendForm();
-    },
-    repeatWarningFor,
-    showConfirmation(plan, warning) {
-      paintConfirmation(plan);
-      paintRepeatSendWarning([contactWarning(plan), warning].filter(Boolean).join(" "));
-      setText($("sendLog"), "");
-      openSendConfirmation();
-    },
-    closeConfirmation: closeSendConfirmation,
-    say: showSendProblem,
-    setSending(isSending) {
-      // Waiting for the password must not hold back the auto-lock.
-      if (!isSending) state.sendInProgress = false;
-      $("btnConfirmSend").toggleAttribute("disabled", isSending);
-    },
-    showSending() {
-      state.sendInProgress = true;
-      isStillTyped = form.typed();
-      showSendProblem("");
-      openSendStatus("Zano");
-    },
-    // After a lost reply, the wallet isn't asked again.
-    showChecking() {},
+  const flow = createSendFlow({
+    network: "Zano",
+    state,
+    session,
+    onViewShown,
+    plan: readSendForm,
+    paintConfirmation,
     send,
-    describeFailure(error) {
-      const failure = describeSendFailure(error);
-      log.warn(`send ${failure.outcome}:`, (error as Error | undefined)?.message);
-      return failure;
+    describeFailure: describeSendFailure,
+    describeResult: (txId, plan) => ({ ...describeSent(SENT_TEXT, listDetails(plan)), txId }),
+    resetForm,
+    afterSent({ toRaw, aliasLabel }) {
+      refreshLatestHistory();
+      if (isContactAddress(toRaw)) void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
     },
-    sent(plan, payment) {
-      const detail =
-        "It will appear in your history within a minute or two as the network confirms it.";
-      showSendStatus({ state: "sent", title: "Transaction sent", detail });
-      setTimeout(() => {
-        closeSendStatus();
-        afterSent(payment);
-      }, SENT_BEAT_MS);
-      showResult(plan);
-      if (isStillTyped()) emptyForm();
-    },
-    closeStatus: closeSendStatus,
-    unknown(plan) {
+    afterUnknown(plan) {
       doubted = { plan, shown: readShown() };
-      afterUnknown();
+      refreshBalance().catch(() => {});
+      refreshLatestHistory();
     },
   });
-
-  function emptyForm(): void {
-    for (const id of FIELDS) $<HTMLInputElement>(id).value = "";
-    forgetRecipient();
-    repaintForm();
-  }
 
   onUnknownSendsChange(() => {
     if (!doubted || !hasBeenFound(doubted.plan)) return;
@@ -113,27 +51,20 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     doubted = null;
     // The user may already be working on another payment.
     if (readShown() !== shown) return;
-    showResult(plan);
-    emptyForm();
-  });
-
-  const form = createSendForm({
-    onSessionChange,
-    fields: FIELDS,
-    forget() {
-      forgetRecipient();
-      state.selectedAssetId = QUSD_ASSET_ID;
-      state.sendAmountMode = "ASSET";
-    },
-    dropConfirmation: flow.abandon,
-    repaint: repaintForm,
+    clearRecipient();
+    resetForm();
+    showSendResult(listDetails(plan));
   });
   return flow;
 }
 
+const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
+
 /** The fields, and the message below the button. */
 function readShown(): string {
-  const fields = FIELDS.map((id) => $<HTMLInputElement>(id).value);
+  const fields = ["sendAddress", "sendAmount", "sendNote"].map(
+    (id) => $<HTMLInputElement>(id).value,
+  );
   return JSON.stringify([...fields, $("sendLog").textContent]);
 }
 
@@ -147,21 +78,23 @@ function hasBeenFound({ walletFile, toRaw, assetId, plannedAt }: SendPlan): bool
   );
 }
 
-function showResult(plan: SendPlan): void {
+/** What was sent, and to whom. */
+function listDetails(plan: SendPlan): Node {
   const { ticker, toRaw, aliasLabel } = plan;
-  const recipient = document.createElement("span");
-  recipient.className = "mono";
-  recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
-  $("sendLog").classList.remove("error");
   const title = document.createElement("p");
   title.className = "good";
   title.textContent = "Sent";
-  $("sendLog").replaceChildren(
+  const recipient = document.createElement("span");
+  recipient.className = "mono";
+  recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
+  const details = document.createDocumentFragment();
+  details.append(
     title,
     makeLine("Asset", ticker),
     makeLine("Amount", confirmSendText(plan).amount),
     makeLine("To", recipient),
   );
+  return details;
 }
 
 function makeLine(label: string, value: Node | string): HTMLElement {
@@ -170,9 +103,4 @@ function makeLine(label: string, value: Node | string): HTMLElement {
   name.textContent = label;
   line.append(name, ": ", value);
   return line;
-}
-
-function forgetRecipient(): void {
-  keepNotePrivate();
-  resolveAliasDebounced("");
 }

@@ -7,6 +7,7 @@ import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-r
 import { readRecipient } from "../../lib/send/recipient.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import { earlierSendsWarning, type SendAttempt } from "../../lib/send/send-attempts.js";
+import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { $ } from "../../lib/ui/dom.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { outgoingComment } from "../history/tx-comment.js";
@@ -29,6 +30,8 @@ export interface SendPlan extends AssetAmount {
   note: string;
   /** The message for the recipient, or "". */
   comment: string;
+  /** What the confirmation says about earlier payments that may have gone out. */
+  repeatWarning?: string;
 }
 
 export interface TypedPayment {
@@ -92,6 +95,8 @@ export function planSend({
 
 /** Throws a `SendRefusal`, also if the wallet can't afford the payment. */
 export function readSendForm(): SendPlan {
+  // Registering an alias is a payment too.
+  if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
   const valueOf = (id: string) => $<HTMLInputElement>(id).value;
   const plan = planSend({
     address: readRecipient(),
@@ -99,9 +104,10 @@ export function readSendForm(): SendPlan {
     note: valueOf("sendNote"),
     noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient").checked,
   });
+  plan.repeatWarning = repeatWarningFor(plan);
   // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning
   // comes first.
-  if (!repeatWarningFor(plan)) checkFunds(plan);
+  if (!plan.repeatWarning) checkFunds(plan);
   return plan;
 }
 

@@ -1,6 +1,5 @@
 // Why a payment didn't go out, in words for the user.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
-import type { SendFailure } from "../../lib/send/send-flow.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { failureText } from "../wallet/calls.js";
 
@@ -55,25 +54,18 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
 ];
 
-/** Without an error, the wallet answered but gave no transaction id. */
-export function describeSendFailure(error?: unknown): SendFailure {
-  if (error === undefined || isSendOutcomeUnknown(error)) {
-    return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
-  }
-  const message = error instanceof SendRefusal ? error.message : humanizeTransferError(error);
-  return { outcome: "refused", message };
-}
-
-/** The node can't help to spend the wallet's oldest coins, so trying again won't help. */
-export function isOldCoinsError(error: unknown): boolean {
-  return OLD_COINS.test(failureText(error));
-}
-
-function humanizeTransferError(error: unknown): string {
+export function describeSendFailure(error: unknown): string {
+  if (isSendOutcomeUnknown(error)) return SEND_OUTCOME_UNKNOWN_TEXT;
+  if (error instanceof SendRefusal) return error.message;
   const failure = failureText(error);
   const wording = WORDINGS.find(([words]) => words.test(failure));
   if (wording) return wording[1];
   const wholeText = error instanceof Error ? error.message : String(error);
   // The program may mention missing money only in its output. Unknown errors are shown unchanged.
   return MISSING_MONEY.test(wholeText) ? MISSING_MONEY_TEXT : wholeText;
+}
+
+/** The node can't help to spend the wallet's oldest coins, so trying again won't help. */
+export function isOldCoinsError(error: unknown): boolean {
+  return OLD_COINS.test(failureText(error));
 }

@@ -1,6 +1,5 @@
 // The Send view: what the form's controls do, and what the typed amount comes to.
-import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
-import { isContactAddress } from "../../../contract/zano-recipient.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeDoubt } from "../../lib/amounts/known-price.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
@@ -11,15 +10,11 @@ import {
   stepAmountText,
   type AmountReading,
 } from "../../lib/send/send-amount.js";
-import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { createUnitSwitch } from "../../lib/send/unit-switch.js";
-import { confirmWithPassword } from "../../lib/session/password-confirm.js";
-import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
-import { initContacts } from "../contacts/contact-book.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { loadContacts } from "../contacts/contact-list.js";
-import { refreshHistory } from "../history/refresh.js";
 import { onNotesStatusChanged } from "../notes/status.js";
-import { currentWallet, isUnlocked, state } from "../state.js";
+import { onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
 import { describeWorth, onPriceChange } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
@@ -46,23 +41,13 @@ const readField = () => ({
 
 const convertAmount = createUnitSwitch((typed) => ({ ...sendAmountField(), ...typed }));
 
-const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
-
 export function initSend(): void {
-  const { promptSaveRecipient } = initContacts();
-  const page = createSendPage({
-    repaintForm: repaintSendForm,
-    afterSent({ toRaw, aliasLabel }) {
-      refreshLatestHistory();
-      if (isUnlocked() && isContactAddress(toRaw)) {
-        void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
-      }
-    },
-    afterUnknown() {
-      refreshBalance().catch(() => {});
-      refreshLatestHistory();
-    },
+  // Registered before the form's own listeners, which repaint it.
+  onSessionChange(() => {
+    state.selectedAssetId = QUSD_ASSET_ID;
+    state.sendAmountMode = "ASSET";
   });
+  const { edited, refuse } = createSendPage(resetForm);
   const on = (id: string, type: string, listener: () => void) =>
     $(id).addEventListener(type, listener);
 
@@ -79,20 +64,15 @@ export function initSend(): void {
   );
   on("sendNoteToRecipient", "change", paintSendNoteHint);
   onNotesStatusChanged(paintSendNoteHint);
-  on("sendView", "input", page.edited);
   on("sendAssetSelect", "change", () => {
-    page.edited();
+    edited();
     state.selectedAssetId = $("sendAssetSelect").dataset.value!;
     paintAsset();
   });
-  on("btnSendAmountMode", "click", () => {
-    page.edited();
-    toggleMode();
-  });
+  on("btnSendAmountMode", "click", toggleMode);
   on("btnSendMax", "click", () => {
-    page.edited();
     const pending = getMaxSendableAtomic() === 0n && describePending(state.selectedAssetId);
-    if (pending) page.refuse(pending);
+    if (pending) refuse(pending);
     else writeMax();
   });
   on("sendAmount", "input", paintAmount);
@@ -102,16 +82,6 @@ export function initSend(): void {
     paintAmount();
   });
   addEventListener("zuderud-eviduv:balances-updated", repaintSendForm);
-
-  submitOnEnter($("sendView"));
-  on("btnSend", "click", () => {
-    const plan = page.read();
-    if (plan) page.offer(plan);
-  });
-  on("btnConfirmCancel", "click", page.cancel);
-  on("btnConfirmSend", "click", () => {
-    void page.confirm(() => confirmWithPassword(currentWallet));
-  });
 }
 
 function repaintSendForm(): void {
@@ -160,22 +130,27 @@ function describeAmount(reading: AmountReading, decimalPoint?: number): string {
   return reading.reason === "price" ? "—" : "0";
 }
 
+/** The address and the amount stay when the user visits another view and comes back. */
 function openSend(): void {
   switchView("send");
-  resetSendForm();
+  resetNote();
+  resolveAliasDebounced(getInput("sendAddress").value);
   repaintSendForm();
   getInput("sendAddress").focus();
   refreshBalance().catch(() => {});
   void loadContacts();
 }
 
-/** The address and amount stay when the user visits another view and comes back. */
-function resetSendForm(): void {
-  // This message appeared while the form was hidden, so the user hasn't seen it yet.
-  if ($("sendLog").textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
+/** The address, the asset and the unit stay. */
+function resetForm(): void {
+  getInput("sendAmount").value = "";
+  resetNote();
+  repaintSendForm();
+}
+
+function resetNote(): void {
   getInput("sendNote").value = "";
   keepNotePrivate();
-  resolveAliasDebounced(getInput("sendAddress").value);
 }
 
 function toggleMode(): void {

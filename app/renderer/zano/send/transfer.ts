@@ -3,7 +3,7 @@ import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import { payRecorded } from "../../lib/send/send-attempts.js";
-import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
+import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
 import { recordSentRecipient } from "../history/tx-recipients.js";
 import { setTxNote } from "../notes/own-notes.js";
@@ -13,12 +13,6 @@ import { walletRpc } from "../wallet/calls.js";
 import { checkFunds } from "./funds.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
 import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal, VIEW_ONLY_TEXT } from "./refusals.js";
-
-export interface SentPayment {
-  txId: string;
-  toRaw: string;
-  aliasLabel: string;
-}
 
 const log = createLogger("send");
 
@@ -30,15 +24,12 @@ interface TransferResult {
 }
 
 /**
- * Throws a `SendRefusal`, the wallet's own refusal, or an error that is marked if the payment may
- * have gone out.
+ * Returns the transaction's id. Throws a `SendRefusal`, the wallet's own refusal, or an error that is marked if
+ * the payment may have gone out.
  */
-export async function send(
-  plan: SendPlan,
-  { repeatConfirmed, sessionEnded }: Pick<SendOptions, "repeatConfirmed" | "sessionEnded">,
-): Promise<SentPayment> {
-  const warning = repeatConfirmed ? "" : repeatWarningFor(plan);
-  if (warning) throw new SendRefusal(warning);
+export async function send(plan: SendPlan, sessionEnded: () => boolean): Promise<string> {
+  const unseenWarning = plan.repeatWarning ? "" : repeatWarningFor(plan);
+  if (unseenWarning) throw new SendRefusal(unseenWarning);
 
   const checkSession = () => {
     if (sessionEnded() || state.currentWalletFile !== plan.walletFile) {
@@ -49,15 +40,13 @@ export async function send(
   await zano.walletCheckNode();
   await checkRecipient(plan, checkSession);
   checkFunds(plan);
-  const { toRaw, aliasLabel } = plan;
-  log.info("sending", confirmSendText(plan).amount, "to", toRaw);
+  log.info("sending", confirmSendText(plan).amount, "to", plan.toRaw);
   const txId = await payRecorded(toAttempt(plan), () => transfer(plan, checkSession));
   log.info("send ok, txId:", txId);
 
-  const payment = { txId, toRaw, aliasLabel };
-  await keepRecord(plan, payment);
+  await keepRecord(plan, txId);
   refreshBalance().catch(() => {});
-  return payment;
+  return txId;
 }
 
 async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Promise<void> {
@@ -98,10 +87,8 @@ async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> 
 }
 
 /** The payment has gone out, so a failure here is only logged. */
-async function keepRecord(
-  { note, walletFile, plannedAt }: SendPlan,
-  { txId, toRaw, aliasLabel }: SentPayment,
-): Promise<void> {
+async function keepRecord(plan: SendPlan, txId: string): Promise<void> {
+  const { toRaw, aliasLabel, note, walletFile, plannedAt } = plan;
   const steps: Record<string, () => Promise<void>> = {
     "remember the recipient": () =>
       recordSentRecipient(txId, { address: toRaw, alias: aliasLabel }, plannedAt),

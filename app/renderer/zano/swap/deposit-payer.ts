@@ -27,8 +27,6 @@ import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 
 interface ConfirmedDeposit {
   plan: SendPlan;
-  /** Whether the confirmation warned that an earlier payment may have gone out. */
-  repeatConfirmed: boolean;
   isCurrent: () => boolean;
 }
 
@@ -39,19 +37,18 @@ const ZANO = ZANO_PAY_ASSETS.find(({ coin }) => coin === "ZANO")!;
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
   getWallet: () => ({ walletFile: state.currentWalletFile, assets: ZANO_PAY_ASSETS }),
   prepare,
-  async send({ plan, repeatConfirmed, isCurrent }) {
+  async send({ plan, isCurrent }) {
     state.sendInProgress = true;
     openSendStatus("Zano");
     try {
-      const payment = await send(plan, { repeatConfirmed, sessionEnded: () => !isCurrent() });
-      return payment.txId;
+      return await send(plan, () => !isCurrent());
     } finally {
       state.sendInProgress = false;
       closeSendStatus();
     }
   },
   describeFailure: (error) => ({
-    text: describeSendFailure(error).message,
+    text: describeSendFailure(error),
     canRetry: !isOldCoinsError(error),
   }),
   async getConfirmations(txId) {
@@ -74,10 +71,10 @@ async function prepare(
 ): Promise<ConfirmedDeposit | null> {
   const isCurrent = currentSession();
   const plan = toPlan(deposit);
-  const warning = repeatWarningFor(plan);
+  plan.repeatWarning = repeatWarningFor(plan);
   // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning comes
   // first.
-  if (!warning) checkFunds(plan);
+  if (!plan.repeatWarning) checkFunds(plan);
   const isBridge = nameOrder(order).provider === NATIVE_PROVIDER_ID;
   const priced = isBridge ? await priceAgain(deposit, order) : order;
   // The page wasn't blocked while the bridge was answering, so another payment may have started.
@@ -96,13 +93,13 @@ async function prepare(
     address: plan.toRaw,
     payout: describeConfirmedPayout(priced),
     icon: getAssetLogoUrl(plan.assetId),
-    warning,
+    warning: plan.repeatWarning,
   };
   const isConfirmed =
     isCurrent() &&
     (await confirmDepositPayment(details)) &&
     (await confirmWithPassword(currentWallet));
-  return isConfirmed && isCurrent() ? { plan, repeatConfirmed: warning !== "", isCurrent } : null;
+  return isConfirmed && isCurrent() ? { plan, isCurrent } : null;
 }
 
 /** Only deposits that this wallet can pay get here. */

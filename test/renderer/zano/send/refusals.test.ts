@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 
 const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
@@ -24,14 +25,11 @@ test("explains the wallet's refusal, and ignores older errors in its output", ()
     [`transfer failed${tail("daemon is busy")}`, /^transfer failed\n\nsimplewallet status/],
   ] as const;
   for (const [text, expected] of cases) {
-    const { outcome, message } = describeSendFailure(new Error(text));
-    assert.equal(outcome, "refused");
-    assert.match(message, expected);
+    assert.match(describeSendFailure(new Error(text)), expected);
   }
 });
 
 test("a lost reply is not a refusal, whatever its text says", () => {
   const lost = new Error(`[SEND_OUTCOME_UNKNOWN] time-out${tail("not enough money")}`);
-  assert.equal(describeSendFailure(lost).outcome, "unknown");
-  assert.equal(describeSendFailure().outcome, "unknown");
+  assert.equal(describeSendFailure(lost), SEND_OUTCOME_UNKNOWN_TEXT);
 });

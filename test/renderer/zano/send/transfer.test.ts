@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { NODE_AWAY_ERROR } from "../../../../app/contract/error-marks.js";
+import { isSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../../app/contract/error-marks.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
 import type { ContactRecord } from "../../../../app/contract/records/contacts.js";
 import { loadContacts } from "../../../../app/renderer/zano/contacts/contact-list.js";
@@ -31,7 +31,7 @@ const friend = formatAddress(Buffer.alloc(64, 2));
 const integrated = formatAddress(Buffer.alloc(64, 2), "0123456789abcdef");
 /** Only the wallet program can check such an address. */
 const gateway = `gwZ${"C".repeat(54)}`;
-const isOpen = { repeatConfirmed: false, sessionEnded: () => false };
+const sessionEnded = () => false;
 
 /** The wallet program's answers by method; a string is an error. */
 let answers: Record<string, unknown>;
@@ -85,8 +85,7 @@ const plan = (typed: Partial<TypedPayment> = {}) =>
 test("asks the wallet for exactly what the confirmation showed", async () => {
   const payment = plan({ address: ` ${integrated} `, note: " rent ", noteToRecipient: true });
   assert.deepEqual(confirmSendText(payment), { amount: "4.5 qUSD", total: "4.5 qUSD + 0.01 ZANO" });
-  const { txId } = await send(payment, isOpen);
-  assert.equal(txId, "ab");
+  assert.equal(await send(payment, sessionEnded), "ab");
   assert.deepEqual(sent, [
     {
       destinations: [{ address: integrated, amount: "45000", asset_id: QUSD_ASSET_ID }],
@@ -99,7 +98,7 @@ test("asks the wallet for exactly what the confirmation showed", async () => {
   ]);
   assert.equal(getSentRecipient("ab")?.address, integrated);
 
-  await send(plan({ note: "rent" }), isOpen);
+  await send(plan({ note: "rent" }), sessionEnded);
   assert.equal("comment" in Object(sent[1]), false);
 });
 
@@ -174,13 +173,13 @@ test("warns of another holder's contact if it replaces an address that was paid,
   await open({ changedByOthersAt }, { address: before });
   t.mock.method(Date, "now", () => changedByOthersAt + 1);
   answers.transfer = "[SEND_OUTCOME_UNKNOWN] time-out";
-  await assert.rejects(send(plan(), isOpen));
+  await assert.rejects(send(plan(), sessionEnded));
   assert.notEqual(warning(), "");
   answers.transfer = { tx_hash: "ef" };
   const confirmed = plan();
   // Changed again after the user had confirmed.
   await open({ changedByOthersAt: changedByOthersAt + 2 }, { address: before });
-  await send(confirmed, { ...isOpen, repeatConfirmed: true });
+  await send({ ...confirmed, repeatWarning: "seen" }, sessionEnded);
   assert.notEqual(warning(), "");
   await open({ changedByOthersAt }, { address: before });
   assert.deepEqual([warning(), recipient()], ["", ""]);
@@ -217,7 +216,7 @@ test("refuses what the wallet can't pay without trying", async () => {
   const { split_integrated_address } = answers;
   for (const [change, typed, expected] of cases) {
     change();
-    await assert.rejects(send(plan(typed), isOpen), expected);
+    await assert.rejects(send(plan(typed), sessionEnded), expected);
     answers.split_integrated_address = split_integrated_address;
     hold(QUSD_ASSET_ID, 50_000n);
   }
@@ -227,19 +226,18 @@ test("refuses what the wallet can't pay without trying", async () => {
 test("refuses a payment without a node before asking the wallet anything", async () => {
   isNodeThere = false;
   answers = {};
-  const failure = await send(plan(), isOpen).catch(describeSendFailure);
-  assert.match("message" in failure ? failure.message : "", /lost its connection to the Zano node/);
+  const answer = await send(plan(), sessionEnded).catch(describeSendFailure);
+  assert.match(answer, /lost its connection to the Zano node/);
 });
 
 test("a payment for another session or wallet never leaves the page", async () => {
-  const sessionEnded = () => true;
   // No answer from a locked wallet doesn't mean that the address is wrong.
   delete answers.split_integrated_address;
-  const locked = send(plan({ address: integrated }), { ...isOpen, sessionEnded });
+  const locked = send(plan({ address: integrated }), () => true);
   await assert.rejects(locked, { message: SESSION_ENDED_TEXT });
   const payment = plan();
   state.currentWalletFile = "/w/b.zan";
-  await assert.rejects(send(payment, isOpen), { message: SESSION_ENDED_TEXT });
+  await assert.rejects(send(payment, sessionEnded), { message: SESSION_ENDED_TEXT });
   assert.deepEqual(sent, []);
 });
 
@@ -247,27 +245,28 @@ test("a payment without a clear answer has an unknown outcome, and isn't repeate
   const payment = plan({ address: integrated, amount: "1" });
   assert.equal(repeatWarningFor(payment), "");
   const lost = "[SEND_OUTCOME_UNKNOWN] time-out";
-  for (const [answer, repeatConfirmed] of [
-    [lost, false],
-    [{}, true],
+  for (const [answer, repeatWarning] of [
+    [lost, ""],
+    [{}, "seen"],
   ] as const) {
     answers.transfer = answer;
-    const failure = await send(payment, { ...isOpen, repeatConfirmed }).catch(describeSendFailure);
-    assert.deepEqual("outcome" in failure && failure.outcome, "unknown");
+    await assert.rejects(send({ ...payment, repeatWarning }, sessionEnded), isSendOutcomeUnknown);
   }
   assert.match(repeatWarningFor(payment), /^Earlier payments of 1 qUSD and 1 qUSD to iZ\w{4}…/);
-  await assert.rejects(send(plan({ address: integrated }), isOpen), /may already have gone out/);
+  await assert.rejects(
+    send(plan({ address: integrated }), sessionEnded),
+    /may already have gone out/,
+  );
   assert.equal(sent.length, 2);
 
   answers.transfer = { tx_hash: "cd" };
-  const { txId } = await send(payment, { ...isOpen, repeatConfirmed: true });
-  assert.equal(txId, "cd");
+  assert.equal(await send({ ...payment, repeatWarning: "seen" }, sessionEnded), "cd");
 });
 
 test("a payment that the wallet can't sign doesn't count as unknown", async () => {
   answers.transfer = { tx_hash: "", tx_unsigned_hex: "ab" };
   const payment = plan({ address: integrated, amount: "2" });
-  await assert.rejects(send(payment, isOpen), /^Error: Nothing was sent\. .*view-only/);
+  await assert.rejects(send(payment, sessionEnded), /^Error: Nothing was sent\. .*view-only/);
   assert.equal(repeatWarningFor(payment), "");
 });
 
