@@ -14,6 +14,7 @@ import {
 } from "../wallet-program/loopback-port.js";
 import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../wallet-program/started-program.js";
+import { retryOnTakenPort } from "../wallet-program/taken-port.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { clearGrants, compareStart, findOpenWallet } from "../wallets/wallet-session.js";
@@ -94,15 +95,17 @@ export async function startZanoWallet(
   const left = await waitForLeftRuns(launch, isCancelled);
   if (isCancelled()) return stoppedAnswer();
   wantedRpcUrl = rpcUrlOf(launch);
-  launch.rpcBindPort = await choosePort(launch, left);
   await checkNode(daemonAddress);
   await refuseShortChain(launch);
-  if (isCancelled()) return stoppedAnswer();
 
-  await startSimplewallet({ ...launch, simplewalletExePath: requireResolvedExe() });
-  noteLaunched();
-  const ready = await waitForWalletRpcReady({ ...launch, timeoutMs: READY_TIMEOUT_MS });
-  if (!ready.ok) return stoppedAnswer();
+  const ready = await retryOnTakenPort(async () => {
+    const rpcBindPort = await choosePort(launch, left);
+    if (isCancelled()) return null;
+    await startSimplewallet({ ...launch, rpcBindPort, simplewalletExePath: requireResolvedExe() });
+    noteLaunched();
+    return waitForWalletRpcReady({ ...launch, rpcBindPort, timeoutMs: READY_TIMEOUT_MS });
+  });
+  if (!ready?.ok) return stoppedAnswer();
   if (ready.busy) console.log("[ipc] the Zano wallet is busy scanning; taken as ready");
   clearStartArgs();
   recordKnownWalletAddress({ chain: "zano", walletFile, address: ready.address });

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
+import { portTakenError } from "../../wallet-program/taken-port.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
@@ -10,10 +11,15 @@ const TCP_TIMEOUT_MS = 50;
 const POLL_SLEEP_MS = 10;
 const RPC_TIMEOUT_MS = 800;
 
+export interface Waiting {
+  timeoutMs: number;
+  isCancelled: () => boolean;
+}
+
 /** Waits until the program answers. Returns false if the start was cancelled, but only once the program has ended. */
 export async function waitForRpcReady(
   program: Program,
-  { timeoutMs, isCancelled }: { timeoutMs: number; isCancelled: () => boolean },
+  { timeoutMs, isCancelled }: Waiting,
 ): Promise<boolean> {
   const deadline = performance.now() + timeoutMs;
   while (performance.now() < deadline) {
@@ -48,7 +54,7 @@ async function explainExit({ child }: Program): Promise<Error> {
   const { lastError, lastExitCode, stdoutTail } = getMoneroState();
   if (lastError) return new Error(lastError);
   if (stdoutTail?.includes("Failed to bind ")) {
-    return new Error(
+    return portTakenError(
       "Another program took the port that was meant for Monero's wallet program. Try again.",
     );
   }

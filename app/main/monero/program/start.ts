@@ -16,6 +16,7 @@ import { createOutputTail } from "../../wallet-program/output-tail.js";
 import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { redactSecrets } from "../../wallet-program/secrets.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { retryOnTakenPort } from "../../wallet-program/taken-port.js";
 import { createNodeLink } from "../node-link.js";
 import {
   getLiveProgram,
@@ -32,7 +33,7 @@ import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
 import { explainMissingProgram, resolveMoneroWalletRpcPath } from "./find-program.js";
 import { createLogin, removeLoginFile, writeLoginFile } from "./login-file.js";
-import { waitForRpcReady } from "./readiness.js";
+import { type Waiting, waitForRpcReady } from "./readiness.js";
 import { stopMoneroWalletRpc } from "./stop.js";
 
 export type StartedProgram =
@@ -61,13 +62,14 @@ export async function startMoneroWalletRpc(
 ): Promise<StartedProgram> {
   let stopsBefore = getStopRequests();
   const isCancelled = () => getStopRequests() !== stopsBefore;
+  const waiting: Waiting = { timeoutMs: readyTimeoutMs, isCancelled };
 
   const running = getLiveProgram();
   if (running) {
     const node = launch.daemonAddress.trim();
     const isSameNode = !node || node === running.launch.daemonAddress.trim();
     if (isSameNode && !isStopRequested()) {
-      return finishStart(running, { timeoutMs: readyTimeoutMs, isCancelled }, true);
+      return finishStart(running, waiting, true);
     }
     const stopping = stopMoneroWalletRpc();
     stopsBefore += 1;
@@ -90,16 +92,23 @@ export async function startMoneroWalletRpc(
   const executable = resolveMoneroWalletRpcPath(launch.walletRpcExePath);
   if (!executable) throw new Error(explainMissingProgram());
   mkdirSync(launch.walletDir, { recursive: true });
+  return retryOnTakenPort(() => startOnFreePort(executable, launch, waiting));
+}
+
+async function startOnFreePort(
+  executable: string,
+  launch: LaunchArguments,
+  waiting: Waiting,
+): Promise<StartedProgram> {
   const link = await createNodeLink(launch.daemonAddress);
   const login = createLogin();
   let loginFile = "";
   try {
     const rpcPort = await findFreePort(launch.rpcBindIp);
-    if (isCancelled()) return STOPPED;
+    if (waiting.isCancelled()) return STOPPED;
     loginFile = writeLoginFile(login);
     const start = { launch: { ...launch }, rpcPort, link, login };
-    const program = spawnProgram(executable, start, loginFile);
-    return await finishStart(program, { timeoutMs: readyTimeoutMs, isCancelled });
+    return await finishStart(spawnProgram(executable, start, loginFile), waiting);
   } finally {
     if (loginFile) removeLoginFile(loginFile);
     // The link of a running program is closed when the program ends.
@@ -110,7 +119,7 @@ export async function startMoneroWalletRpc(
 /** Also finishes the start of a program that was too slow for the previous attempt. */
 async function finishStart(
   program: Program,
-  waiting: { timeoutMs: number; isCancelled: () => boolean },
+  waiting: Waiting,
   reusedExisting = false,
 ): Promise<StartedProgram> {
   const { rpcUrl } = program;

@@ -3,6 +3,7 @@ import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { portTakenError } from "../../wallet-program/taken-port.js";
 import { isRestartArmed } from "./auto-restart.js";
 import {
   getProcessInstance,
@@ -88,7 +89,7 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
   // The exit code is the same as for a wrong password.
   if (program?.stdout.raw().includes("Failed to bind to ")) {
     if (await isPortOpen(rpcBindIp, rpcBindPort)) {
-      return new Error(await describePortInUse(rpcBindPort));
+      return portTakenError(await describePortInUse(rpcBindPort));
     }
     // The program doesn't support IPv6.
     const choice = rpcBindIp.includes(":") ? "the address 127.0.0.1" : "another port";

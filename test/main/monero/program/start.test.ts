@@ -15,7 +15,7 @@ import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAlive } from "../../../../app/main/atomic-file.js";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
-import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
+import { getLiveProgram, getProcessInstance } from "../../../../app/main/monero/running-program.js";
 import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
@@ -25,6 +25,7 @@ import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { freePort } from "../../../support/free-port.js";
 
 const withMonero = { skip: moneroIsMissing };
+const FINDS_PORT_TAKEN = "echo Failed to bind IPv4; exit 1";
 const loginFolder = path.join(getUserDataPaths().userData, "monero-login");
 
 async function prepareLaunch(t: TestContext, walletRpcExePath = REAL_WALLET_PROGRAM) {
@@ -95,7 +96,7 @@ test(
     await startMoneroWalletRpc({ ...launch, daemonAddress: "127.0.0.1:1" });
     const second = getLiveProgram()!;
     assert.equal(first.child.exitCode, 0);
-    assert.equal(second.instance, first.instance + 1);
+    assert.ok(second.instance > first.instance);
     assert.notEqual(second.login.password, first.login.password);
     assert.deepEqual(
       [getMoneroState().status, getMoneroState().daemonAddress],
@@ -105,25 +106,24 @@ test(
 );
 
 test(
-  "leaves another program on the port alone, and tells the user about it",
+  "takes another port when another program was faster, and leaves that program alone",
   withMonero,
   async (t) => {
     const { program, letGo } = createLateProgram();
-    const launch = await prepareLaunch(t, program);
-    const refused = assert.rejects(
-      startMoneroWalletRpc(launch),
-      /^Error: Another program took the port .* Try again\.$/,
-    );
+    const starting = startMoneroWalletRpc(await prepareLaunch(t, program));
     while (!getLiveProgram()) await sleep(5);
     const { rpcPort } = getLiveProgram()!;
-    const server = createServer((_, response) => response.end("mine"));
+    let calls = 0;
+    const server = createServer((_, response) => {
+      calls += 1;
+      response.end();
+    });
     await new Promise<void>((resolve) => server.listen(rpcPort, "127.0.0.1", resolve));
     t.after(() => server.close());
     letGo();
-    await refused;
-    const answer = await fetch(`http://127.0.0.1:${rpcPort}`);
-    assert.equal(await answer.text(), "mine");
-    assert.ok("rpcUrl" in (await startMoneroWalletRpc(launch)));
+    const started = await starting;
+    assert.ok("rpcUrl" in started && !started.rpcUrl.includes(`:${rpcPort}/`));
+    assert.deepEqual([calls, server.listening], [0, true]);
   },
 );
 
@@ -203,13 +203,31 @@ test(
   },
 );
 
+/** A program that only runs this shell command. */
+function createBrokenProgram(command: string): string {
+  const program = path.join(mkdtempSync(path.join(dataFolder, "broken-")), "monero-wallet-rpc");
+  writeFileSync(program, `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  return program;
+}
+
 test("a program that ends at once says why there is no wallet", async (t) => {
-  const folder = mkdtempSync(path.join(dataFolder, "broken-"));
-  const program = path.join(folder, "monero-wallet-rpc");
-  writeFileSync(program, "#!/bin/sh\nexit 3\n", { mode: 0o755 });
-  const launch = await prepareLaunch(t, program);
-  await assert.rejects(
-    startMoneroWalletRpc(launch),
-    /^Error: monero-wallet-rpc exited before RPC became ready \(exit 3\)\.$/,
-  );
+  const cases: [command: string, message: RegExp, starts: number][] = [
+    ["exit 3", /^Error: monero-wallet-rpc exited before RPC became ready \(exit 3\)\.$/, 1],
+    [FINDS_PORT_TAKEN, /^Error: Another program took the port .* Try again\.$/, 4],
+  ];
+  for (const [command, message, starts] of cases) {
+    const launch = await prepareLaunch(t, createBrokenProgram(command));
+    const before = getProcessInstance();
+    await assert.rejects(startMoneroWalletRpc(launch), message);
+    assert.equal(getProcessInstance(), before + starts);
+  }
+});
+
+test("a stop ends the search for a port", async (t) => {
+  const launch = await prepareLaunch(t, createBrokenProgram(FINDS_PORT_TAKEN));
+  const before = getProcessInstance();
+  const starting = startMoneroWalletRpc(launch);
+  while (getProcessInstance() < before + 2) await sleep(1);
+  await stopMoneroWalletRpc();
+  assert.deepEqual(await starting, { stopped: true });
 });

@@ -12,7 +12,11 @@ import { getConfig } from "../../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { isPortOpen } from "../../../../app/main/wallet-program/loopback-port.js";
 import { getProcessInstance } from "../../../../app/main/zano/program/index.js";
-import { getLeftPrograms, type Program } from "../../../../app/main/zano/program/program.js";
+import {
+  getLeftPrograms,
+  getLiveProgram,
+  type Program,
+} from "../../../../app/main/zano/program/program.js";
 import { getSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
 import { hasGrant } from "../../../../app/main/wallets/wallet-session.js";
 import { desktop } from "../../../../app/shell/index.js";
@@ -207,18 +211,42 @@ test("starts no program for a node or a port that it can't use", async (t) => {
   });
 });
 
-test("a wallet opens also where the system has reserved the port of the settings", async (t) => {
-  const { wallet, launch } = await prepareZanoPage(t);
+/** The system refuses the next program that tries to listen on a port. */
+function reservePort(t: TestContext): void {
   const refuse = function (this: Server) {
     const error = Object.assign(new Error("listen EACCES"), { code: "EACCES" });
     process.nextTick(() => this.emit("error", error));
     return this;
   };
   t.mock.method(Server.prototype, "listen", refuse, { times: 1 });
+}
+
+test("a wallet opens also where the system has reserved the port of the settings", async (t) => {
+  const { wallet, launch } = await prepareZanoPage(t);
+  reservePort(t);
   const started = await request("simplewallet:start", wallet);
   assert.ok(started.ok && !started.rpcUrl.includes(`:${launch.rpcBindPort}/`));
   const reused = await request("simplewallet:start", wallet);
   assert.ok(reused.ok && reused.reusedExisting);
+});
+
+test("when another program takes its port first, a wallet opens on another one, unless the user chose it", async (t) => {
+  const { wallet, launch } = await prepareZanoPage(t);
+  // Gives the other program time.
+  process.env.ZANO_STAND_IN_SPEED = "5";
+  const takePort = async () => {
+    while (!getLiveProgram()) await sleep(5);
+    const other = createServer().listen(getLiveProgram()!.launch.rpcBindPort, "127.0.0.1");
+    t.after(() => other.close());
+  };
+  reservePort(t);
+  const [started] = await Promise.all([request("simplewallet:start", wallet), takePort()]);
+  assert.ok(started.ok);
+  await request("simplewallet:stop");
+  while (getLiveProgram()) await sleep(10);
+  await assert.rejects(Promise.all([request("simplewallet:start", wallet), takePort()]), {
+    message: `Port ${launch.rpcBindPort} is in use by node. Close it, or choose another RPC port in Settings.`,
+  });
 });
 
 test("refuses a file as the wallet program that isn't one", async (t) => {
