@@ -33,7 +33,7 @@ export async function connectNode(
 ): Promise<Node> {
   const address = option.replace(/^http:\/\//, "");
   const timeoutMs = Math.max(scaled(Number(timeout)), SHORTEST_TIMEOUT_MS);
-  const isThere = await shareLife(address);
+  const isThere = await shareLife(address, Number(timeout));
   return {
     address,
     timeout,
@@ -56,7 +56,7 @@ export async function connectNode(
 }
 
 /** Makes this program end with its network. Resolves to false when the node isn't a stand-in. */
-function shareLife(address: string): Promise<boolean> {
+function shareLife(address: string, timeoutMs: number): Promise<boolean> {
   return new Promise((resolve) => {
     const request = get(`http://${address}/stand-in/life`, (response) => {
       const isStandIn = STAND_IN_HEADER in response.headers;
@@ -64,7 +64,7 @@ function shareLife(address: string): Promise<boolean> {
       else request.destroy();
       resolve(isStandIn);
     });
-    const timer = setTimeout(() => request.destroy(), SHORTEST_TIMEOUT_MS);
+    const timer = setTimeout(() => request.destroy(), timeoutMs);
     request.on("response", () => clearTimeout(timer));
     request.on("error", () => resolve(false));
   });

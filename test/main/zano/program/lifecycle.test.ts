@@ -1,3 +1,5 @@
+import { controlWaits } from "../../../support/long-waits.js";
+import { until } from "../../../support/until.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
 import { readFileSync, writeFileSync } from "node:fs";
@@ -31,25 +33,6 @@ function listenToPrograms(t: TestContext): ProcessEvent[] {
   return events;
 }
 
-async function until(isDone: () => boolean): Promise<void> {
-  for (let tries = 0; !isDone(); tries++) {
-    assert.ok(tries < 2000, `never came: ${String(isDone)}`);
-    await sleep(10);
-  }
-}
-
-/** Speeds up the application's waits until the returned function is called, which stops them for good. */
-function hurry(t: TestContext): () => void {
-  t.mock.timers.enable({ apis: ["setTimeout", "setInterval"] });
-  let isOver = false;
-  const end = () => void (isOver = true);
-  t.after(end);
-  void (async () => {
-    for (; !isOver; await sleep(5)) t.mock.timers.tick(400);
-  })();
-  return end;
-}
-
 const countSpawned = (events: ProcessEvent[]) =>
   events.filter((event) => event.type === "spawned").length;
 
@@ -71,7 +54,7 @@ test("opens a wallet, calls it and closes it", async (t) => {
   assert.equal(getSimplewalletState().passwordVerified, true);
   clearStartArgs();
   void getSyncMonitor()!.tick();
-  await until(() => status() === "running");
+  await until("the wallet runs", () => status() === "running");
 
   const balance = async () => {
     const { result } = await walletRpcCall({ method: "getbalance" });
@@ -129,54 +112,53 @@ test("another program that takes the port while the wallet loads isn't mistaken 
   assert.deepEqual([calls, countSpawned(events)], [0, 1]);
 });
 
-test("a crash in the first scan doesn't end the start", async (t) => {
+/** Starts a program that crashes in its first scan. */
+async function startAndCrash(t: TestContext, minNodeHeight?: number) {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);
-  const takeTime = hurry(t);
-  network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
-  await startSimplewallet(launch);
+  network.misbehave(wallet.address, { silent: true, crashInScan: true });
+  await startSimplewallet({ ...launch, minNodeHeight });
   const ready = waitForWalletRpcReady(launch);
-  await until(() => status() === "stopped");
+  await until("the program crashes", () => status() === "stopped");
   network.misbehave(wallet.address);
-  await until(() => countSpawned(events) === 2);
-  takeTime();
-  assert.deepEqual(await ready, { ok: true, url: runningWalletRpcUrl(), address: wallet.address });
+  return { ready, address: wallet.address, events };
+}
+
+test("a crash in the first scan doesn't end the start", async (t) => {
+  const endWait = controlWaits(t);
+  const { ready, address, events } = await startAndCrash(t);
+  assert.equal(endWait(2_000), true);
+  assert.deepEqual(await ready, { ok: true, url: runningWalletRpcUrl(), address });
+  assert.equal(countSpawned(events), 2);
 });
 
 test("a stop ends a start that waits for its next try", async (t) => {
-  const { launch, wallet, network } = await prepareZanoWallet(t);
-  hurry(t);
-  network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
-  await startSimplewallet(launch);
-  const ready = waitForWalletRpcReady(launch);
-  await until(() => status() === "stopped");
+  const { ready } = await startAndCrash(t);
   assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
   assert.deepEqual(await ready, { ok: false, stopped: true });
   assert.equal(isManagedProcessRunning(), false);
 });
 
 test("a crashed program isn't restarted on a node that is far behind, and the start says why", async (t) => {
-  const { launch, wallet, network } = await prepareZanoWallet(t);
-  const events = listenToPrograms(t);
-  const takeTime = hurry(t);
-  network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
-  await startSimplewallet({ ...launch, minNodeHeight: network.height() + 1 });
-  const ready = assert.rejects(
-    waitForWalletRpcReady(launch),
-    /^Error: The node 127\.0\.0\.1:\d+ is far behind, at block 1,000\. /,
-  );
-  await until(() => status() === "stopped");
-  await ready;
-  takeTime();
+  const endWait = controlWaits(t);
+  const { ready, events } = await startAndCrash(t, 1_001);
+  assert.equal(endWait(2_000), true);
+  await assert.rejects(ready, /^Error: The node 127\.0\.0\.1:\d+ is far behind, at block 1,000\. /);
   assert.equal(countSpawned(events), 1);
 });
 
 test("a program that went deaf is restarted once", async (t) => {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);
-  hurry(t);
+  const endWait = controlWaits(t);
   network.misbehave(wallet.address, { silent: true });
   await startSimplewallet(launch);
+  // The monitor asks more often, and waits a shorter time for each answer.
+  const rounds = setInterval(() => {
+    endWait(10_000);
+    void getSyncMonitor()?.tick();
+  }, 100);
+  t.after(() => clearInterval(rounds));
   await assert.rejects(waitForWalletRpcReady(launch), {
     message: "The wallet stopped responding while starting. Please try again.",
   });

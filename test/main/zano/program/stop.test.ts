@@ -1,4 +1,5 @@
 import { dataFolder } from "../../../support/data-folder.js";
+import { controlWaits } from "../../../support/long-waits.js";
 import { pretendMacProcessorTime } from "../../../support/mac-processor-time.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import { until } from "../../../support/until.js";
@@ -20,17 +21,6 @@ import {
   waitForWalletRpcReady,
   walletRpcCall,
 } from "../../../../app/main/zano/program/index.js";
-
-const { setTimeout: realTimeout } = globalThis;
-/** Works even while the timers are mocked. */
-const sleepForReal = (ms: number) => new Promise((resolve) => realTimeout(resolve, ms));
-
-/** Timers that `tick` can move ahead. They also run by themselves, so that one set late on a busy machine still ends. */
-function mockTimers(t: TestContext): void {
-  t.mock.timers.enable({ apis: ["setTimeout"] });
-  const clock = setInterval(() => t.mock.timers.tick(20), 20);
-  t.after(() => clearInterval(clock));
-}
 
 async function openWallet(t: TestContext) {
   const prepared = await prepareZanoWallet(t);
@@ -54,24 +44,21 @@ test("a program that is scanning or has lost its node gets more time to save", a
     [{ isScanning: true }, 40_000],
     [{ daemonLinkDown: true }, 40_000],
   ];
+  const endWait = controlWaits(t);
   for (const [state, graceMs] of cases) {
     const { wallet, network } = await openWallet(t);
     network.misbehave(wallet.address, { ignoreTerminate: true });
     setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false, ...state });
-    t.mock.timers.enable({ apis: ["setTimeout"] });
     const stopping = stopSimplewallet();
     assert.equal(getSimplewalletState().isScanning, false);
-    t.mock.timers.tick(graceMs - 100);
-    await new Promise(setImmediate);
-    assert.equal(isManagedProcessRunning(), true);
-    t.mock.timers.tick(100);
+    assert.equal(endWait(graceMs), true);
     assert.equal((await stopping).exited, true);
     assert.equal(getSimplewalletState().lastExitCode, null);
-    t.mock.timers.reset();
   }
 });
 
 test("a program that is still working, or has only just lost its node, gets more time as well", async (t) => {
+  const endWait = controlWaits(t);
   for (const cause of ["node", "works"]) {
     await t.test(cause, async (t) => {
       const { wallet, network } = await openWallet(t);
@@ -79,15 +66,11 @@ test("a program that is still working, or has only just lost its node, gets more
       if (cause === "node") network.troubleNode("down");
       else pretendMacProcessorTime(t, "date +0:%s.%N");
       setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
-      mockTimers(t);
       const stopping = stopSimplewallet();
-      await sleepForReal(300);
-      t.mock.timers.tick(6_000);
-      await sleepForReal(500);
-      t.mock.timers.tick(28_000);
-      await sleepForReal(100);
-      assert.equal(isManagedProcessRunning(), true);
-      t.mock.timers.tick(10_000);
+      // The processor time is read now and after the wait.
+      await sleep(1_000);
+      assert.equal(endWait(6_000), true);
+      await until("the program gets more time", () => endWait(30_000, 40_000));
       assert.equal((await stopping).exited, true);
     });
   }
@@ -147,10 +130,10 @@ test("on Windows a quit waits for the save while the program is working, but a s
     await t.test(JSON.stringify({ isQuit, cpuTicks }), async (t) => {
       const { hasSaved } = await openBusyWallet(t);
       showCpuTime(t, cpuTicks);
-      mockTimers(t);
+      const endWait = controlWaits(t);
       const stopping = stopSimplewallet({ isQuit });
-      await sleepForReal(300);
-      t.mock.timers.tick(6_000);
+      await sleep(300);
+      assert.equal(endWait(6_000), true);
       assert.equal((await stopping).exited, true);
       assert.equal(hasSaved(), isSaved);
     });
