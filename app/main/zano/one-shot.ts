@@ -20,6 +20,7 @@ import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
 const LAST_WORDS_MS = 1_000;
+const DELETE_AGAIN_MS = 5_000;
 
 export interface OneShot {
   args: string[];
@@ -157,8 +158,8 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
   // The program saves the wallet when it ends, so it gets a copy. Saved to the wallet's own file, it would undo
   // what the program that has the wallet open saved meanwhile, such as the recipient of a payment.
   const folder = path.join(getUserDataPaths().userData, "one-shot");
-  // The next start recognises by this name what a killed process has left behind.
-  const copy = path.join(folder, `wallet.zan.${process.pid}.tmp`);
+  // The next start recognises by this name what was left behind. With the time in it, no earlier copy is in the way.
+  const copy = path.join(folder, `wallet.zan.${process.pid}.${Date.now()}.tmp`);
   let result: OneShotResult;
   try {
     // The wallet may come from a folder that no other user of the machine can read, so the copy is private too.
@@ -175,13 +176,27 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
       timeout: { ms: COMMAND_TIMEOUT_MS },
     });
   } finally {
-    // On Windows a virus scanner may hold the copy for a moment.
-    await rm(folder, { recursive: true, force: true, maxRetries: 4 });
+    await deleteCopy(folder);
   }
   if (result.timedOut) {
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);
   }
   return result;
+}
+
+/**
+ * On Windows a virus scanner may hold the copy. It is then deleted later, at the latest by the next start: the run
+ * itself has succeeded.
+ */
+async function deleteCopy(folder: string): Promise<void> {
+  try {
+    await rm(folder, { recursive: true, force: true, maxRetries: 4 });
+  } catch (error) {
+    console.warn("[sw] the copy of a wallet can't be deleted yet:", (error as Error).message);
+    // In turn, because the next run has its copy in the same folder.
+    const deleteAgain = () => void serializeOneShot(() => deleteCopy(folder));
+    setTimeout(deleteAgain, DELETE_AGAIN_MS).unref();
+  }
 }
 
 /** A key that isn't in the text is returned as an empty string. */

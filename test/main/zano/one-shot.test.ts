@@ -1,14 +1,20 @@
 import { dataFolder } from "../../support/data-folder.js";
+import { controlWaits } from "../../support/long-waits.js";
 import { pretendMacProcessorTime } from "../../support/mac-processor-time.js";
+import { until } from "../../support/until.js";
 import assert from "node:assert/strict";
-import { writeFileSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
+import files from "node:fs/promises";
+import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
 import { test } from "node:test";
 import { setConfig } from "../../../app/main/config/config.js";
+import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import {
   parseSimplewalletKeyPair,
   runExclusiveOneShot,
   runOneShot,
+  runSimplewalletCommand,
 } from "../../../app/main/zano/one-shot.js";
 
 const program = path.join(dataFolder, "simplewallet");
@@ -19,6 +25,7 @@ case $1 in
 --version) echo "Zano simplewallet v2.2.3.600[ab]" ;;
 silent) exec sleep 60 ;;
 quiet) exec sleep 1 ;;
+--wallet-file=*) echo "the seed" ;;
 slow) for part in 1 2 3 4 5 6; do sleep 0.1; echo $part; done ;;
 long) read secret; yes "$secret" | head -n 40000; echo last words >&2; exit 1 ;;
 esac
@@ -50,6 +57,21 @@ test("keeps the end of a long output, without a piece of a secret", async () => 
   assert.ok(redacted.length < 250_000);
   assert.match(redacted, /^[*\n]+last words\n$/);
   assert.match(printed, /^[*\n]+(secret\n)*\nlast words\n$/);
+});
+
+test("a seed is shown although a virus scanner holds the wallet's copy, which is deleted later", async (t) => {
+  const endWait = controlWaits(t);
+  const busy = Object.assign(new Error("resource busy or locked"), { code: "EBUSY" });
+  const { mock } = t.mock.method(files, "rm", () => Promise.reject(busy));
+  syncBuiltinESMExports();
+  const run = { walletFile: program, daemonAddress: "", command: "show_seed", stdinLines: [] };
+  assert.equal(await runSimplewalletCommand(run), "the seed\n");
+  const folder = path.join(getUserDataPaths().userData, "one-shot");
+  assert.equal(existsSync(folder), true);
+  mock.restore();
+  syncBuiltinESMExports();
+  assert.equal(endWait(5_000), true);
+  await until("the copy is deleted", () => !existsSync(folder));
 });
 
 test("runs on wallet files wait for each other, even for one that fails", async () => {
