@@ -11,7 +11,7 @@ test("an unlocked wallet shows its balances, and restarts its program after a cr
   const { page, network, wallet } = await startZanoApplication(t);
   await waitForText(page, "#unlockTitle", "Unlock savings");
   await unlock(page);
-  await waitForText(page, ".balanceCard", "qUSD250");
+  await waitForText(page, ".balanceCard .amount", "250");
   await waitForText(page, ".balanceCard", "ZANO40");
   await waitForText(page, "#sidebarBalanceAmount", "250.00");
   await waitForText(page, "#sidebarStatusText", "Connected");

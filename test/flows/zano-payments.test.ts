@@ -79,7 +79,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   await pickWallet(page, friend.file);
   await unlock(page);
   await unlocked(page);
-  await waitForText(page, ".balanceCard", "qUSD12.5");
+  await waitForText(page, ".balanceCard .amount", "12.5");
 
   await page.locator("#btnOpenReceive").click();
   await page.waitForSelector("#recvQr[src]", { visible: true });
@@ -111,7 +111,7 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await unlock(page);
   await unlocked(page);
   await waitForText(page, "#history .rowEnd", "unknown asset dddddddd");
-  await waitForText(page, ".balanceCard", "qUSD250");
+  await waitForText(page, ".balanceCard .amount", "250");
   await page.waitForSelector("#btnOpenSend:enabled");
   await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "250 qUSD");

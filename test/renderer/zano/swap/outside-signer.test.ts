@@ -57,8 +57,10 @@ test("shows below the form which wallet signs, and offers the user's own Ethereu
   const page = await openSigner({ connected: true, account: ACCOUNT, peer: "MetaMask" });
   await page.evaluate(() => signer.drawBar("exolix"));
   assert.equal(await page.$(".signerBar"), null);
+  await page.evaluate(() => signer.drawBar("dazodadorozur", false));
+  await page.waitForSelector("#btnSwapPayFromEth:disabled");
   await page.evaluate(() => signer.drawBar("dazodadorozur"));
-  await page.waitForSelector("#btnSwapPayFromEth");
+  await page.waitForSelector("#btnSwapPayFromEth:enabled");
   const wallet = await page.$eval("#swapWcStatus", (chip) => chip.textContent);
   assert.equal(wallet, "MetaMask0x5290…9EE7Disconnect");
   assert.deepEqual(await findAccessibilityFaults(page), []);
