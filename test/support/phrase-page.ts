@@ -1,8 +1,5 @@
 // The built page of a network other than Zano, or some of its modules in its markup, with a stand-in for the main
 // process.
-import { readFileSync } from "node:fs";
-import path from "node:path";
-import { pathToFileURL } from "node:url";
 import type { Page } from "puppeteer-core";
 import { NETWORKS } from "../../app/contract/networks.js";
 import type { BitcoinState } from "../../app/contract/records/bitcoin.js";
@@ -57,7 +54,7 @@ declare global {
 
 export function createPhrasePages<State extends EngineState>(network: PhraseNetwork<State>) {
   const { chain } = network;
-  const file = `dist/app/renderer/${chain}/index.html`;
+  const file = `${chain}/index.html`;
   const given = ({ answers, config }: PhrasePageSetting) => ({
     ...network,
     ending: NETWORKS[chain].walletFileEnding,
@@ -67,11 +64,7 @@ export function createPhrasePages<State extends EngineState>(network: PhraseNetw
 
   /** Starts the whole page. */
   async function openWholePage(setting: PhrasePageSetting = {}): Promise<Page> {
-    const page = await openPage("start/get-started.html", withoutAnswers(setting));
-    const fake = await page.evaluateOnNewDocument(installFakes, given(setting));
-    await page.goto(pathToFileURL(path.resolve(file)).href);
-    await page.removeScriptToEvaluateOnNewDocument(fake.identifier);
-    return page;
+    return openPage(file, withoutAnswers(setting), [installFakes, given(setting)]);
   }
 
   /**
@@ -83,15 +76,7 @@ export function createPhrasePages<State extends EngineState>(network: PhraseNetw
     name: string,
     setting: PhrasePageSetting = {},
   ): Promise<Page> {
-    const page = await openPage("showcase/showcase.html", withoutAnswers(setting));
-    await page.evaluate(
-      (chain, markup) => {
-        document.documentElement.dataset.chain = chain;
-        document.body.innerHTML = markup;
-      },
-      chain,
-      /<body>(.*)<\/body>/s.exec(readFileSync(file, "utf8"))![1]!,
-    );
+    const page = await openPage(file, { ...withoutAnswers(setting), isStill: true });
     await page.evaluate(installFakes, given(setting));
     await loadModule(page, `../../test/renderer/${chain}/${module}`, name);
     return page;

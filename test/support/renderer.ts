@@ -4,26 +4,37 @@ import path from "node:path";
 import { after } from "node:test";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
-import { launch, type Page } from "puppeteer-core";
+import { connect, launch, type Page } from "puppeteer-core";
 import { findBrowser } from "../../app/shell/find-browser.js";
 
 export { findAccessibilityFaults } from "./accessibility.js";
 
-const browser = await launch({
-  executablePath: findBrowser(),
-  args: [
-    "--disable-gpu",
-    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
-    ...(process.env.TEST_BROWSER_ARGS?.split(" ") ?? []),
-  ],
+const { TEST_BROWSER, TEST_BROWSER_ARGS } = process.env;
+/** All tests of a run share browsers, except those with arguments of their own. */
+const browser =
+  TEST_BROWSER && !TEST_BROWSER_ARGS
+    ? await connect({ browserWSEndpoint: TEST_BROWSER })
+    : await launch({
+        executablePath: findBrowser(),
+        args: [
+          "--disable-gpu",
+          ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+          ...(TEST_BROWSER_ARGS?.split(" ") ?? []),
+        ],
+      });
+const context = await browser.createBrowserContext();
+const page = await context.newPage();
+after(async () => {
+  await context.close();
+  await (browser.process() ? browser.close() : browser.disconnect());
 });
-after(() => browser.close());
-const page = (await browser.pages())[0]!;
 // The tests' compiler wraps named functions in this helper, even those that run in the page.
 await page.evaluateOnNewDocument("globalThis.__name = (value) => value");
 // A page that shows a new wallet's words asks before the browser leaves it.
 page.on("dialog", (dialog) => void dialog.accept());
-let preparation: string | undefined;
+const devTools = await page.createCDPSession();
+let preparations: string[] = [];
+const bundles = new Map<string, Promise<string>>();
 
 export interface PageSetting {
   /** What each method of `zano` returns. All others throw, except that `keptRead` finds nothing saved. */
@@ -34,32 +45,46 @@ export interface PageSetting {
   hasMotion?: boolean;
   width?: number;
   height?: number;
+  /** Leaves out the page's own script, for tests that run some of its modules in the markup. */
+  isStill?: boolean;
 }
 
+/** Runs in the page before its own script, and after the stand-in for the page API. */
+export type Preparation<Value> = [run: (value: Value) => void, value: Value];
+
 /** Opens a page below `app/renderer` with fresh storage, in place of the page opened before. */
-export async function openPage(file: string, setting: PageSetting = {}): Promise<Page> {
-  if (preparation) await page.removeScriptToEvaluateOnNewDocument(preparation);
-  const script = await page.evaluateOnNewDocument(
-    (answers: Record<string, unknown>, storage) => {
-      globalThis.requests = [];
-      globalThis.zano = new Proxy({} as typeof zano, {
-        get:
-          (_, method: string) =>
-          async (...values: unknown[]) => {
-            requests.push([method, ...values]);
-            // A subscription, which never fires by itself.
-            if (/^on[A-Z]/.test(method)) return;
-            if (!(method in answers)) throw new Error(`${method} was refused`);
-            return answers[method];
-          },
-      });
-      localStorage.clear();
-      for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
-    },
-    { keptRead: {}, ...setting.answers },
-    setting.storage ?? {},
-  );
-  preparation = script.identifier;
+export async function openPage<Value>(
+  file: string,
+  setting: PageSetting = {},
+  prepare?: Preparation<Value>,
+): Promise<Page> {
+  for (const id of preparations) await page.removeScriptToEvaluateOnNewDocument(id);
+  const scripts = [
+    await page.evaluateOnNewDocument(
+      (answers: Record<string, unknown>, storage) => {
+        globalThis.requests = [];
+        globalThis.zano = new Proxy({} as typeof zano, {
+          get:
+            (_, method: string) =>
+            async (...values: unknown[]) => {
+              requests.push([method, ...values]);
+              // A subscription, which never fires by itself.
+              if (/^on[A-Z]/.test(method)) return;
+              if (!(method in answers)) throw new Error(`${method} was refused`);
+              return answers[method];
+            },
+        });
+        localStorage.clear();
+        for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
+      },
+      { keptRead: {}, ...setting.answers },
+      setting.storage ?? {},
+    ),
+    ...(prepare ? [await page.evaluateOnNewDocument(...prepare)] : []),
+  ];
+  preparations = scripts.map(({ identifier }) => identifier);
+  await devTools.send("Network.enable");
+  await devTools.send("Network.setBlockedURLs", { urls: setting.isStill ? ["*/index.js"] : [] });
   await page.setViewport({ width: setting.width ?? 1280, height: setting.height ?? 800 });
   await page.emulateMediaFeatures([
     { name: "prefers-color-scheme", value: setting.scheme ?? "dark" },
@@ -71,14 +96,21 @@ export async function openPage(file: string, setting: PageSetting = {}): Promise
 
 /** Loads a module of the pages into a page, as the global `name`. */
 export async function loadModule(page: Page, file: string, name: string): Promise<void> {
-  const bundle = await build({
+  const key = `${name} ${file}`;
+  const bundle = bundles.get(key) ?? bundleModule(file, name);
+  bundles.set(key, bundle);
+  await page.evaluate(await bundle);
+}
+
+async function bundleModule(file: string, globalName: string): Promise<string> {
+  const { outputFiles } = await build({
     entryPoints: [path.resolve("app/renderer", file)],
     bundle: true,
     write: false,
     format: "iife",
-    globalName: name,
+    globalName,
   });
-  await page.evaluate(bundle.outputFiles[0]!.text);
+  return outputFiles[0]!.text;
 }
 
 declare global {

@@ -186,7 +186,10 @@ test("connects at once when the user wants to pay, whether or not an attempt is 
   await settle();
   await passTime(250);
   await connecting;
-  assert.deepEqual(states.slice(before), ["reconnecting", "connected one"]);
+  const [attempt, end, ...others] = states.slice(before);
+  assert.deepEqual([attempt, others], ["reconnecting", []]);
+  // Both servers answer at the same moment.
+  assert.match(end!, /^connected (one|two)$/);
   manager.stop();
 });
 

@@ -34,6 +34,7 @@ async function ask(uuid: string): Promise<[status: string, failure?: string]> {
 
 test("a deposit that fails after its run is reported as failed once two nodes say so", async () => {
   await ethereum.fund(ACCOUNT, 10n ** 18n);
+  await ethereum.mine();
   await leave("failed", "0x12345678");
   await leave("mined", "0x18160ddd");
   const [, other] = ethereum.endpoints;
