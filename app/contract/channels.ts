@@ -368,9 +368,9 @@ export interface RequestChannels {
   "zavar:coinIcon": Request<string | { key: string }, CoinIconAnswer>;
   "swap:possibleSwaps": Request<void, PossibleSwap[]>;
   "swap:possibleOtherSwaps": Request<void, PossibleOtherSwap[]>;
-  /** For a pair with qUSD. */
+  /** Asks for an offer for a pair with qUSD. */
   "swap:requestOffer": Request<SwapOfferRequest, SwapOffer>;
-  /** For any other pair. */
+  /** Asks for an offer for any other pair. */
   "swap:requestOtherOffer": Request<SwapOfferRequest, SwapOffer>;
   /** Returns the transaction's id. An error is marked when the swap may have gone through. */
   "swap:acceptOffer": Request<SwapAcceptance, unknown>;
@@ -390,7 +390,7 @@ export interface RequestChannels {
     { ok: true; data: DirectDepositStatus }
   >;
   "zavarDd:enable": Request<
-    { zanoAddress: string; /** Names the account. */ label?: string },
+    { zanoAddress: string; /** The account's name at the partner. */ label?: string },
     DirectDepositAnswer<DepositAccount>
   >;
   "zavarDd:disable": Request<void, DirectDepositAnswer>;
@@ -422,7 +422,7 @@ export interface RequestChannels {
   "btc:send": Request<
     {
       planId: string;
-      /** Names the fee of a plan with warnings. */ acknowledgedFeeSat?: string;
+      /** The fee that the user accepted, for a plan with warnings. */ acknowledgedFeeSat?: string;
     },
     { ok: true } & SendResult
   >;
@@ -430,7 +430,7 @@ export interface RequestChannels {
   "btc:giveUpSend": Request<{ txid: string }, { ok: true }>;
   "btc:hideGivenUpSend": Request<{ txid: string }, { ok: true }>;
   "btc:dismissRecordsNotice": Request<void, { ok: true }>;
-  /** The open wallet's phrase needs a fresh confirmation of its password; that of a file, the file's password. */
+  /** Without a file, returns the open wallet's phrase, which requires a recently confirmed password. */
   "btc:showSeed": Request<
     { walletFile: string; password: string } | undefined,
     { ok: true } & SeedForDisplay
@@ -485,7 +485,7 @@ export interface RequestChannels {
     { ok: true } & EthSendResult
   >;
   "eth:noticeSeen": Request<{ id: string }, { ok: true }>;
-  /** The open wallet's phrase needs a fresh confirmation of its password; that of a file, the file's password. */
+  /** Without a file, returns the open wallet's phrase, which requires a recently confirmed password. */
   "eth:showSeed": Request<
     { walletFile: string; password: string } | undefined,
     { ok: true } & SeedForDisplay

@@ -5,7 +5,7 @@
 const MAX_ANSWER_BYTES = 1_000_000;
 
 export interface AnswerLimits {
-  /** For the whole answer, to its last byte. */
+  /** The limit for the whole answer, to its last byte. */
   timeoutMs: number;
   /** The limit for the unpacked body. */
   maxBytes?: number;

@@ -2,9 +2,9 @@
 // in UTF-16 units, as a text field counts.
 
 export const MAX_CONTACT_NAME_LENGTH = 80;
-/** For a note on a transaction. */
+/** The limit for a note on a transaction. */
 export const MAX_NOTE_LENGTH = 200;
-/** For the name under which users share their notes. */
+/** The limit for the name under which users share their notes. */
 export const MAX_AUTHOR_LENGTH = 24;
 /** The most notes or contacts that the server accepts at once. */
 export const MAX_RECORDS_PER_PUSH = 15;

@@ -15,7 +15,7 @@ interface NetworkTraits {
   defaultWallet: string;
   /** Shown under the application's name. */
   tagline: string;
-  /** For choosing among the networks. */
+  /** The text that helps the user to choose a network. */
   description: string;
   /** What its wallets hold. */
   assets: string;
@@ -125,7 +125,7 @@ export function isChain(value: unknown): value is Chain {
   return CHAINS.includes(value as Chain);
 }
 
-/** For saved or received values: anything that isn't a network counts as the first one. */
+/** Reads a saved or received value. Anything that isn't a network counts as the first one. */
 export function toChain(value: unknown): Chain {
   return isChain(value) ? value : "zano";
 }

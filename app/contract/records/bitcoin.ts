@@ -27,7 +27,7 @@ export interface BitcoinState {
   balance: BitcoinBalance | null;
   pendingSends: PendingSendView[];
   recordsNotice: RecordsNotice | null;
-  /** For the user. */
+  /** The message for the user. */
   lastError: string | null;
 }
 
@@ -160,7 +160,7 @@ export interface SendPlanPreview {
   waitingSat: string[];
 }
 
-/** For a payment that was signed and sent out: it may have gone through, whatever the other fields say. */
+/** The result of a payment that was signed and sent out. It may have gone through, whatever the other fields say. */
 export interface SendResult {
   txid: string;
   feeSat: string;

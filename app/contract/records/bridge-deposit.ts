@@ -19,7 +19,7 @@ export interface BridgeDepositRequest extends BridgeDepositTarget {
   destinationAsset?: string;
 }
 
-/** For the wallet that is open in the application. */
+/** A deposit that the wallet open in the application signs. */
 export interface OwnBridgeDepositRequest extends BridgeDepositRequest {
   /** Identifies the fee that the user was shown. */
   feeQuoteId: string;
@@ -27,7 +27,7 @@ export interface OwnBridgeDepositRequest extends BridgeDepositRequest {
   feeAcknowledged?: boolean;
 }
 
-/** For a transaction that the wallet broadcast itself, and that no endpoint is known to have. */
+/** Describes a transaction that the wallet broadcast itself, and that no endpoint is known to have. */
 export interface UnconfirmedBroadcast {
   broadcastUnconfirmed?: true;
   /** Until when the wallet keeps sending it, in epoch milliseconds. */
@@ -57,7 +57,7 @@ export type BridgeStepEvent = BridgeDepositStep & { runId: string };
 
 export interface BridgeRefusal {
   ok: false;
-  /** For the user. */
+  /** The message for the user. */
   error: string;
   code?: string;
 }
@@ -95,12 +95,12 @@ export interface BridgeFeeView {
   transactions: number;
   maxFeePerGas: string;
   maxPriorityFeePerGas: string;
-  /** For one approval. */
+  /** The cost of one approval. */
   approveMaxCostWei: string;
   depositMaxCostWei: string;
-  /** For all of them together: the figure to show. */
+  /** The cost of all transactions together, which is the figure to show. */
   maxCostWei: string;
-  /** At the fee that a block charges now. */
+  /** The same at the fee that a block charges now. */
   expectedCostWei: string;
   feeReasons: FeeReasonView[];
   validForMs: number;

@@ -82,9 +82,9 @@ export interface NotesSyncEntry {
 
 /** Where the application keeps the user's data. Stored paths begin with it. */
 export interface DataFolderRecord {
-  /** At the latest start. */
+  /** The folder at the latest start. */
   current: string;
-  /** Before that, latest first. A group that wasn't unlocked since still has paths from there. */
+  /** The folders before that, latest first. A group that wasn't unlocked since still has paths from there. */
   former: string[];
   /** Some file with paths couldn't be rewritten yet. */
   hasRest?: boolean;
@@ -136,7 +136,7 @@ export interface Configuration {
 
   dataFolder?: DataFolderRecord;
   retiredZanoNodesMigrated?: boolean;
-  /** From the folders that the application had under its former names. */
+  /** Set once the wallets in the folders of the application's former names were copied. */
   formerWalletsCopied?: boolean;
   whatsNewSeenVersion?: string;
   updateReadyDismissedVersion?: string;

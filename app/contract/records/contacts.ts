@@ -10,14 +10,14 @@ export interface ContactRecord {
   createdAt: number;
   updatedAt: number;
   /**
-   * When another holder of a wallet last changed the name or the recipient, by this computer's clock. 0 where it
-   * isn't known who did, and missing where the user did.
+   * When another holder of a wallet last changed the name or the recipient, by this computer's clock. 0 if it
+   * isn't known whose change it was, and missing if it was the user's.
    */
   changedByOthersAt?: number;
 }
 
 export interface EarlierContact {
-  /** As the user had it before another holder of a wallet renamed or deleted it. */
+  /** The contact as the user had it before another holder of a wallet renamed or deleted it. */
   contact: ContactRecord;
   /** It was deleted, and the user hasn't decided yet whether to bring it back. */
   isMissing: boolean;

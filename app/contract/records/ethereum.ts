@@ -61,7 +61,7 @@ export interface EthereumState {
   /** Null until the history has been requested. */
   historyUnavailable: boolean | null;
   txNotices: TxNotice[];
-  /** For the user. */
+  /** The message for the user. */
   lastError: string | null;
 }
 
@@ -188,8 +188,8 @@ export interface EthSendRequest {
 export interface EthSendPreview {
   planId: string;
   /**
-   * Set if only one server reports another payment that waits for a block, and that this wallet didn't make. The plan
-   * above pays after it, the one with this id replaces it.
+   * Set if only one server reports a pending payment that this wallet didn't make. The plan above pays after
+   * that payment, and the plan with this id replaces it.
    */
   replacingPlanId?: string;
   type: "eth" | "token";
@@ -208,7 +208,7 @@ export interface EthSendPreview {
   feeReasons: FeeReasonView[];
 }
 
-/** For a payment that was signed, which must not be reported as failed. */
+/** The result of a payment that was signed. It must not be reported as failed. */
 export interface EthSendResult {
   hash: string;
   maxCostWei: string;

@@ -53,7 +53,7 @@ export interface MemberTarget {
   walletFile: string;
 }
 
-/** With the wallet's own password. */
+/** A wallet with its own password. */
 export interface MemberWallet extends MemberTarget {
   password: string;
 }

@@ -21,7 +21,7 @@ export interface SwapPayRecord extends SwapOrderName {
 export type SwapPayOutcome = "sent" | "unknown" | "refused";
 
 export interface SwapPayEnd extends SwapOrderName {
-  /** From the answer that allowed the payment to start. */
+  /** The token from the answer that allowed the payment to start. */
   token: string;
   outcome: SwapPayOutcome;
   /** With "sent" only. */

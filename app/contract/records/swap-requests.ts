@@ -17,7 +17,7 @@ export interface SwapProviderEntry {
   url: string;
 }
 
-/** With the logo as a data URL, "" where there is none. */
+/** A payout asset with its logo as a data URL, or "" without one. */
 export type BridgeAsset = PayoutAsset & { icon: string };
 
 export interface QuotesRequest extends SwapPair {

@@ -26,13 +26,13 @@ export interface SwapQuote {
   etaMinutes: number | null;
   /** Everything that the provider charges, in percent of the amount. */
   feePct?: number;
-  /** For the user's own deposit, in ETH. */
+  /** The gas cost of the user's own deposit, in ETH. */
   gasEstimateEth?: number;
   /** The swap is made by a signed deposit on this network, not by an order with an address to pay to. */
   requiresExternalWallet?: "ethereum";
   /** The provider makes no order without an address on the sending network. */
   requiresRefundAddress?: boolean;
-  /** Given when it isn't the one that the pair names. */
+  /** The asset that is paid out, if it isn't the one that the pair names. */
   payoutAsset?: string;
   /** A flat fee from the payout, and the asset that it is in. */
   bridgeFee?: number;
@@ -83,9 +83,9 @@ export interface SwapOrderReply {
   /** How the order ended, for the user, and the reference to give to support. */
   failureMessage?: string;
   supportRef?: string;
-  /** For a QR code, with the amount. */
+  /** The content of the QR code, with the amount. */
   depositUri?: string;
-  /** For senders that can't pay to the first one. */
+  /** The address for senders that can't pay to the first one. */
   depositAltAddress?: string;
   depositNotice?: string;
   /** When the provider stops waiting for the deposit: a date, or a time in seconds or milliseconds. */
