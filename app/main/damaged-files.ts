@@ -16,7 +16,7 @@ export function setAside(file: string, { isSettings = false, now = Date.now() } 
   return kept;
 }
 
-/** For a file that was kept in another way. */
+/** Records a damaged file that was kept in another way. */
 export function noteDamaged(damaged: DamagedFile): void {
   untold.push(damaged);
 }

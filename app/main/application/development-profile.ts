@@ -59,8 +59,8 @@ function moveFolder(from: string, to: string): void {
   try {
     renameSync(from, to);
   } catch {
-    // The folder is on another volume. The copy gets its name only when it is complete, or a part of a profile
-    // would be taken for the whole from then on.
+    // The folder is on another volume. The copy gets its name only when it is complete: otherwise a part of a
+    // profile would be taken for the whole from then on.
     for (const { target, temporary } of findInterruptedWrites(path.dirname(to))) {
       if (target === path.basename(to)) rmSync(temporary, { recursive: true });
     }

@@ -12,7 +12,7 @@ export interface CleanupStep {
   label: string;
   /** Absent when its module is. */
   run?: () => unknown;
-  /** For a step that must not use up the time of the later ones. */
+  /** The limit for a step that must not use up the time of the later ones. */
   limitMs?: number;
 }
 

@@ -23,7 +23,7 @@ type KeyReader = (key: string, follow: Follow) => string;
 type Fields<T> = { [K in keyof T]-?: Reader };
 
 const text = ofType("string");
-/** For every path of a file: it is rewritten when the file has moved. */
+/** Reads the path of a file, and rewrites it if the file has moved. */
 const file: Reader = (value, follow) => (typeof value === "string" ? follow(value) : undefined);
 const flag = ofType("boolean");
 const number = ofType("number");

@@ -98,7 +98,7 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   updateReadyDismissedAt: "page",
 };
 
-/** For settings that the user changes elsewhere. */
+/** The errors for settings that the user changes elsewhere. */
 const REFUSALS = new Map([
   ["companionEnabled", "Zano Companion is turned on from its own setting"],
   ["simplewalletExePath", "choose the simplewallet path with Browse"],

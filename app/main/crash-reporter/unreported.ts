@@ -9,7 +9,7 @@ export function runUnreported<T>(name: string, call: () => T): T {
   return component.run(name, call);
 }
 
-/** For a listener of unhandled rejections: the component that left the rejection behind, if it was one. */
+/** Tells a listener of unhandled rejections which component left the rejection behind, if it was one. */
 export function getUnreportedComponent(): string | undefined {
   return component.getStore();
 }

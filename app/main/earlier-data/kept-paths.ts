@@ -1,4 +1,4 @@
-// How each of the kept items names wallets, for when these have moved.
+// Rewrites the kept items after wallets have moved. Each item names wallets in its own way.
 import type { KeptKey } from "../../contract/kept-items.js";
 import { walletFileIdentity } from "../../contract/wallet-file-identity.js";
 import type { Follow } from "../config/saved-settings.js";
@@ -21,7 +21,7 @@ const byField: Rewrite = (text, { follow }) =>
     ),
   );
 
-/** For texts that hold the keys that `walletKeyHash` makes, anywhere. */
+/** Replaces the keys that `walletKeyHash` makes, wherever they are in the text. */
 export const byKeyHash: Rewrite = (text, { keys }) =>
   text.replace(/"([0-9a-f]{16})"/g, (quoted, key: string) =>
     keys.has(key) ? `"${keys.get(key)}"` : quoted,

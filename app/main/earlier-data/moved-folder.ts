@@ -36,13 +36,16 @@ export function followMovedFolder(): void {
   }
 }
 
-/** For the path in a group's file, which can't be rewritten before the user unlocks the group. */
+/** Follows a path from a group's file, which can't be rewritten before the user unlocks the group. */
 export function findMovedFile(file: string): string {
   const { dataFolder } = getConfig();
   return dataFolder ? createFollow(dataFolder)(file) : file;
 }
 
-/** Earlier versions didn't record the folder. A wallet that is now found only in the present one tells; "" without one. */
+/**
+ * Earlier versions didn't record the folder, so it's taken from a wallet that is now found only in the present
+ * one. Returns "" if there is no such wallet.
+ */
 function guessFormerFolder(current: string): string {
   const config = getConfig();
   const wallets = [
@@ -57,7 +60,7 @@ function guessFormerFolder(current: string): string {
   return "";
 }
 
-/** Returns whether all are done. */
+/** Returns whether nothing is left for a later start. */
 function rewriteFiles(dataFolder: DataFolderRecord): boolean {
   const keys = new Map<string, string>();
   for (const wallet of Object.keys(getConfig().notesSync)) {

@@ -7,7 +7,7 @@ import type { RpcManager } from "./manager.js";
 
 export type Endpoints = Pick<RpcManager, "endpoints" | "awakeEndpoints" | "request" | "requestTo">;
 
-/** For requests that go to every endpoint, again and again. */
+/** The limit for requests that go to every endpoint, again and again. */
 export const ASK_TIMEOUT_MS = 4_000;
 
 export function hasOneHost({ endpoints }: Pick<Endpoints, "endpoints">): boolean {

@@ -41,8 +41,8 @@ export interface GroupMember {
   /** In epoch milliseconds. */
   addedAt: number;
   /**
-   * For a wallet that was found in another place: what the group's file says about it. That stays in the file
-   * until the password has opened the wallet in its new place.
+   * What the group's file says about a wallet that was found in another place. That stays in the file until the
+   * password has opened the wallet in its new place.
    */
   saved?: GroupMember;
 }

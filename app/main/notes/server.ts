@@ -139,7 +139,7 @@ async function readAnswer(walletFile: string, response: Response): Promise<Serve
   throw failAndWait(walletFile, "unreachable: something else answered", "network");
 }
 
-/** For failures that may be temporary. */
+/** Returns the error for a failure that may be temporary, and leaves the server alone for a while. */
 function failAndWait(walletFile: string, problem: string, code: NotesFailureCode): NotesError {
   growBackoff(walletFile);
   return new NotesError(`notes server ${problem}`, { code });

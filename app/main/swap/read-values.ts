@@ -15,7 +15,7 @@ export function asText(value: unknown): string {
   return typeof value === "string" || typeof value === "number" ? String(value).trim() : "";
 }
 
-/** For the reason that a service gives. Some send a whole error page, which is slow to search and to draw. */
+/** Shortens the reason that a service gives. Some send a whole error page, which is slow to search and to draw. */
 export const asWords = (value: unknown) => asText(value).slice(0, MAX_WORDS_CHARS);
 
 /** 0 for whatever isn't a finite number. */

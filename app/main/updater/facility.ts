@@ -37,7 +37,7 @@ export interface UpdateListener {
   notAvailable: () => void;
   progress: (percent: number) => void;
   downloaded: (version: string) => void;
-  /** For a failed download. A failed check is reported to its caller instead. */
+  /** Called when a download has failed. A failed check is reported to its caller instead. */
   error: (error: Error) => void;
 }
 

@@ -29,7 +29,7 @@ export function createOutputTail(redact: (text: string) => string) {
     received: (): number => received,
     /** With the secrets, except in text that was ever cut. */
     raw: (): string => text,
-    /** Redacted before it is cut, or a piece of a secret could remain at the cut. */
+    /** The text is redacted before it is cut: otherwise a piece of a secret could remain at the cut. */
     shown: (): string => redact(text).slice(-SHOWN_CHARACTERS),
     /** Call it while the secrets are still known. */
     redact(): void {

@@ -13,7 +13,7 @@ const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
  */
 const NODE_REPLY_LOST = /no[_ ]connection[_ ]to[_ ]daemon/i;
 
-/** For a call that is refused before anything was sent. */
+/** The error of a call that is refused before anything was sent. */
 export function neverSentError(message: string): Error & { code: string } {
   return Object.assign(new Error(message), { code: "ECONNREFUSED" });
 }

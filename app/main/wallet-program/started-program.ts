@@ -14,7 +14,7 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
   let launch: Launch | null = null;
   let program: Program | null = null;
   let instance = 0;
-  /** From a stop request until the next launch; the program may outlive the request while it saves. */
+  /** True from a stop request until the next launch. The program may outlive the request while it saves. */
   let stopRequested = false;
   let stopRequests = 0;
 
@@ -41,7 +41,7 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
       program = newProgram;
       instance = newProgram.instance;
     },
-    /** For a program that goes on by itself: another one may be started beside it. */
+    /** Called for a program that goes on by itself: another one may be started beside it. */
     forgetProgram: (): void => {
       program = null;
     },

@@ -14,9 +14,9 @@ export interface SyncEvidence {
   /** The height in the log of a wallet that doesn't answer. Used only for the percentage. */
   loggedHeight?: number | null;
   rpcTimeoutStreak?: number;
-  /** A restore or manual rescan is outstanding for this wallet. */
+  /** A restore or manual rescan is pending for this wallet. */
   pendingFullScan?: boolean;
-  /** Where the outstanding scan began, when that was recorded. */
+  /** Where the pending scan began, when that was recorded. */
   scanStartHeight?: number | null;
   status?: ProcessStatus;
 }
@@ -44,7 +44,7 @@ export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
   const scanning: SyncPhase = { phase: "scanning", pct, confident: true };
   const caughtUp = node > 0 && wallet >= node - SYNC_BEHIND_THRESHOLD;
 
-  // An outstanding full scan is believed until the heights prove that it finished.
+  // A pending full scan is believed until the heights prove that it finished.
   if (pendingFullScan) return caughtUp ? connected : scanning;
   if (node && answered) return wallet && caughtUp ? connected : scanning;
   if (rpcTimeoutStreak >= SCAN_TIMEOUT_STREAK) return { ...scanning, pct: null, confident: false };

@@ -35,7 +35,7 @@ export interface FileKind {
   isLabelled?: boolean;
 }
 
-/** Can be read without the password, but not changed: the file wouldn't open any more. */
+/** A label can be read without the password, but not changed: the file wouldn't open any more. */
 export interface FileLabel {
   name: string;
   /** In epoch milliseconds. */
@@ -181,12 +181,12 @@ export function openEncryptedFile(
   );
 }
 
-/** For a kind whose files are labelled. Throws when no password can open the file. */
+/** Reads the label of a file whose kind has labels. Throws when no password can open the file. */
 export function readFileLabel(kind: FileKind, file: string): FileLabel {
   return checkEnvelope(kind, readEnvelope(kind, file)).label!;
 }
 
-/** For a key that is about to be used more than once. */
+/** Derives a key from a password, for callers that use it more than once. */
 export function createFileKey(password: string): FileKey {
   return deriveKey(password);
 }

@@ -13,7 +13,7 @@ export function markPendingFullScan(scan: PendingFullScan): void {
   change(scan, scan);
 }
 
-/** Also for a wallet that has just been created: a deleted one of the same name may have left its mark. */
+/** Called for a new wallet, too: a deleted one of the same name may have left its mark. */
 export function clearPendingFullScan(wallet: MemberTarget): void {
   if (findPendingFullScan(wallet)) change(wallet, null);
 }

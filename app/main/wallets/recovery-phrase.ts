@@ -51,8 +51,8 @@ export function describeSeed(wallet: { mnemonic: string; passphrase?: string }):
 }
 
 /**
- * For a normalized phrase that is known to be valid. Uses Node's own key derivation, which is twenty times as fast
- * as the one in JavaScript.
+ * The phrase must be valid and normalized. Uses Node's own key derivation, which is twenty times as fast as the
+ * one in JavaScript.
  */
 export function deriveSeed(phrase: string, passphrase: string): Uint8Array {
   const salt = `mnemonic${passphrase}`.normalize("NFKD");

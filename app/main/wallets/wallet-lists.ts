@@ -19,7 +19,7 @@ export function listWallets(chain: Chain): WalletEntry[] {
   return listFiles(chain, isOurs ? last : "");
 }
 
-/** For wallets that have up to three files, and a wallet program that opens them only in its own folder. */
+/** Lists wallets that have up to three files, and whose program opens them only in its own folder. */
 function listFamilies(folder: string): WalletEntry[] {
   const files = readFileNames(folder);
   const names = files

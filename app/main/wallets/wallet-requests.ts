@@ -10,7 +10,7 @@ import { isFileOf, resolveFile, walletFileKind } from "./encrypted-file.js";
 import { validatePasswordForSimplewallet } from "./validators.js";
 
 interface NewWalletRequest {
-  /** For a file in the network's folder; `walletFile` gives the path of one anywhere else. */
+  /** The name of a file in the network's folder. `walletFile` gives the path of one anywhere else. */
   name?: string;
   walletFile?: string;
   password: string;

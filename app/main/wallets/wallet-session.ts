@@ -136,7 +136,7 @@ export function createWalletSessions({
     return true;
   }
 
-  /** For engines that accept or refuse a password at once. */
+  /** Records a password whose wallet is already open, for engines that accept or refuse it at once. */
   function recordPassword(start: SessionStart): ReturnType<typeof begin> {
     const begun = begin(start);
     if (begun.ok) prove({ chain: start.chain, instance: begun.instance });

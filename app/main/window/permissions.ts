@@ -1,7 +1,7 @@
 import type { Desktop, PermissionRules } from "../../shell/index.js";
 import { isAppPage } from "./app-pages.js";
 
-/** For the Copy buttons and the notifications of incoming payments. */
+/** The permissions for the Copy buttons and the notifications of incoming payments. */
 const ALLOWED = new Set(["clipboard-sanitized-write", "notifications"]);
 
 /** The only other permission is the camera, for the QR scanner; the microphone is never allowed. */

@@ -54,7 +54,7 @@ const LIBRARY_HINTS = new Map<number | null, string>([
 
 let lastOneShot: Promise<unknown> = Promise.resolve();
 
-/** For runs that open a wallet file: only one may do so at a time. */
+/** Must be used for runs that open a wallet file: only one may do so at a time. */
 export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
   return serializeOneShot(async () => {
     await waitForStart();

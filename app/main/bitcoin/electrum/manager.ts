@@ -33,7 +33,7 @@ interface ManagerEvents {
 }
 
 const FIRST_BACKOFF_MS = 1_000;
-/** A connection lost sooner is a failure, or a server that cuts every one would be called each second. */
+/** A connection lost sooner counts as a failure, so that a server that cuts every one isn't called each second. */
 const STEADY_AFTER_MS = 30_000;
 /** How long the wallet keeps a poor server if no other one answers, so that it doesn't switch forever. */
 const STAY_MS = 2 * 60_000;

@@ -10,7 +10,7 @@ type Replaced = PendingRecord | undefined;
 /** "settled": a refresh has decided the payment meanwhile. An error says why nothing has changed. */
 type Written = "written" | "settled" | RecordsError;
 
-/** For a payment whose bytes never left. */
+/** Drops the record of a payment whose bytes never left. */
 export function forgetRecord(
   session: BitcoinSession,
   record: PendingRecord,
@@ -26,7 +26,7 @@ export function forgetRecord(
   });
 }
 
-/** For a payment that the server refused. It has the bytes now, and could still broadcast them. */
+/** Marks a payment that the server refused. The server has the bytes now, and could still broadcast them. */
 export function keepAsRefused(
   session: BitcoinSession,
   record: PendingRecord,

@@ -42,8 +42,8 @@ export async function send({ planId, acknowledgedFeeSat }: SendArguments): Promi
   const built = await sign(session, plan);
   if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE);
 
-  // Another payment may have taken these coins meanwhile. Nothing may be awaited from here until the
-  // broadcast has been written, or two payments could pass this check together.
+  // Another payment may have taken these coins meanwhile. Nothing may be awaited from here until the broadcast
+  // has been written: otherwise two payments could pass this check together.
   assertNoObstacle(session, { payScript, inputs: plan.inputs });
   const { record, replaced } = addRecord(session, plan, built);
   session.plans.clear();

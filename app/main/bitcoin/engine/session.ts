@@ -32,7 +32,7 @@ export const DEFAULT_TIMING = {
   pendingRecheckMs: 60_000,
   /** The pauses before a failed refresh is retried. The last one repeats. */
   refreshRetryDelaysMs: [2_000, 5_000, 15_000, 30_000, 60_000],
-  /** For how long other servers must contradict the current one before the wallet leaves it. */
+  /** How long other servers must contradict the current one before the wallet leaves it. */
   disputeMs: 60_000,
   /** The pause before they are asked again. */
   disputePauseMs: 10_000,

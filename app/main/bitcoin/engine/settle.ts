@@ -45,7 +45,8 @@ export function settlePendingSends(session: BitcoinSession): void {
 }
 
 /**
- * The user believed that it was made, so what stopped the wallet from sending it no longer counts.
+ * The user has seen the payment in a block and expects it to arrive, so an earlier reason to stop sending it no
+ * longer counts.
  */
 function reopen(session: BitcoinSession, record: PendingRecord): void {
   console.warn(`[btc] the history no longer shows payment ${record.txid}, which a block held`);

@@ -68,8 +68,8 @@ function timeOrNull(value: unknown): number | null {
 }
 
 /**
- * A mark stops the wallet from sending a payment for good. An unreadable one still counts, with an unknown
- * time, or the wallet would resend what it was told not to send.
+ * A mark stops the wallet from sending a payment for good. An unreadable mark still counts, with an unknown
+ * time: otherwise the wallet would resend what it was told not to send.
  */
 function markOrNull(value: unknown): number | null {
   if (value === undefined || value === null || value === false) return null;

@@ -18,7 +18,7 @@ const MAX_ACCOUNTS = 8;
 
 /** How many more addresses than the gap needs are looked up early, while used ones keep coming. */
 const MOST_AHEAD = 40;
-/** For one scan. Without it, a server that calls every address used would keep the wallet searching. */
+/** The limit for one scan. Without it, a server that calls every address used would keep the wallet searching. */
 const MAX_ADDRESSES = 50_000;
 /**
  * Deriving an address takes a quarter of a millisecond, and thousands may be due, so other work gets its

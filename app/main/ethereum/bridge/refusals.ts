@@ -48,7 +48,7 @@ export async function refuseForTokens(
   return refuse(`This wallet doesn't hold ${amount} ${symbol}.`, "ETH_INSUFFICIENT_TOKEN");
 }
 
-/** The wallet must hold the full maximum cost, or it could pay for an approval and then not for the deposit. */
+/** Without the full maximum cost, the wallet could pay for an approval and then not for the deposit. */
 export function refuseForGas(
   { balance }: EthereumState,
   { totalWei }: BridgeFee,

@@ -9,7 +9,10 @@ import { nextNonce } from "../plan/nonce.js";
 import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "../session.js";
 
-/** Until the next block, which comes after 12 seconds. It may hold the payment, or make a slow endpoint catch up. */
+/**
+ * The counts are compared until the next block, which comes after 12 seconds. It may hold the payment, or make
+ * a slow endpoint catch up.
+ */
 const RECOUNT_EVERY_MS = 3_000;
 const MAX_RECOUNTS = 5;
 
@@ -94,7 +97,7 @@ export function nonceForNext(session: EthereumSession, count: number, to: string
   return next;
 }
 
-/** A written-off transaction doesn't hold its nonce, or the gap would strand every later transaction. */
+/** A written-off transaction doesn't hold its nonce: the gap would strand every later transaction. */
 export function heldNonces(session: EthereumSession): number[] {
   return ownRecords(session)
     .filter((record) => !isWrittenOff(record))

@@ -24,7 +24,7 @@ export async function addToken(address: string): ReturnType<typeof tokens.addTok
   return token;
 }
 
-/** For callers that are about to sign: the page's figure may be stale, and leaves out hidden tokens. */
+/** Callers that are about to sign need this: the page's figure may be stale, and leaves out hidden tokens. */
 export async function readTokenBalance({
   tokenAddress,
   owner,

@@ -6,7 +6,10 @@ import { publicAccounts } from "./balance-views.js";
 import { scheduleRefresh } from "./refresh.js";
 import { tokenListFor } from "./token-list.js";
 
-/** If only one host has answered. The others may know of more accounts once they are back, or be gone for good. */
+/**
+ * The pause before another search if only one host has answered. The others may know of more accounts once they
+ * are back, or be gone for good.
+ */
 const REPEAT_AFTER_MS = 300_000;
 
 /**

@@ -81,7 +81,7 @@ async function readTip(session: EthereumSession): Promise<number | null> {
   return blockNumber;
 }
 
-/** On unless the user has switched it off. */
+/** The filter is on unless the user has switched it off. */
 function isSpamFiltered({ spamFilterFor }: EthereumSession): boolean {
   return spamFilterFor?.() ?? true;
 }

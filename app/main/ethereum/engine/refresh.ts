@@ -25,7 +25,7 @@ export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBO
   }, delayMs).unref();
 }
 
-/** For changes made outside the engine, like those of the token list. */
+/** Called after changes made outside the engine, like those of the token list. */
 export function requestRefresh(): void {
   const session = getSession();
   if (session) scheduleRefresh(session, 0);

@@ -53,7 +53,7 @@ export async function followUp(
   await checkStatus(session, record, { sent, indexed });
 }
 
-/** The difference is absolute, or checks would stop after the clock was set back until that time came again. */
+/** The difference is absolute: otherwise a clock that was set back would stop the checks until it has caught up. */
 function isDue({ now, checkedAt, broadcasting }: EthereumSession, record: PendingTx): boolean {
   const { hash, status } = record;
   if (isFinal(record) || broadcasting.has(hash)) return false;

@@ -2,7 +2,7 @@
 import type { PendingTx } from "../model.js";
 import { isFinal, isWrittenOff } from "./record.js";
 
-/** For all accounts together. */
+/** The limit for all accounts together. */
 const MAX_LOCAL_TX_CACHE = 100;
 const WRITTEN_OFF_TTL_MS = 24 * 3_600_000;
 

@@ -24,7 +24,7 @@ const PATIENCE_MS = 10_000;
 const RETRY_MS = 1000;
 /** The interval between checks that no caller waits for. */
 const LOOK_EVERY_MS = 5_000;
-/** For a wallet that has many blocks to read. */
+/** Long enough for a wallet that has many blocks to read. */
 const SCAN_TIMEOUT_MS = 10 * 60_000;
 const NOT_LISTED = /transaction not found/i;
 

@@ -10,7 +10,7 @@ import { getMoneroState } from "../state.js";
 
 /** A wallet that isn't busy answers within milliseconds. */
 const SCAN_DETECT_MS = 4_000;
-/** For a wallet that nothing is known about yet, or that didn't answer last time. */
+/** The limit for a wallet that nothing is known about yet, or that didn't answer last time. */
 const SHORT_DETECT_MS = 1_000;
 const NODE_TIMEOUT_MS = 6_000;
 /** Enough for a few new blocks. Anything that takes longer is shown as a scan. */

@@ -2,7 +2,7 @@
 // it, so that the page can first show what the wallet already knows.
 import { getLiveProgram } from "../running-program.js";
 
-/** For a page that never asks for the reading to begin. */
+/** The reading begins after this time even if the page never asks for it. */
 const LIMIT_MS = 5_000;
 
 let end = (): void => {};

@@ -31,7 +31,7 @@ export async function openMoneroWallet(
         explainOpenFailure,
       );
       const openedAt = performance.now();
-      // Read in the same turn, or it could be the next wallet's address.
+      // The address is read in the same turn: later, it could be the next wallet's.
       if (captureEnabled()) address = await readAddress();
       timings.openWalletMs = Math.round(openedAt - startedAt);
       timings.getAddressMs = Math.round(performance.now() - openedAt);

@@ -54,7 +54,7 @@ interface Solving<Estimate> {
 
 export interface SolvedAmount<Estimate> {
   amountIn: number;
-  /** For `amountIn`. It brings slightly more or less than was wanted. */
+  /** The estimate for `amountIn`, which brings slightly more or less than was wanted. */
   estimate: Estimate;
 }
 

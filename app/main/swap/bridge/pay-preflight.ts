@@ -12,7 +12,7 @@ import { zanoMaxInput } from "./stablecoins/quotes.js";
 type Payment = SwapPair & { amount: number };
 
 interface Payout {
-  /** For messages to the user. */
+  /** The name in messages to the user. */
   name: string;
   /** Resolves to nothing if the bridge is sure to pay, but doesn't say how much. Rejects if it might not pay. */
   price: () => Promise<number | undefined>;

@@ -22,12 +22,12 @@ const SESSION_STATUSES: Record<number, SwapStatus> = {
   [DELAYED]: "sending",
 };
 
-/** For what is credited on Zano after a deposit. */
+/** Reads the status of what is credited on Zano after a deposit. */
 export function mapDepositStatus(status: unknown): SwapStatus {
   return read(status, DEPOSIT_STATUSES);
 }
 
-/** For what is paid out in exchange for qUSD. */
+/** Reads the status of what is paid out in exchange for qUSD. */
 export function mapSessionStatus(status: unknown): SwapStatus {
   return read(status, SESSION_STATUSES);
 }

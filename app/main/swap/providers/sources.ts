@@ -15,7 +15,7 @@ export function openBridge(): SwapProvider | null {
   return getConfig().qusdBridgeDisabled ? null : registeredBridge();
 }
 
-/** For existing orders, which continue while the bridge takes no new ones. */
+/** Returns the bridge for existing orders, which continue while it takes no new ones. */
 export function requireBridge(): SwapProvider {
   const bridge = registeredBridge();
   if (!bridge) throw new ProviderError(`${NATIVE_PROVIDER_NAME} is unavailable right now.`, 503);

@@ -9,13 +9,13 @@ export function pendingFullScanActive(): boolean {
   return scan !== null && scan.startedAt !== 0;
 }
 
-/** For a wallet that has decided by itself to read the whole chain again. */
+/** Called when the wallet has decided by itself to read the whole chain again. */
 export function markSelfDeclaredFullScan(): void {
   mark(Date.now());
 }
 
-/** For a wallet that has lost blocks it had read: reading on doesn't bring them back. */
-export function markOwedRescan(): void {
+/** Called when the wallet has lost blocks that it had read: reading on doesn't bring them back. */
+export function markDueRescan(): void {
   mark(0);
 }
 

@@ -13,7 +13,7 @@ import {
 } from "../../wallet-program/sync-phase.js";
 import { createDeafRpcDetector } from "./deaf-rpc.js";
 import { createEvidenceReader, type Evidence } from "./evidence.js";
-import { markOwedRescan, pendingFullScanActive } from "./full-scan.js";
+import { markDueRescan, pendingFullScanActive } from "./full-scan.js";
 import type { Program } from "./program.js";
 import { jsonRpcCall, STORE_TIMEOUT_MS } from "./rpc.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
@@ -221,7 +221,7 @@ export function createSyncMonitor(program: Program) {
     noteWake,
     isDeaf: deafness.isDeaf,
     readNewLog: reader.readNewLog,
-    /** For an answer that another caller got: the wallet's silence is measured from it. */
+    /** Called when another caller got an answer: the wallet's silence is measured from it. */
     noteAnswer(): void {
       health.sample({ rpcAnswered: true });
       // The user shouldn't wait for the next round to learn whether the wallet has been read.
@@ -272,7 +272,7 @@ function noteReadHeight(walletFile: string, { wallet, node }: Picture): void {
   readHeights.set(walletFile, wallet);
   if (!isLost(wallet)) return;
   console.warn(`[sw] the wallet fell from block ${before} to ${wallet}: it needs a rescan`);
-  markOwedRescan();
+  markDueRescan();
 }
 
 function look(evidence: Evidence): Picture {

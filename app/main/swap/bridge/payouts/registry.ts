@@ -116,7 +116,7 @@ export function createPayoutRegistry(ask: AskBridge, now?: () => number) {
   return {
     /** Never rejects: while the bridge is unreachable, its last list or the built-in one stands in. */
     payoutTargets: () => registry.get(),
-    /** For the pages' pickers. */
+    /** The assets for the pages' pickers. */
     async payoutAssets(): Promise<(PayoutAsset & { logo: string })[]> {
       const targets = await registry.get();
       return [...targets].map(([key, target]) => toPayoutAsset(key, target));
