@@ -79,6 +79,8 @@ async function broadcast(session: EthereumSession, record: SignedRecord): Promis
 function addRecord(session: EthereumSession, record: PendingTx): PendingTx | undefined {
   const before = session.payload.pendingTxs;
   const twin = before.find((other) => isWrittenOff(other) && isSameHex(record.hash, other.hash));
+  // The page shows each notice's id only once, so those of both records are counted together.
+  if (twin?.noticed) record.noticed = twin.noticed;
   const pendingTxs = [...before.filter((other) => other !== twin), record];
   const failure = "The transaction could not be saved in the wallet file, so it was not sent";
   saveChange(session, { pendingTxs }, failure);

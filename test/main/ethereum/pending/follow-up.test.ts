@@ -419,6 +419,19 @@ test("a payment repeated with the same bytes isn't called refused where the firs
   );
 });
 
+test("tells the user again when a payment repeated with the same bytes is given up, too", async (t) => {
+  const node = endpoint("silent", NOT_NOW);
+  const { session, wait } = openWallet(t, [node]);
+  const ids = new Set<string>();
+  for (let payment = 1; payment <= 2; payment++) {
+    node.receives = ["silent", NOT_NOW];
+    await pay(session).report;
+    await wait(3 * MINUTE_MS);
+    for (const { id } of publicNotices(session)) ids.add(id);
+  }
+  assert.equal(ids.size, 2, "the page shows each id only once");
+});
+
 test("a payment isn't repeated while an earlier one to the same payee may have gone through", async (t) => {
   const node = endpoint("silent", NOT_NOW);
   const { session, wait, clock } = openWallet(t, [node]);
