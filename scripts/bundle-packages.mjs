@@ -21,11 +21,14 @@ const shared = {
   logLevel: /** @type {const} */ ("warning"),
 };
 
-/** Returns the imports of the built main process, such as "qr" and "@noble/hashes/sha2.js". */
+/**
+ * Returns the packages that the main process imports, such as "qr" and "@noble/hashes/sha2.js". It reads the sources,
+ * because an older build may have left further files in `dist`.
+ */
 async function findImports() {
   const { metafile } = await esbuild.build({
     ...shared,
-    entryPoints: ["main", "shell", "contract"].map((folder) => `dist/app/${folder}/**/*.js`),
+    entryPoints: ["main", "shell", "contract"].map((folder) => `app/${folder}/**/*.ts`),
     packages: "external",
     outdir: "dist",
     write: false,
