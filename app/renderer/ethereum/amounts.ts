@@ -14,7 +14,7 @@ export function formatEth(wei: bigint | string): string {
   return formatUnitsAtomic(wei, ETH_DECIMALS);
 }
 
-/** For the most that is paid: rounds up, never down. */
+/** Formats the most that is paid: rounds up, never down. */
 export function formatMaxEth(wei: bigint | string): string {
   const step = 10n ** BigInt(ETH_DECIMALS - DISPLAY_DECIMALS);
   return formatEth(((BigInt(wei) + step - 1n) / step) * step);

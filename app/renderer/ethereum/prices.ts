@@ -37,7 +37,7 @@ export const {
   isPriceDoubted: isTokenPriceDoubted,
 } = tokenPrices;
 
-/** For hints: a stablecoin without a price counts as one dollar. */
+/** The price for hints, where a stablecoin without a price counts as one dollar. */
 export function assetPriceUsd(token: EthereumToken): number | null {
   return tokenPriceUsd(token) ?? peggedPriceUsd(token);
 }

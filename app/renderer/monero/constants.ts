@@ -10,7 +10,7 @@ import type { KnownNode } from "../lib/nodes/known-nodes.js";
 /** Atomic units in one XMR. */
 export const ATOMIC_UNITS = 10n ** 12n;
 export const XMR = Object.freeze({ ticker: "XMR", decimalPoint: 12, fullName: "Monero" });
-/** For balances. Amounts that are paid or typed have all twelve decimals. */
+/** The decimals of balances. Amounts that are paid or typed have all twelve. */
 export const XMR_DISPLAY_DECIMALS = 4;
 /** Shown instead of the network fee, which isn't known until the payment is built. */
 export const FEE_TEXT = "Estimated on submit";

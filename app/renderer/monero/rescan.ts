@@ -1,5 +1,4 @@
-// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still
-// owed.
+// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still pending.
 import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
@@ -15,8 +14,8 @@ const fullScan = createPendingFullScan({
 });
 
 /**
- * Returns whether the open wallet has just finished a scan that it owed; its balance and history must
- * then be reloaded.
+ * Returns whether the open wallet has just finished a pending scan. Its balance and history must then be
+ * reloaded.
  */
 export const { finishPendingFullScan } = fullScan;
 
@@ -35,7 +34,7 @@ async function rescan({ walletFile, say }: RescanRequest): Promise<string> {
     error: message,
   }));
   if (!answer.ok) return `Rescan failed: ${answer.error}`;
-  // The main process has already recorded that a scan is owed.
+  // The main process has already recorded the pending scan.
   fullScan.invalidatePendingScanCache();
   kickPostUnlockRefresh();
   return "";

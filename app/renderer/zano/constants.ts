@@ -36,7 +36,7 @@ export const DEFAULT_DAEMON_ADDRESS = DEFAULT_ZANO_NODE;
 export const DEFAULT_RPC_BIND_IP = "127.0.0.1";
 export const DEFAULT_RPC_BIND_PORT = 12233;
 
-/** For ZANO in the balance screens; nothing else is rounded. */
+/** The decimals of ZANO in the balance screens. Nothing else is rounded. */
 export const ZANO_DISPLAY_DECIMALS = 4;
 export const HISTORY_PAGE_SIZE = 10;
 /** Confirmations after which a transfer's outputs can be spent. */

@@ -143,7 +143,7 @@ function getWalletBalances(): WalletBalance[] {
   });
 }
 
-/** For when one of the wallet's own views is shown again. */
+/** Called when one of the wallet's own views is shown again. */
 function hidePlugins(): void {
   for (const view of findSlot("view").children) view.classList.add("hidden");
   for (const item of findSlot("nav").children) item.classList.remove("active");

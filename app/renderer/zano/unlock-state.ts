@@ -24,7 +24,7 @@ export function beginWarmup(): () => boolean {
   return () => own === warmups;
 }
 
-/** For when the wallet program has stopped, or the wallet is being left. */
+/** Called when the wallet program has stopped, or the wallet is being left. */
 export function cancelWarmup(): void {
   warmups += 1;
 }

@@ -61,7 +61,7 @@ export async function planPayment(): Promise<PlannedPayment> {
   return { ...(await bitcoin.prepareSend(request)), note };
 }
 
-/** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
+/** The user must have seen the plan's fee, and accepted it if it is unusual. If this throws, nothing was sent. */
 export function sendPlan(plan: SendPlanPreview): Promise<SendResult> {
   return bitcoin.send({ planId: plan.planId, ...feeAcknowledgement(plan) });
 }

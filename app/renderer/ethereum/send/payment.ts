@@ -58,7 +58,7 @@ export async function planPayment(): Promise<PlannedPayment> {
   return { ...plan, toAddress: plan.to, ens, asset: token, note };
 }
 
-/** For a plan whose fee the user has seen, and accepted if it is unusual. If this throws, nothing was sent. */
+/** The user must have seen the plan's fee, and accepted it if it is unusual. If this throws, nothing was sent. */
 export function sendPlan({ planId, feeReasons }: EthSendPreview): Promise<EthSendResult> {
   return eth.send({ planId, ...(feeReasons.length > 0 && { feeAcknowledged: true }) });
 }

@@ -20,7 +20,7 @@ import { paintFeeTierUsd, refreshFeeTiers } from "./fees.js";
 import { createSendPage } from "./page.js";
 import { findRequestedAsset } from "./requested-asset.js";
 
-/** For the amount of coins that typed dollars come to. */
+/** The decimals of the coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
 export function initSend(): void {

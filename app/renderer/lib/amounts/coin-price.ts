@@ -25,7 +25,7 @@ export function createCoinPrice({ coin, ticker, storageKey }: CoinPriceOptions) 
     getRecentPriceUsd: () => prices.getRecentPriceUsd(coin),
     isPriceDoubted: () => prices.isPriceDoubted(coin),
     load: () => prices.load([coin]),
-    /** For frequent callers, so that a wallet's value doesn't stay at its opening price. */
+    /** Can be called often, so that a wallet's value doesn't stay at its opening price. */
     keepRecent: () => void prices.load([coin], RENEW_GAP_MS),
     onChange: prices.onChange,
   };

@@ -46,12 +46,12 @@ export async function checkAnswer(
   return { ...known, doubted: { ...answer, since } };
 }
 
-/** For turning dollars into a payment. */
+/** The price for turning dollars into a payment. */
 export function getRecentUsd(price: KnownPrice | null | undefined): number | null {
   return price && !price.doubted && isRecent(price) ? price.usd : null;
 }
 
-/** For showing what an amount is worth today. */
+/** The price for showing what an amount is worth today. */
 export function getTodaysUsd(price: KnownPrice | null | undefined): number | null {
   return price && !price.doubted && isOfToday(price.fetchedAt) ? price.usd : null;
 }

@@ -88,9 +88,9 @@ export function createPriceStore<Item>(options: PriceStoreOptions<Item>) {
   }
 
   return {
-    /** For showing what an amount is worth. Null if today's price isn't known. */
+    /** The price for showing what an amount is worth. Null if today's price isn't known. */
     getPriceUsd: (item: Item) => getTodaysUsd(find(item)),
-    /** For turning dollars into a payment. Null if the price is older than 15 minutes. */
+    /** The price for turning dollars into a payment. Null if it is older than 15 minutes. */
     getRecentPriceUsd: (item: Item) => getRecentUsd(find(item)),
     /** A doubted price isn't used until another answer confirms it. */
     isPriceDoubted,

@@ -15,7 +15,7 @@ export function clockText(moment: number): string {
   return isToday ? time.format(moment) : dateText(moment);
 }
 
-/** For lists in which the year is obvious. */
+/** The date in lists where the year is obvious. */
 export function dayText(moment: number): string {
   return day.format(moment);
 }

@@ -10,7 +10,7 @@ interface HistoryRowProps {
   /** The second line: a note, or something else that distinguishes this payment. */
   note?: string;
   status: string;
-  /** For a payment that hasn't settled, or never will. */
+  /** Set for a payment that hasn't settled, or never will. */
   tone?: "warning" | "bad";
   /** With sign and ticker. */
   amount: ComponentChildren;

@@ -7,7 +7,7 @@ interface PagerOptions {
   showPage: (page: number) => void;
 }
 
-/** For a history that the page holds in memory. Thousands of rows would take seconds to draw. */
+/** The page holds the whole history in memory, but thousands of rows would take seconds to draw. */
 const PAGE_SIZE = 50;
 /** How many pages have a button on each side of the current one. */
 const NEIGHBOURS = 2;

@@ -66,7 +66,7 @@ export function NoteDetail({ txId, notes, onSave }: NoteDetailProps) {
   );
 }
 
-/** For details that only few users need. */
+/** Holds details that only few users need. */
 export function Advanced({
   isOpen,
   onToggle,

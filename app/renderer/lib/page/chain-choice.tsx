@@ -130,13 +130,13 @@ export async function openWalletForm(
   await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
 }
 
-/** For a control that already names the network. */
+/** Called by a control that already names the network. */
 export async function addWalletOnChain(chain: Chain, openers: FormOpeners): Promise<void> {
   const action = await chooseWalletAction(chain);
   if (action && action !== "back") await openWalletForm(action, chain, openers);
 }
 
-/** For a control that names neither the network nor the action. */
+/** Called by a control that names neither the network nor the action. */
 export async function addWalletWithChainChoice(openers: FormOpeners): Promise<void> {
   // A user without any wallets has just chosen this network.
   if (hasNoWallets(await readWalletLists())) return addWalletOnChain(currentChain(), openers);
@@ -148,7 +148,7 @@ export async function addWalletWithChainChoice(openers: FormOpeners): Promise<vo
   }
 }
 
-/** For a control that has a separate one for restoring beside it. */
+/** Called by a control that has a separate one for restoring beside it. */
 export async function createWalletWithChainChoice(openers: FormOpeners): Promise<void> {
   const isFirst = hasNoWallets(await readWalletLists());
   const chain = isFirst ? currentChain() : await chooseCreateChain();

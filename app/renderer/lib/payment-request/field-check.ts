@@ -25,7 +25,7 @@ export interface ScanTarget {
 
 export type ScanVerdict =
   | { address: string; memo: string | null; error?: undefined }
-  | { /** For the user. */ error: string };
+  | { /** The message for the user. */ error: string };
 
 const NETWORK_NAMES = new Map<string, string>([
   ...CHAINS.map((chain) => [NETWORKS[chain].ticker, NETWORKS[chain].name] as const),
@@ -54,7 +54,7 @@ const COIN_NETWORKS: Readonly<Record<Exclude<PaymentCoin, Chain>, string>> = {
   ton: "TON",
 };
 
-/** For codes whose scheme has no reader. */
+/** The networks of codes whose scheme has no reader. */
 const SCHEME_NETWORKS = new Map([
   ["litecoin", "LTC"],
   ["dogecoin", "DOGE"],
@@ -139,7 +139,7 @@ export function checkScanForField(
   return { address, memo };
 }
 
-/** For typed text: explains which other network its address belongs to. Returns "" if that isn't certain. */
+/** Explains which other network a typed address belongs to. Returns "" if that isn't certain. */
 export function describeForeignAddress(request: ParsedPaymentRequest, network: string): string {
   const { address } = request;
   const fitting = [...ADDRESS_PATTERNS].find(([, pattern]) => pattern.test(address));

@@ -30,7 +30,7 @@ export interface ParsedPaymentRequest {
   chainId: number | null;
   /** "send" means a payment. */
   action: string | null;
-  /** For the payee: a memo, a comment or a destination tag. */
+  /** The text that the payee needs with the payment: a memo, a comment or a destination tag. */
   memo: string | null;
   /** Set if the code must be refused. */
   problem: PaymentProblem | null;

@@ -9,7 +9,7 @@ import { toAtomic, toField, type AmountAsset, type TypedAmount } from "./typed-a
 import { createUnitSwitch } from "./unit-switch.js";
 
 export interface SendAsset extends AmountAsset {
-  /** For showing what the amount is worth. */
+  /** The price for showing what the amount is worth. */
   priceUsd: number | null;
   /** What "Max" writes: the whole balance, or "" while unknown. */
   balanceText: string;
@@ -31,7 +31,7 @@ interface AmountControlsOptions<Unit extends string> {
   ownUnit: Unit;
   getAsset: () => SendAsset;
   loadPrice: () => Promise<void>;
-  /** For the amount of coins that typed dollars come to. */
+  /** The decimals of the coins that typed dollars come to. */
   equivalentDecimals: number;
 }
 

@@ -115,7 +115,7 @@ export function dismissUnknownSend(send: RecordedSend): Promise<void> {
   return mark(send, { isDismissed: true });
 }
 
-/** For a payment that the history shows, but that isn't in a block yet. */
+/** Called when the history shows the payment, but not in a block yet. */
 export function keepFoundSend(send: RecordedSend, txId: string): Promise<void> {
   return mark(send, { txId });
 }
@@ -134,7 +134,7 @@ export function findWaitingSends(payment: Recipient): string[] {
   return findSends(payment, ({ txId }) => Boolean(txId));
 }
 
-/** For a payment that was refused, or found to have gone out. */
+/** Called when the payment was refused, or found to have gone out. */
 export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<void> {
   return change(payment, (sends) => withoutLatest(sends, amount));
 }

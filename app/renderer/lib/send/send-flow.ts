@@ -88,7 +88,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   /** Whether to say again, in the next session's form, that the end of the last one stopped a payment. */
   let isEndUnread = false;
 
-  /** For the Send button. */
+  /** Called by the Send button. */
   async function preview(): Promise<void> {
     cancel();
     clearMessage();
@@ -109,7 +109,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     }
   }
 
-  /** For the confirmation's button. */
+  /** Called by the confirmation's button. */
   async function confirm(): Promise<void> {
     const plan = offered;
     cancel();

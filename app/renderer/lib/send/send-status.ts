@@ -31,7 +31,7 @@ export function showSendResult(content: string | Node): void {
   showMessage(content, false);
 }
 
-/** For a payment that the network has. */
+/** Describes a payment that the network has. */
 export function describeSent<Log>(detail: string, log: Log): SendResultWords<Log> {
   return { state: "sent", title: "Transaction sent", detail, log, holdMs: SENT_HOLD_MS };
 }

@@ -51,7 +51,7 @@ export async function askPassword(options: PasswordPromptOptions): Promise<Passw
   }
 }
 
-/** For callers that only need a condition. To explain why nothing happened, use `askPassword`. */
+/** Returns whether the user confirmed. To explain why nothing happened, use `askPassword`. */
 export async function confirmWithPassword(options: PasswordPromptOptions): Promise<boolean> {
   return (await askPassword(options)) === "yes";
 }

@@ -25,7 +25,7 @@ export function createSecretForms(byView: Readonly<Record<string, readonly Secre
   addEventListener("pagehide", clearAll);
 
   return {
-    /** For a field that the page creates later. */
+    /** Adds a field that the page has created later. */
     add(view: string, field: SecretField | null): void {
       if (field) forms.set(view, [...(forms.get(view) ?? []), field]);
     },

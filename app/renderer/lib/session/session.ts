@@ -39,7 +39,7 @@ export function createSession(state: WalletHolder) {
     return () => state.currentWalletFile === currentWalletFile && changes === changesBefore;
   }
 
-  /** For anything that asks for the open wallet's password again. */
+  /** What dialogs need that ask for the open wallet's password again. */
   const currentWallet = {
     getPassword: getSessionPassword,
     getWalletFile: () => state.currentWalletFile,

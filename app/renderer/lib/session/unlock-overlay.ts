@@ -49,7 +49,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     void showUnlockNotes({ chain });
     $("unlockOverlay").classList.remove("hidden");
     passwordField().focus();
-    // For measurements of the start.
+    // Measurements of the start end here.
     performance.mark("unlock-prompt");
   }
 
@@ -97,7 +97,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     passwordField().select();
   }
 
-  /** For an attempt that takes a moment to stop. */
+  /** Shown while an attempt takes a moment to stop. */
   function showCancelling(): void {
     setDisabled(ids.cancel, true);
     showMessage("Cancelling…");

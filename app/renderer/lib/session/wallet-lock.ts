@@ -26,7 +26,7 @@ export function createWalletLock(options: WalletLockOptions) {
     options.showUnlockOverlay();
   }
 
-  /** For a dialog that stays open without the wallet, since the unlock prompt would close it. */
+  /** Called by a dialog that stays open without the wallet, since the unlock prompt would close it. */
   function lockToWelcome(): void {
     lock();
     options.showWelcome();

@@ -24,7 +24,7 @@ export function createWalletWizards(options: WalletWizardsOptions) {
   const { secretForms, isWalletOpen, showWallet, showWelcome } = options;
   let returnChain: Chain | "" = "";
 
-  /** For a form that another network's page has requested: its Cancel leads back there. */
+  /** Called for a form that another network's page has requested: its Cancel leads back there. */
   function setWelcomeReturnChain(chain: Chain | ""): void {
     returnChain = chain;
   }

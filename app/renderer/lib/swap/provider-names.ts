@@ -41,10 +41,10 @@ export function providerMeta(provider = ""): ProviderMeta {
 /** "" for a provider that this wallet doesn't know. */
 const knownProviderName = (provider = "") => find(provider)?.name ?? "";
 
-/** For use in a sentence. */
+/** The provider's name within a sentence. */
 export const serviceName = (provider?: string) => knownProviderName(provider) || "the swap service";
 
-/** For use in a row or a link. */
+/** The provider's name in a row or a link. */
 export function providerName(provider = ""): string {
   const id = provider || "exchange";
   return knownProviderName(id) || id.charAt(0).toUpperCase() + id.slice(1).toLowerCase();

@@ -23,7 +23,7 @@ export interface SwapSpendable {
   feeNote?: string;
 }
 
-/** For the amount field. Never more than can be paid. */
+/** The text for the amount field, which is never more than can be paid. */
 export function maxInputString(maxAtomic: bigint, decimals: number): string {
   return atomicToDisplayString(toFieldUnits(maxAtomic, decimals), fieldDecimals(decimals));
 }

@@ -8,7 +8,7 @@ export interface SwapAsset {
   network: string;
   ticker: string;
   name: string;
-  /** For the user, such as "ERC20". */
+  /** The network as the user knows it, such as "ERC20". */
   networkLabel: string;
   /** The URL of a picture. Without one, the coin is drawn as a letter. */
   icon?: string;
@@ -36,7 +36,7 @@ export const NATIVE_ZANO_ASSETS: readonly SwapAsset[] = ZANO_ASSETS.filter(({ of
   assetId: id,
 }));
 
-/** For the pages of the other networks. */
+/** The Zano assets that the other networks' pages offer. */
 export const PINNED_ZANO_ASSETS = NATIVE_ZANO_ASSETS.filter((asset) => !isWrappedOnly(asset));
 
 export const BTC_ASSET = describe({

@@ -26,7 +26,7 @@ export interface TypedSwapReply {
   amount?: number | string;
   /** The amount to be paid out; 0 while it isn't known. */
   amountTo?: number;
-  /** For display only, like `bridgeFee`. */
+  /** Only displayed, like `bridgeFee`. */
   rate?: number;
   payoutAddress?: string;
   withdrawalAddress?: string;

@@ -1,7 +1,7 @@
 import type { ComponentChildren, TargetedSubmitEvent } from "preact";
 
 interface DialogProps extends Omit<DialogFormProps, "onSubmit"> {
-  /** For content that needs more room than a question. */
+  /** Set for content that needs more room than a question. */
   isWide?: boolean;
 }
 

@@ -12,7 +12,7 @@ export function $<T extends HTMLElement = HTMLElement>(id: string): T {
   return element;
 }
 
-/** For elements that only some pages have, or that aren't always there. */
+/** Returns null if the page doesn't have the element, or doesn't have it now. */
 export function find<T extends HTMLElement = HTMLElement>(id: string): T | null {
   const known = found.get(id);
   if (known?.isConnected) return known as T;

@@ -1,4 +1,4 @@
-// For actions that must not start again while they are still running.
+// Runs actions that must not start again while they are still running.
 import { $ } from "./dom.js";
 
 export interface SingleFlightOptions {

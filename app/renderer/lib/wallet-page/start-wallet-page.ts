@@ -47,7 +47,7 @@ export interface WalletPageStart {
   /** What another network's page can send the user here to do. For anything else, the welcome view shows. */
   welcomeActions: Readonly<Partial<Record<WelcomeAction, () => unknown>>>;
   setWelcomeReturnChain: (chain: Chain | "") => void;
-  /** For work that the first view doesn't need. */
+  /** The work that the first view doesn't need. */
   afterFirstView?: (config: Configuration) => unknown;
 }
 

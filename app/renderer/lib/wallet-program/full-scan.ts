@@ -27,13 +27,13 @@ export function createPendingFullScan({
   toleranceBlocks = Infinity,
 }: FullScanOptions) {
   /** Saves reading the configuration for every report of the program, of which there are several a second. */
-  let isNoneOwed = false;
+  let isNoneDue = false;
   let isFinishing = false;
   onSessionChange(invalidatePendingScanCache);
 
   /** Called when the open wallet may have a pending scan from now on. */
   function invalidatePendingScanCache(): void {
-    isNoneOwed = false;
+    isNoneDue = false;
   }
 
   /**
@@ -42,14 +42,14 @@ export function createPendingFullScan({
    */
   async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {
     const { walletHeight, daemonHeight } = heights;
-    if (isFinishing || isNoneOwed || !walletHeight || !daemonHeight || !isUnlocked()) return false;
+    if (isFinishing || isNoneDue || !walletHeight || !daemonHeight || !isUnlocked()) return false;
     if (walletHeight < daemonHeight - toleranceBlocks) return false;
     isFinishing = true;
     try {
-      const [identity, scan] = await readOwedScan();
+      const [identity, scan] = await readPendingScan();
       // A wallet that needs a rescan catches up too, but stays as wrong as before.
       if (!identity || !scan?.startedAt) return false;
-      isNoneOwed = true;
+      isNoneDue = true;
       await saveConfiguration({ pendingFullScan: { [identity]: null } }).catch((error: Error) =>
         log.warn("the end of a scan could not be noted:", error.message),
       );
@@ -61,19 +61,19 @@ export function createPendingFullScan({
 
   /** Whether the open wallet shows wrong balances until the user rescans it. */
   async function isRescanNeeded(): Promise<boolean> {
-    const [, scan] = await readOwedScan();
+    const [, scan] = await readPendingScan();
     return scan?.startedAt === 0;
   }
 
   /** Returns the open wallet's pending scan, preceded by the wallet's identity. */
-  async function readOwedScan() {
+  async function readPendingScan() {
     const config = await readConfiguration().catch(() => null);
     if (!config) return [];
-    const owed = Object.entries(config.pendingFullScan).find(
+    const pending = Object.entries(config.pendingFullScan).find(
       ([, scan]) => scan?.chain === chain && isOpenWallet(scan.walletFile),
     );
-    isNoneOwed = !owed;
-    return owed ?? [];
+    isNoneDue = !pending;
+    return pending ?? [];
   }
 
   return { invalidatePendingScanCache, finishPendingFullScan, isRescanNeeded };

@@ -109,7 +109,7 @@ export function createReconnect(options: ReconnectOptions) {
     }, delay);
   }
 
-  /** For a session that begins without its program, since there is no report then. */
+  /** Called when a session begins without its program, since there is no report then. */
   function startStopped(): Promise<void> {
     return attemptReconnect("stopped");
   }

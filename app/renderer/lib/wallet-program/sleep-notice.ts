@@ -22,7 +22,7 @@ export function clearSleepDisconnectNotice(): void {
   hideSleepDisconnectNotice();
 }
 
-/** For a program that is back but may be lost again, in which case no second notification is sent. */
+/** Called when the program is back but may be lost again, in which case no second notification is sent. */
 export function hideSleepDisconnectNotice(): void {
   $("unlockSleepBanner").hidden = true;
 }

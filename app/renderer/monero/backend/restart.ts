@@ -54,7 +54,7 @@ export function initRestart(): void {
   });
 }
 
-/** For a user who doesn't want to wait for the next automatic attempt. */
+/** Called when the user doesn't want to wait for the next automatic attempt. */
 export function retrySyncNow(): Promise<void> {
   return reconnect.retrySyncNow();
 }

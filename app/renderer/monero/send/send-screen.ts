@@ -13,7 +13,7 @@ import { switchView } from "../views.js";
 import { createSendPage } from "./page.js";
 import { getMaxSendableAtomic, getSendAsset } from "./payment.js";
 
-/** For the amount of coins that typed dollars come to. */
+/** The decimals of the coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
 export function initSend(): void {

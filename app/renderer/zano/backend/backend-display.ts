@@ -143,7 +143,7 @@ async function showNeededRescan(backend: SimplewalletState): Promise<void> {
   }
 }
 
-/** For when the wallet's contents have become known, or are no longer known. */
+/** Called when the wallet's contents have become known, or are no longer known. */
 async function showReadWallet(): Promise<void> {
   if (isWalletUnread()) return redrawHistory();
   if (isUnlockInProgress() || !isUnlocked()) return;

@@ -34,7 +34,7 @@ export function noteReadHeight(report: SimplewalletState): void {
   writeItem(KEY, JSON.stringify({ ...others, [walletFile]: walletHeight }));
 }
 
-/** For a new wallet, since a deleted one may have had the same name. */
+/** Called for a new wallet, since a deleted one may have had the same name. */
 export function forgetReadHeight(walletFile: string): void {
   const heights = readHeights();
   if (typeof heights !== "number") writeItem(KEY, JSON.stringify({ ...heights, [walletFile]: 0 }));

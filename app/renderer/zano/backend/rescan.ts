@@ -1,5 +1,4 @@
-// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still
-// owed.
+// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still pending.
 import type { RescanProgress } from "../../../contract/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
@@ -29,7 +28,7 @@ const fullScan = createPendingFullScan({
 
 export const { isRescanNeeded } = fullScan;
 
-/** Returns whether an owed scan has ended. If so, everything has been refreshed. */
+/** Returns whether a pending scan has ended. If so, everything has been refreshed. */
 export async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {
   if (!(await fullScan.finishPendingFullScan(heights))) return false;
   await Promise.allSettled([refreshBalance(), refreshHistory(0), showBaseAddress()]);
@@ -38,7 +37,7 @@ export async function finishPendingFullScan(heights: ChainHeights): Promise<bool
 }
 
 export function initRescanUi(): void {
-  // The main process itself records that a scan is owed.
+  // The main process itself records a pending scan.
   zano.onSimplewalletState(({ scanIsFullScan }) => {
     if (scanIsFullScan) fullScan.invalidatePendingScanCache();
   });

@@ -69,7 +69,7 @@ export function initMissingProgramStart(): void {
   });
 }
 
-/** For a user who doesn't want to wait for the next automatic attempt. */
+/** Called when the user doesn't want to wait for the next automatic attempt. */
 export async function retrySyncNow(): Promise<void> {
   if (!refuseDuringPayment()) await reconnect.retrySyncNow();
 }

@@ -135,7 +135,7 @@ export async function prewarmStartupCache(): Promise<void> {
   await Promise.allSettled([zano.daemonGetinfo({ daemonAddress }), zano.walletPrewarm(files)]);
 }
 
-/** For every way out of a wallet, even one that keeps the session's password. */
+/** Called on every way out of a wallet, even one that keeps the session's password. */
 export function clearBalanceState(): void {
   state.balancesById.clear();
   state.assetsById.clear();
@@ -159,7 +159,7 @@ export function clearWalletHistoryState(): void {
   historyListeners.tell();
 }
 
-/** For a start that was refused because of its node. Returns the node for another attempt, or null. */
+/** Called after a start that was refused because of its node. Returns the node for another attempt, or null. */
 async function settleNode(
   error: unknown,
   isCurrent: () => boolean,

@@ -13,10 +13,10 @@ const changes = createListeners("contacts");
 let fault = "";
 let others: Pick<ContactList, "earlier" | "isShared"> = { earlier: [], isShared: false };
 
-/** For when the page has reloaded the book. */
+/** Called when the page has reloaded the book. */
 export const onContactsLoaded = loads.add;
 
-/** For when the user has changed the book. */
+/** Called when the user has changed the book. */
 export const onContactsChanged = changes.add;
 
 export const contactStore: ContactStore = {

@@ -5,7 +5,7 @@ interface DdAsset {
   ticker: string;
   name: string;
   network: string;
-  /** For a caption that is no wider than the QR code above it. */
+  /** The network's name in a caption that is no wider than the QR code above it. */
   networkShort: string;
   /** A file in the pages' shared `assets` folder. */
   logo: string;

@@ -45,7 +45,7 @@ export function setCachedDd(
   save([...load(), [zanoAddress, entry]]);
 }
 
-/** For all wallets: they share one switch. Their addresses stay, for when it is turned on again. */
+/** All wallets share one switch. Their addresses stay, for when it is turned on again. */
 export function switchAllOff(): void {
   save([...load()].map(([address, deposit]) => [address, { ...deposit, enabled: false }]));
 }

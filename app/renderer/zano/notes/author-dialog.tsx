@@ -35,7 +35,7 @@ function AuthorDialog() {
       text="Everyone who holds this wallet’s seed and shares notes too will see yours."
       actions={
         <>
-          {/* Not a submit button, or Enter would press it. */}
+          {/* This isn't a submit button, so that Enter doesn't press it. */}
           <button class="button" type="button" onClick={() => $<HTMLDialogElement>(ID).close()}>
             Cancel
           </button>

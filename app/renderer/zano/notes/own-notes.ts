@@ -103,7 +103,7 @@ export async function queueNotes(txHashes: Iterable<string>): Promise<void> {
   });
 }
 
-/** For a wallet that is about to be shared. Its history then decides which notes belong to it. */
+/** Called for a wallet that is about to be shared. Its history then decides which notes belong to it. */
 export async function unqueueNotes(walletFile: string): Promise<void> {
   const unsent = getNotesOf(walletFile).filter(([, { isUnsent }]) => isUnsent);
   if (!unsent.length) return;

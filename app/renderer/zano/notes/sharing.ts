@@ -41,7 +41,7 @@ export async function endSharing(): Promise<string> {
   });
 }
 
-/** For a wallet whose notes are already shared. */
+/** Called for a wallet whose notes are already shared. */
 export async function chooseContactsSync(enabled: boolean): Promise<string> {
   const { currentWalletFile: walletFile } = state;
   if (!walletFile) return "no wallet open";

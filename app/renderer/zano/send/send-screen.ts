@@ -28,7 +28,7 @@ import { createSendPage } from "./page.js";
 import { sendAmountField } from "./plan.js";
 import { findRequestedAsset } from "./requested-asset.js";
 
-/** For the amount of coins that typed dollars come to. */
+/** The decimals of the coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
 const getInput = (id: string) => $<HTMLInputElement>(id);

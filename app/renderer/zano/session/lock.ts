@@ -50,7 +50,7 @@ export async function lockWallet(lock = lockPage): Promise<void> {
   await Promise.allSettled(requests);
 }
 
-/** For when a new wallet replaces the open one, whose file stays as it is. */
+/** Called when a new wallet replaces the open one, whose file stays as it is. */
 export async function teardownWalletSession(): Promise<void> {
   leaveWallet();
   state.currentWalletFile = "";

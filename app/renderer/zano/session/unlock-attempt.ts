@@ -209,7 +209,7 @@ function describeProgress(record: SimplewalletState): string | null {
   return `Syncing… height ${syncHeight.toLocaleString("en-US")}${transfers}`;
 }
 
-/** For unexpected errors. */
+/** Logs an unexpected error. */
 export function tellFailure(error: unknown): UnlockOutcome {
   console.error("[unlock] unexpected failure:", error);
   tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);

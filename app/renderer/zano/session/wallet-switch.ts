@@ -15,7 +15,7 @@ export interface WalletSwitchOptions<Stash> {
   endUnlock: () => void;
   hideUnlockOverlay: () => void;
   showWallet: () => void;
-  /** For when the user leaves the prompt and there is no wallet to go back to. */
+  /** Called when the user leaves the prompt and there is no wallet to go back to. */
   showWelcome: () => void;
 }
 

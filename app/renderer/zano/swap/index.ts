@@ -30,7 +30,7 @@ export function initSwap(): void {
   );
 }
 
-/** For a wallet without any ZANO. It can't even pay the fee of a swap on the Zano chain. */
+/** Called for a wallet without any ZANO. It can't even pay the fee of a swap on the Zano chain. */
 export function showWaysToZano(): void {
   switchView("swap");
   void swapView?.fill({ from: BTC_ASSET, to: ZANO, amount: "", payoutAddress: "" });

@@ -28,12 +28,12 @@ const prices = createPriceStore<string>({
 
 export const { isPriceDoubted: isAssetPriceDoubted, onChange: onPriceChange } = prices;
 
-/** For showing what an amount is worth. Null if today's price isn't known. */
+/** The price for showing what an amount is worth. Null if today's price isn't known. */
 export function getAssetPriceUsd(ticker: string): number | null {
   return ticker === "qUSD" ? 1 : prices.getPriceUsd(ticker);
 }
 
-/** For turning dollars into a payment. Null if the price is older than 15 minutes. */
+/** The price for turning dollars into a payment. Null if it is older than 15 minutes. */
 export function getRecentAssetPriceUsd(ticker: string): number | null {
   return ticker === "qUSD" ? 1 : prices.getRecentPriceUsd(ticker);
 }

@@ -56,19 +56,19 @@ test("a rescan that fails says why", async (t) => {
 test("a rescan is pending until the program has saved the wallet that it read", async (t) => {
   const { wallet, network } = await prepareZanoPage(t);
   setConfig({ spendConfirm: false });
-  const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
+  const pending = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
   for (const crash of [{ crashInScan: true }, { crashInSave: true }]) {
     network.misbehave(wallet.address, crash);
     await assert.rejects(request("wallet:rescan", wallet), /^Error: The rescan did not finish/);
-    assert.deepEqual(findPendingFullScan(owed), owed);
+    assert.deepEqual(findPendingFullScan(pending), pending);
   }
   // A restored wallet goes on with its first scan, whatever becomes of the rescan.
-  const restored = { ...owed, startedAt: 7 };
+  const restored = { ...pending, startedAt: 7 };
   markPendingFullScan(restored);
   await assert.rejects(request("wallet:rescan", wallet));
-  assert.deepEqual(findPendingFullScan(owed), restored);
+  assert.deepEqual(findPendingFullScan(pending), restored);
 
   network.misbehave(wallet.address);
   await request("wallet:rescan", wallet);
-  assert.equal(findPendingFullScan(owed), null);
+  assert.equal(findPendingFullScan(pending), null);
 });

@@ -18,7 +18,7 @@ Object.assign(globalThis, {
   },
 });
 
-const owe = (walletFile: string, startedAt: number) =>
+const addScan = (walletFile: string, startedAt: number) =>
   saveConfiguration({
     pendingFullScan: { [walletFile]: { chain: "zano", walletFile, startedAt } },
   });
@@ -43,8 +43,8 @@ test("each wallet's pending scan counts as done within a few blocks of the node"
   const { finishPendingFullScan, open } = openPage();
   const finish = (walletHeight: number) =>
     finishPendingFullScan({ walletHeight, daemonHeight: 1000 });
-  await owe("/w/one", 7);
-  await owe("/w/two", 8);
+  await addScan("/w/one", 7);
+  await addScan("/w/two", 8);
   open("/w/read");
   assert.equal(await finish(1000), false);
   open("/w/one");
@@ -61,10 +61,10 @@ test("a rescan that was never started isn't done when the wallet catches up", as
   const { finishPendingFullScan, isRescanNeeded, open } = openPage();
   const caughtUp = { walletHeight: 1000, daemonHeight: 1000 };
   open("/w/savings");
-  await owe("/w/savings", 0);
+  await addScan("/w/savings", 0);
   assert.equal(await finishPendingFullScan(caughtUp), false);
   assert.equal(await isRescanNeeded(), true);
-  await owe("/w/savings", 9);
+  await addScan("/w/savings", 9);
   assert.equal(await isRescanNeeded(), false);
   assert.equal(await finishPendingFullScan(caughtUp), true);
 });

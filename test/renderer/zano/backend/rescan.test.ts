@@ -107,19 +107,19 @@ test("a rescan needs the password, and warns if it would discard a running scan"
 test("reports the end of a pending scan once, and only for its own wallet", async () => {
   const caughtUp = { walletHeight: 5000, daemonHeight: 5000 };
   const cases = [
-    { owed: {}, ended: [false, false, false] },
-    { owed: { walletFile: WALLET }, ended: [true, false, false] },
+    { pending: {}, ended: [false, false, false] },
+    { pending: { walletFile: WALLET }, ended: [true, false, false] },
     {
-      owed: { walletFile: WALLET },
+      pending: { walletFile: WALLET },
       heights: { ...caughtUp, walletHeight: 0 },
       ended: [false, false, false],
     },
-    { owed: { walletFile: WALLET, chain: "monero" as const }, ended: [false, false, false] },
-    { owed: { walletFile: "/wallets/Savings.zan" }, ended: [false, false, false] },
+    { pending: { walletFile: WALLET, chain: "monero" as const }, ended: [false, false, false] },
+    { pending: { walletFile: "/wallets/Savings.zan" }, ended: [false, false, false] },
   ];
   const page = await openSettingsPage();
-  for (const { owed, heights = caughtUp, ended } of cases) {
-    const scan = { chain: "zano" as const, walletFile: "", startedAt: 1, ...owed };
+  for (const { pending, heights = caughtUp, ended } of cases) {
+    const scan = { chain: "zano" as const, walletFile: "", startedAt: 1, ...pending };
     const answers = await page.evaluate(
       async (scan, heights) => {
         outside.config.pendingFullScan = { scan };
@@ -130,7 +130,7 @@ test("reports the end of a pending scan once, and only for its own wallet", asyn
       scan,
       heights,
     );
-    assert.deepEqual(answers, ended, JSON.stringify(owed));
+    assert.deepEqual(answers, ended, JSON.stringify(pending));
     const left = await page.evaluate(() => outside.config.pendingFullScan);
     assert.deepEqual(left, { scan: ended[0] ? null : scan });
   }

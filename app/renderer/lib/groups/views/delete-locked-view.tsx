@@ -8,7 +8,7 @@ interface DeleteLockedViewProps extends GroupsViewActions {
   from: GroupsView;
 }
 
-/** For a group that the user can't unlock: its file is damaged, or its master password is forgotten. */
+/** Deletes a group that the user can't unlock: its file is damaged, or its master password is forgotten. */
 export function DeleteLockedView({ file, name, from, show }: DeleteLockedViewProps) {
   return (
     <GroupForm

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { $ } from "../../ui/dom.js";
 import { GROUPS_DIALOG_ID } from "./groups-view.js";
 
-/** For a view with one request at a time. While it `isBusy`, its controls must be disabled. */
+/** Sends a view's requests, one at a time. While it `isBusy`, the view's controls must be disabled. */
 export function useRequest() {
   const [isBusy, setBusy] = useState(false);
   const focused = useRef<HTMLElement | null>(null);

@@ -147,7 +147,7 @@ function takeStep(order: SwapOrder, event: BridgeStepEvent): void {
   if (event.step === "error") order.signError = event.label;
 }
 
-/** For an order without a deposit whose user has left the form: they only find out from the order. */
+/** The user has left the form, so only the order can tell them that nothing was deposited. */
 function fail(order: SwapOrder, message: string): void {
   if (order.uuid) track(order, { uuid: order.uuid });
   order.signError = message;

@@ -30,7 +30,7 @@ const RATE_TYPES = [
   },
 ];
 
-/** For a swap within the wallet's own network. */
+/** The dots beside the progress of a swap within the wallet's own network. */
 const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 
 /** The two halves of the card while the user is putting a swap together. */

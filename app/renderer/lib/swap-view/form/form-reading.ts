@@ -23,7 +23,7 @@ export interface OfferQuestion {
 
 export interface FormAnswers {
   quotes: AnswerState<QuoteQuestion, SwapQuoteRow[]>;
-  /** For swaps within the wallet's own network. */
+  /** The partner's offers for swaps within the wallet's own network. */
   offers: AnswerState<OfferQuestion, InnerFigures>;
 }
 

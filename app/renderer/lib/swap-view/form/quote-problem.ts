@@ -24,7 +24,7 @@ const WITHOUT_REASON = /^Exolix API /;
 const UNREACHED_TEXT = "Couldn't reach the swap service. Check your connection and try again.";
 const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
 
-/** For a list of rows of which none can be chosen. */
+/** Explains why none of the rows can be chosen. */
 export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmount): string {
   const { side, amount, ticker } = asked;
   if (side === "receive" && rows.some((row) => row.ok && row.amountTo > 0)) {
@@ -58,7 +58,7 @@ export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmoun
   );
 }
 
-/** For a request for quotes or an order that failed as a whole. */
+/** Explains why a request for quotes, or an order, failed as a whole. */
 export function describeFailure(error: unknown): string {
   const text = (error instanceof Error && error.message) || "Swap failed.";
   if (/amount must be > 0/i.test(text)) return "Enter an amount greater than 0.";
@@ -68,7 +68,7 @@ export function describeFailure(error: unknown): string {
   return WITHOUT_REASON.test(text) ? describeStatus(error.status ?? 0) : text;
 }
 
-/** For an answer without a reason, or for no answer at all, whose status is 0. */
+/** Explains an answer that gives no reason, or a missing answer, whose status is 0. */
 export function describeStatus(status: number): string {
   // A captive portal's login page was returned in the service's place.
   if (status < 400) return UNREACHED_TEXT;

@@ -24,7 +24,7 @@ export interface SwapRowFigures {
   title: string;
   explanation: string;
   status: string;
-  /** For a swap that isn't complete, or never will be. */
+  /** Set for a swap that isn't complete, or never will be. */
   tone?: "warning" | "bad";
   /** Whether the order may still progress. */
   isUnderWay: boolean;

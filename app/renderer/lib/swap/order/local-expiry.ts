@@ -1,8 +1,8 @@
-// Gives up an order that nobody has paid for a day, even if its provider goes on waiting.
+// Gives up an order that has been unpaid for a day, even if its provider goes on waiting.
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order.js";
 import { depositPaymentState, isWaiting } from "./payment-state.js";
 
-/** No answer from the provider doesn't mean that nobody paid: this computer may have been asleep or offline. */
+/** No answer from the provider doesn't mean that nothing was paid: this computer may have been asleep or offline. */
 const SILENT_ORDER_MAX_AGE_MS = 7 * UNPAID_ORDER_MAX_AGE_MS;
 
 interface Asked {

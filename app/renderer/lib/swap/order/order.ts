@@ -72,7 +72,7 @@ export interface SwapOrderDeposit {
   extraId: string;
   /** An exact decimal string. */
   amount: string;
-  /** For senders that can't pay to `address`. */
+  /** The address for senders that can't pay to `address`. */
   altAddress: string;
   uri: string;
   notice: string;

@@ -35,7 +35,7 @@ export function depositPaymentState(order: SwapOrder): PaymentState {
   return payment.state === "started" && paying.has(orderKey(order)) ? "started" : "unknown";
 }
 
-/** Whether it is too late for a warning not to pay, or the warning would be wrong. */
+/** Whether a warning not to pay would come too late, or be wrong. */
 export function isPastPaying(order: SwapOrder): boolean {
   return depositPaymentState(order) !== "none" || !isWaiting(order);
 }

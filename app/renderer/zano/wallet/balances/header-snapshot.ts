@@ -21,7 +21,7 @@ const WRITE_PAUSE_MS = 2000;
 let lastText = "";
 let lastWrittenAt = 0;
 
-/** For every way out of a wallet. */
+/** Called on every way out of a wallet. */
 export function forgetHeaderSnapshot(): void {
   takeItem(HEADER_SNAPSHOT_LS_KEY);
   lastText = "";
