@@ -76,17 +76,27 @@ export function exceedsBy(amount: string, base: string, limitPpm: number): boole
   return parseAmountToAtomic(amount, places) * 1_000_000n > limit;
 }
 
-/** Whether a payout is clearly less than the form showed. Both amounts are in the format of `plainDecimal`. */
-export function fallsShort(payout: string, shown: string): boolean {
-  const toAtomic = (text: string) => parseAmountToAtomic(text, MAX_DECIMALS);
-  return isBelowShownPayout(toAtomic(payout), toAtomic(shown));
+/**
+ * Whether an amount is less than another one by more than providers round: a millionth, or a unit of the eighth
+ * decimal. Both are in the format of `plainDecimal`.
+ */
+export function isReallyLess(amount: string, other: string): boolean {
+  const missing = toComparable(other) - toComparable(amount);
+  return missing > toComparable("0.00000001") && exceedsBy(other, amount, 1);
 }
 
-/** For a quick look: the larger the amount, the fewer its decimals. "—" if there is none. */
+/** Whether a payout is clearly less than the form showed. Both amounts are in the format of `plainDecimal`. */
+export function fallsShort(payout: string, shown: string): boolean {
+  return isBelowShownPayout(toComparable(payout), toComparable(shown));
+}
+
+/** Formats an amount for a quick look: the larger it is, the fewer its decimals. "—" if there is none. */
 export function formatSwapAmount(value: number | undefined): string {
   if (!value || !(value > 0) || !Number.isFinite(value)) return "—";
   return GLANCE_FORMATS.find(({ from }) => value >= from)!.format.format(value);
 }
+
+const toComparable = (amount: string) => parseAmountToAtomic(amount, MAX_DECIMALS);
 
 function toText(value: unknown): string {
   if (typeof value === "string") return value.trim();

@@ -99,10 +99,14 @@ test("a fixed payout must hold exactly until the order is paid, and an estimate 
   } as const;
   const [fixed, float] = (["fixed", "float"] as const).map((rateType) => ({ ...asked, rateType }));
   const deposit = { ...sampleOrder().deposit!, payoutAmount: "8.95" };
+  const small = { ...deposit, payoutAmount: "0.00123456" };
   const cases: [changes: Partial<SwapOrder>, reply: object, isKept: boolean][] = [
     [{ asked: fixed, deposit }, { amountTo: 8.95 }, true],
     [{ asked: fixed, deposit }, { amountTo: 8.9499999 }, true],
     [{ asked: fixed, deposit }, { amountTo: 8.9499 }, false],
+    // An exchange may round in one reply and cut off in another.
+    [{ asked: fixed, deposit: small }, { amountTo: 0.00123455 }, true],
+    [{ asked: fixed, deposit: small }, { amountTo: 0.00123454 }, false],
     [{ asked: fixed, deposit }, { amountTo: 8.9, payoutAsset: "ETH" }, false],
     [{ asked: fixed, deposit }, { amountTo: 1, payoutAsset: "QUSD" }, true],
     [{ asked: fixed, deposit }, { amountTo: 8, status: "exchanging" }, true],

@@ -1,34 +1,27 @@
 // Detects when a provider names another deposit, another payout account or less than the promised payout, and
 // words the warning.
-import { exceedsBy, fallsShort, plainDecimal } from "../amounts.js";
+import { fallsShort, isReallyLess, plainDecimal } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { recordedDeposit } from "./deposit.js";
 import type { ConflictField, SwapOrder } from "./order.js";
 import { isPastPaying } from "./payment-state.js";
-import {
-  isLessThanPromised,
-  namedPayout,
-  payoutTicker,
-  promisedPayout,
-  SAME_AMOUNT_PPM,
-} from "./payout.js";
+import { namedPayout, payoutTicker, promisedPayout } from "./payout.js";
 import { isSameAddress, isSamePayoutAccount } from "./same-account.js";
 import { orderIdText, validTxHash } from "./tx-ids.js";
 
 type IsSame = (got: string, expected: string, order: SwapOrder) => boolean;
 
-/** For a user who may have paid from another wallet. */
+/** Shown to a user who may have paid from another wallet. */
 export const STILL_FOLLOWED_TEXT =
   "If you have paid already, the wallet keeps following this order.";
 
-const isSameAmount: IsSame = (one, other) =>
-  !exceedsBy(one, other, SAME_AMOUNT_PPM) && !exceedsBy(other, one, SAME_AMOUNT_PPM);
+const isSameAmount: IsSame = (one, other) => !isReallyLess(one, other) && !isReallyLess(other, one);
 const isSameText: IsSame = (one, other) => one === other;
 /** An exchange that names the payout only after it has created the order has so far promised its quote. */
 const isPromiseKept: IsSame = (payout, promised, { deposit }) =>
-  deposit?.payoutAmount ? !isLessThanPromised(payout, promised) : !fallsShort(payout, promised);
+  deposit?.payoutAmount ? !isReallyLess(payout, promised) : !fallsShort(payout, promised);
 
 /** The details that are compared, each with its name for the user. */
 const DETAILS = {

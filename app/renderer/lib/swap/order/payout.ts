@@ -1,13 +1,10 @@
 // What an order pays out: a promise at a fixed rate, and an estimate at a floating one.
-import { exceedsBy, plainPayout } from "../amounts.js";
+import { isReallyLess, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { readCode, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import type { SwapOrder } from "./order.js";
 import { orderIdText } from "./tx-ids.js";
-
-/** Providers shorten an amount, or pass it through floating point. */
-export const SAME_AMOUNT_PPM = 1;
 
 export const payoutTicker = ({ receiveTicker, coinTo }: SwapOrder) =>
   receiveTicker || readCode(coinTo);
@@ -28,10 +25,6 @@ export function namedPayout(
   return isOtherAsset ? "" : plainPayout(amountTo);
 }
 
-export function isLessThanPromised(payout: string, promised: string): boolean {
-  return exceedsBy(promised, payout, SAME_AMOUNT_PPM);
-}
-
 /** Why money may be missing although the provider reports the order as complete; "" if nothing speaks for that. */
 export function payoutWarning(order: SwapOrder): string {
   return [describeOtherAccount(order), describeShortPayout(order)].filter(Boolean).join(" ");
@@ -50,7 +43,7 @@ function describeOtherAccount({ depositConflict, provider, txId }: SwapOrder): s
 function describeShortPayout(order: SwapOrder): string {
   const promised = promisedPayout(order);
   const paid = namedPayout(order, order.envelope);
-  if (!promised || !paid || !isLessThanPromised(paid, promised)) return "";
+  if (!promised || !paid || !isReallyLess(paid, promised)) return "";
   const ticker = payoutTicker(order);
   return (
     `This order promised ${promised} ${ticker}, but paid out ${paid} ${ticker}. Contact ` +
