@@ -116,8 +116,9 @@ export interface RequestRegistry {
   handle(channel: string, handler: RequestHandler): void;
   handleOnce(channel: string, handler: RequestHandler): void;
   /**
-   * For channels that aren't needed at start-up: `load` registers the handlers of all channels that begin with
-   * `beginning` at the first request to one of them. If several beginnings match, the first one provided counts.
+   * Provides channels that aren't needed at start-up: `load` registers the handlers of all channels that begin
+   * with `beginning` at the first request to one of them. If several beginnings match, the first one provided
+   * counts.
    */
   provide(beginning: string, load: () => Promise<unknown>): void;
   removeHandler(channel: string): void;

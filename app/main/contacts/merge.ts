@@ -87,7 +87,7 @@ function completeContact(
   const name = fields.name || contact.name;
   const whole = { name, address: fields.address || contact.address, alias };
   const formerKey = contactKey(contact);
-  // The combined contact must be later than either, or the other holders would not accept it.
+  // The combined contact must be later than either: otherwise the other holders wouldn't accept it.
   const isNews = !isDeepStrictEqual(whole, fields);
   rewriteContact(book, contact, whole, { stamp: isNews ? stamp + 1 : stamp, wallet });
   for (const key of [formerKey, contactKey(whole)]) {

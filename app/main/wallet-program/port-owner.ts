@@ -30,7 +30,7 @@ export function listeningInodes(table: string, port: number): string[] {
     .map((row) => row[9]!);
 }
 
-/** From the output of `netstat`, where the names of the states depend on the system's language. */
+/** Reads the output of `netstat`, where the names of the states depend on the system's language. */
 export function listeningPids(table: string, port: number): string[] {
   const rows = table.split("\n").map((line) => line.trim().split(/\s+/));
   const isListener = ([protocol, local, remote]: string[]) =>

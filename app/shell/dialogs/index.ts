@@ -30,7 +30,7 @@ export async function showSaveDialog(options: SaveDialogOptions): Promise<SaveDi
   return filePath ? { canceled: false, filePath } : { canceled: true };
 }
 
-/** For errors when no window can be shown. The text is also printed, in case no dialog can be shown either. */
+/** Shows an error when no window can be shown. The text is also printed, in case no dialog can be shown either. */
 export async function showErrorBox(title: string, text: string): Promise<void> {
   console.error(`${title}: ${text}`);
   await tool.showError(title, text).catch(() => {});

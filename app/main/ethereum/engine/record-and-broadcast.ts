@@ -49,7 +49,7 @@ export async function recordAndBroadcast(
   if (isNothingSent && record.broadcastUnconfirmed && removeRecord(session, record, twin)) {
     throw refusal;
   }
-  // The record stays, in case that it was this transaction itself that used the nonce.
+  // The record stays, in case it was this transaction itself that used the nonce.
   if (record.status === "replaced") delete record.notice;
   persistPayload(session);
   if (record.status === "replaced") {

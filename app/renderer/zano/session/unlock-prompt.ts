@@ -20,7 +20,7 @@ export const { showUnlockOverlay, hideUnlockOverlay, showMessage, refusePassword
 
 let skipsNodeCheck = false;
 
-/** After a node problem: the next attempt skips the node check, and the user can choose another node. */
+/** Called after a node problem: the next attempt skips the node check, and the user can choose another node. */
 export function offerChangeNode(): void {
   skipsNodeCheck = true;
   offerSettings("Change node");

@@ -135,7 +135,7 @@ async function payOnce<Prepared>(
   const { outcome } = answer;
   const isRecorded = await end(outcome === "sent" ? { outcome, txId: answer.txId } : { outcome });
   // If money left the wallet, the order says so. If none did, the order and the main process's records must
-  // both say so, or the order stays locked.
+  // both say so: otherwise the order stays locked.
   if (outcome !== "refused" || isRecorded) return { ...answer, order };
   const message = `${answer.message} ${RECORD_KEPT_TEXT}`;
   return { ...answer, order: await lock(), message, locked: true };
