@@ -67,7 +67,7 @@ export async function startZanoNetwork({
     nodeAddress: node.address,
     /** The stand-in for `simplewallet`. */
     program,
-    /** For the program's environment, and so for that of the application which starts it. */
+    /** Belongs in the program's environment, and so in that of the application which starts it. */
     env: { ZANO_STAND_IN_SPEED: String(speed), ZANO_STAND_IN_BUILD: String(build) },
     assets,
     /** Creates the wallet file directly, without running the program. */

@@ -19,7 +19,7 @@ export interface ElectrumBehaviour {
   maxConnections?: number;
   /** The bandwidth to each client. */
   bytesPerSecond?: number;
-  /** Answers only the greeting. Any other request gets no reply, a closed connection or this error. */
+  /** Only the greeting gets an answer. Any other request gets no reply, a closed connection or this error. */
   greetsOnly?: "silence" | "cut" | { refuse: string };
   /** The methods that it refuses, with the error message of each. */
   errors?: Record<string, string>;

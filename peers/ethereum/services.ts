@@ -114,7 +114,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   const url = `http://127.0.0.1:${port}`;
 
   return {
-    /** For `zavarPartnerProxyBase`. */
+    /** The value for `zavarPartnerProxyBase`. */
     url,
     /** Where the browser of `providePriceBrowser` finds the price source. */
     tlsPort,

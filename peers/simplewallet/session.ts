@@ -44,7 +44,8 @@ export async function storeWallet(session: Session, thread = ""): Promise<number
   if (crashInSave) process.kill(process.pid, "SIGSEGV");
   const { file, wallet } = session;
   log(`[W:${nameOf(wallet)}] Storing to temporary file ${file}.newtmp ...`, thread);
-  // The real program may write a block of its log just here, and dies if nobody reads it. This one always does.
+  // The real program may write a block of its log just here, and dies if nothing reads it. This one always
+  // does.
   flush();
   await sleep(saveMs);
   const size = writeWallet(session);

@@ -106,7 +106,7 @@ export function createOrders() {
   };
 }
 
-/** A well-formed address that nobody has the keys of. */
+/** A well-formed address without known keys. */
 function coinAddress(path: string, paymentId: string): string {
   const id = Buffer.from(paymentId, "hex");
   if (path === "btc") return bech32.encode("bc", [0, ...bech32.toWords(Buffer.alloc(20, id))]);

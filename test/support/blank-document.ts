@@ -1,4 +1,4 @@
-// For modules of the pages that run in Node, without a page: every element exists, and changes to it have no
+// Lets modules of the pages run in Node, without a page: every element exists, and changes to it have no
 // effect.
 function noop(): void {}
 

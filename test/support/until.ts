@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { setTimeout as delay } from "node:timers/promises";
 
-/** For a busy machine, which is slow even to unpack the application. On others no wait comes near it. */
+/** Long enough for a busy machine, which is slow even to unpack the application. On others no wait comes near it. */
 export const WAIT_LIMIT_MS = 120_000;
 
 /** Waits for something that no page shows. `what` names it in the error after a timeout. */

@@ -182,7 +182,7 @@ test("settings that another program holds for a tenth of a second are read", (t)
   assert.equal(lastWalletPath, "/w.zan");
 });
 
-test("while the file can't be read, changes apply but aren't saved, and then it is as before", () => {
+test("while the file can't be read, changes apply but aren't saved, and end once it can be", () => {
   // As unreadable as another user's file.
   mkdirSync(configPath());
   assert.deepEqual(getConfig(), WITHOUT_FILE);

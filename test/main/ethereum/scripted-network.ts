@@ -41,7 +41,7 @@ type Reception =
 export interface Endpoint {
   /** Used one after another; the last one is repeated. */
   receives: Reception[];
-  /** Answers no requests at all, or none for transactions. */
+  /** Leaves all requests unanswered, or only those for transactions. */
   mute?: "always" | "eth_getTransactionByHash";
   /** Returns null for every transaction. */
   isBlind?: boolean;

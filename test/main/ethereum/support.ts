@@ -16,8 +16,8 @@ export interface BalanceCall {
 }
 
 /**
- * Answers an `eth_call` for several balances. `answer` returns a contract's result in hexadecimal digits, or null
- * for a call that fails.
+ * Returns the answer to an `eth_call` for several balances. `answer` returns a contract's result in hexadecimal
+ * digits, or null for a call that fails.
  */
 export function answerBalances(
   [transaction]: readonly unknown[],

@@ -61,7 +61,7 @@ const pay = (page: Page) =>
     }
   }, order);
 
-/** Answers the confirmation, and returns its text. */
+/** Accepts or cancels the confirmation, and returns its text. */
 async function confirm(page: Page, answer: "pay" | "cancel" = "pay"): Promise<string> {
   const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
   const text = await dialog.evaluate((element) => element.textContent);

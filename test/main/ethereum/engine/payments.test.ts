@@ -44,7 +44,7 @@ function openWallet(): void {
   Object.assign(requireSession(), { now: () => Date.now() + aheadMs });
 }
 
-/** A new address that nobody owns. */
+/** A new address without an owner. */
 const newPayee = () => `0x${randomUUID().replaceAll("-", "").padEnd(40, "0")}`;
 
 async function pay(toAddress: string, wei = ETHER / 100n) {

@@ -27,7 +27,7 @@ afterEach(() => {
 after(() => ethereum.stop());
 
 export const newFile = () => path.join(dataFolder, `${randomUUID()}.ethw`);
-/** A new address that nobody owns. */
+/** A new address without an owner. */
 export const newPayee = () => `0x${randomUUID().replaceAll("-", "").padEnd(40, "0")}`;
 
 export function openWallet(walletFile: string, options: Partial<OpenOptions> = {}) {

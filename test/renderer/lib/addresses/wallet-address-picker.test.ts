@@ -6,7 +6,7 @@ import type * as pageModule from "./shown-picker.js";
 
 declare const picker: typeof pageModule;
 declare global {
-  /** Answers the oldest pending request for the known addresses. */
+  /** Ends the oldest pending request for the known addresses. */
   var answerNext: () => void;
   var events: string[];
 }

@@ -9,7 +9,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const receiving: typeof receiveModule;
 declare global {
   var receive: ReturnType<typeof receiveModule.createReceive>;
-  /** Answers the pending request for a text's code. */
+  /** Ends the pending request for a text's code. */
   var answerQr: Record<string, (answer: object) => void>;
 }
 

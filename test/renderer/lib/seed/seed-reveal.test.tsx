@@ -12,7 +12,7 @@ declare const seedReveal: typeof revealModule;
 declare const pageSession: typeof sessionModule;
 declare global {
   var session: ReturnType<typeof sessionModule.createSession>;
-  /** Answers the main process's pending request. */
+  /** Ends the pending request to the main process. */
   var answerSeed: (answer: object | Error) => void;
   var copied: string[];
 }

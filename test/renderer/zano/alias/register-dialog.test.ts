@@ -8,7 +8,7 @@ import type * as fixture from "../fixture/alias-registration.js";
 
 declare const alias: typeof fixture;
 declare global {
-  /** Answers the pending look-up of a name, by that name. */
+  /** Ends the pending look-up of a name, by that name. */
   var resolveName: Record<string, () => void>;
 }
 

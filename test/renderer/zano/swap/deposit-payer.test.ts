@@ -112,7 +112,7 @@ const pay = (page: Page, order: SwapOrder) =>
     }
   }, order);
 
-/** Answers the confirmation, and returns its text. */
+/** Accepts or cancels the confirmation, and returns its text. */
 async function confirm(page: Page, answer = "pay"): Promise<string> {
   const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
   const text = await dialog.evaluate((element) => element.textContent);

@@ -9,7 +9,7 @@ import type * as modules from "../page-modules.js";
 
 declare const zanoPage: typeof modules;
 declare global {
-  /** Answers the pending request for balances. */
+  /** Ends the pending request for balances. */
   var answer: (balances: object[]) => void;
 }
 

@@ -390,7 +390,7 @@ test("shows the payout with as many digits as the form did", async () => {
   assert.equal(figures().receives, "≈ 0.00414583 ETH");
 });
 
-test("an engine that plans payments may already refuse one then", async () => {
+test("says that sending failed if the engine refuses to plan the payment", async () => {
   const prepare = () => Promise.reject(new Error("Not connected to an Electrum server"));
   for (const [plansPayments, note] of [
     [true, "Send failed: Not connected to an Electrum server. You can retry below."],
