@@ -186,6 +186,6 @@ test("a log that can't be written loses only the entry", () => {
   report("test", "failure");
 });
 
-test("output that nobody reads any more doesn't count as a failure", () => {
+test("output that is no longer read doesn't count as a failure", () => {
   process.stderr.emit("error", new Error("write EPIPE"));
 });

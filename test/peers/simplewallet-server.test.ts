@@ -156,7 +156,7 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     own.remove();
   });
 
-  it("dies in the middle of saving once nobody reads its output", async () => {
+  it("dies in the middle of saving once its output is no longer read", async () => {
     const wallet = fundedWallet();
     const server = await serve(network, folder, wallet);
     await server.synced();

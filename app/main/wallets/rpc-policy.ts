@@ -22,7 +22,7 @@ const ZANO_NEEDS_GRANT: ReadonlySet<string> = new Set([
 ]);
 /**
  * Pages may call the first two, Zano Companion and plug-ins all of them. The swap proposal isn't one of them:
- * when its reply is lost, nobody else has received the proposal.
+ * when its reply is lost, the proposal has reached no one.
  */
 const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
   "transfer",

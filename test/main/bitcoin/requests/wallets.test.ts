@@ -89,7 +89,7 @@ test("creates a wallet even if the settings can't remember it", async () => {
   const { configPath } = getUserDataPaths();
   const saved = readFileSync(configPath);
   rmSync(configPath);
-  // Nobody can write a file there, root included.
+  // No user can write a file there, not even root.
   mkdirSync(path.join(configPath, "in the way"), { recursive: true });
   try {
     const { walletFile } = await request("btc:generate", { name: "Unremembered", password });
