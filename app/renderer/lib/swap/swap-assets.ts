@@ -16,6 +16,8 @@ export interface SwapAsset {
   assetId?: string;
   /** Whether an address on this network needs a memo or tag beside it. */
   memo?: boolean;
+  /** Set for an asset of the page's own wallet, to tell it from the same token in another one. */
+  isOwn?: boolean;
 }
 
 /**

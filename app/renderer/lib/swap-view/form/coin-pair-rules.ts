@@ -21,8 +21,7 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
     counterpart: `qw_${chain}_swap_asset_v1`,
     own: `qw_${chain}_swap_own_asset_v1`,
   };
-  // Copies, to tell them from the same token in the general list, which stands for one in another wallet.
-  const own = assets.map((asset) => ({ ...asset }));
+  const own = assets.map((asset) => ({ ...asset, isOwn: true }));
   const coin = own[0]!;
   let picker: ReturnType<typeof createAssetPicker> | undefined;
   let takePick: (asset: SwapAsset) => void;
@@ -30,7 +29,7 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
   const listCounterparts = () => externalAssets().filter((asset) => asset.coin !== coin.coin);
 
   function isOwnFirst({ from, to }: AssetPair): boolean {
-    if (own.includes(from) || own.includes(to)) return own.includes(from);
+    if (from.isOwn || to.isOwn) return from.isOwn === true;
     return own.some((asset) => isSameAsset(asset, from));
   }
 
@@ -69,7 +68,7 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
    */
   function pick(pair: AssetPair, side: PairSide, asset: SwapAsset): AssetPair {
     const { ownAsset, counterpart } = split(pair);
-    const isOwn = own.includes(asset) || isSameAsset(asset, ownAsset);
+    const isOwn = asset.isOwn || isSameAsset(asset, ownAsset);
     const picked = own.find((candidate) => isSameAsset(candidate, asset)) ?? ownAsset;
     return isOwn
       ? join(picked, counterpart, side === "from")

@@ -81,10 +81,8 @@ export function emptyForm(state: FormState): FormState {
 /** Replaces everything but the type of rate, unless the swap names one. */
 export function fillForm(state: FormState, swap: FilledSwap): FormState {
   const { from, to, amount, payoutAddress, payoutMemo = "", refundAddress = "", chosen } = swap;
-  // The same token may be in this wallet or in another one, which only the form's own pair tells.
-  const pair = isSamePair(swap, state.pair) ? state.pair : { from, to };
   return {
-    ...createFormState(pair, chosen?.rateType ?? state.rateType),
+    ...createFormState({ from, to }, chosen?.rateType ?? state.rateType),
     text: coinsOfText(amount),
     provider: chosen?.provider ?? "",
     payout: { address: payoutAddress, memo: payoutMemo, error: "" },

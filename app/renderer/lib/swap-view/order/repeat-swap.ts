@@ -20,8 +20,8 @@ export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledS
   const { direction, withdrawalAddress = "", withdrawalExtraId: payoutMemo, refundAddress } = order;
   // The form itself finds the addresses of the open wallet.
   return {
-    from,
-    to,
+    from: { ...from, isOwn: direction === "out" },
+    to: { ...to, isOwn: direction === "in" },
     amount,
     payoutAddress: direction === "in" ? "" : withdrawalAddress,
     payoutMemo,

@@ -2,10 +2,15 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { Chain } from "../../../../../app/contract/networks.js";
 import { createCoinPairRules } from "../../../../../app/renderer/lib/swap-view/form/coin-pair-rules.js";
+import {
+  createFormState,
+  fillForm,
+} from "../../../../../app/renderer/lib/swap-view/form/form-state.js";
 import type {
   AssetPair,
   PairSide,
 } from "../../../../../app/renderer/lib/swap-view/form/pair-rules.js";
+import { findSwapToRepeat } from "../../../../../app/renderer/lib/swap-view/order/repeat-swap.js";
 import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-catalogue.js";
 import {
   BTC_ASSET,
@@ -13,6 +18,8 @@ import {
   PINNED_ZANO_ASSETS,
   type SwapAsset,
 } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import { sampleOrder } from "../../swap/sample-order.js";
+import { samplePage } from "../order/sample-page.js";
 
 const stored = new Map<string, string>();
 Object.assign(globalThis, {
@@ -92,4 +99,18 @@ test("a token in this wallet differs from the same token elsewhere", () => {
   assert.equal(describe(rules, rules.pick(turned, "from", ownUsdc)), "USDC → USDT out");
   // A swap from another page uses the assets of the general list.
   assert.equal(describe(rules, { from: USDT, to: QUSD }), "USDT → qUSD out");
+});
+
+test("an order from the history is offered again in its own direction, whatever the form shows", () => {
+  const pair = { coinFrom: "USDT", networkFrom: "ETH", coinTo: "ETH", networkTo: "ETH" };
+  const { payer } = samplePage({ send: async () => "" });
+  const rules = rulesOf("ethereum");
+  const last = rules.restore();
+  for (const shown of [last, { from: USDT, to: last.from }]) {
+    for (const direction of ["in", "out"]) {
+      const order = sampleOrder({ ...pair, direction, deposit: undefined, status: "failed" });
+      const state = fillForm(createFormState(shown, "float"), findSwapToRepeat(order, payer)!);
+      assert.equal(describe(rules, state.pair), `USDT → ETH ${direction}`);
+    }
+  }
 });

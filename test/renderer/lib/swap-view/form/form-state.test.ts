@@ -49,12 +49,6 @@ test("a swap fills the form in the same way whatever was in it before", () => {
   assert.deepEqual(fillForm(USED, { ...swap, chosen }), { ...filled, ...chosen });
 });
 
-test("a filled-in pair that is already in the form still means the same wallet", () => {
-  const own = { from: { ...USDT }, to: ETH_ASSET };
-  const swap = { from: USDT, to: ETH_ASSET, amount: "", payoutAddress: "" };
-  assert.equal(fillForm({ ...EMPTY, pair: own }, swap).pair, own);
-});
-
 test("an amount stays with its asset when the pair changes", () => {
   const toSend = { side: "send", text: "0.1", isInDollars: false } as const;
   const inDollars = { ...toSend, text: "6000", isInDollars: true };

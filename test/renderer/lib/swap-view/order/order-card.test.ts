@@ -212,7 +212,8 @@ test("says what a fixed order had promised if it pays out less", async () => {
 
 test("offers the swap of an order again that came to nothing", async () => {
   const addresses = { payoutAddress: PAYOUT, payoutMemo: "77", refundAddress: "" };
-  const again = { from: BTC_ASSET, to: ETH_ASSET, amount: "0.05", ...addresses };
+  const pair = { from: { ...BTC_ASSET, isOwn: true }, to: { ...ETH_ASSET, isOwn: false } };
+  const again = { ...pair, amount: "0.05", ...addresses };
   const cases: [reply: object, isPaid: boolean, swap: FilledSwap | null][] = [
     [{ status: "failed" }, false, again],
     [{ status: "expired" }, true, again],
