@@ -13,8 +13,13 @@ export function removeInterruptedWrites(): void {
     .map(({ name }) => path.join(userData, name));
   for (const folder of [userData, ...inside, ...CHAINS.map(getWalletsDir)]) {
     for (const { temporary } of findInterruptedWrites(folder)) {
-      // The application never writes a folder this way in these places.
-      if (!lstatSync(temporary).isDirectory()) rmSync(temporary);
+      try {
+        // The application never writes a folder this way in these places.
+        if (!lstatSync(temporary).isDirectory()) rmSync(temporary);
+      } catch (error) {
+        // A virus scanner may hold the file. The next start tries again.
+        console.warn("[clean-up]", (error as Error).message);
+      }
     }
   }
 }
