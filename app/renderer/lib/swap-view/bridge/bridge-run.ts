@@ -9,7 +9,7 @@ import {
   trackOrderAfterError,
 } from "../../swap/bridge-deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
-import { findOrderId } from "../../swap/order/saved-order.js";
+import { findOrderId, orderRev } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { readCode } from "../../swap/read-values.js";
 import { describePayout } from "../order/describe-payout.js";
@@ -107,7 +107,9 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
   async function change(order: SwapOrder, edit: (copy: SwapOrder) => void): Promise<void> {
     const copy = findCopy(order);
     edit(copy);
-    await card.save(copy);
+    const isSaved = await card.save(copy);
+    // If another change was saved first, this one still has to be made to the newer copy.
+    if (!isSaved && orderRev(findCopy(order)) !== orderRev(copy)) await change(order, edit);
   }
 
   function abandon(): void {

@@ -13,7 +13,10 @@ import { bridgeDepositsPath } from "../../../../../app/main/swap/deposit-run/dep
 import { runBridgeDeposit } from "../../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../../app/main/swap/deposit-run/run-slot.js";
 import { provideNetwork } from "../../../../../app/main/wallets/engines.js";
-import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order-store.js";
+import {
+  createSwapOrderStore,
+  type SwapOrderStore,
+} from "../../../../../app/renderer/lib/swap/order-store.js";
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
 import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-catalogue.js";
 import { PINNED_ZANO_ASSETS } from "../../../../../app/renderer/lib/swap/swap-assets.js";
@@ -76,7 +79,7 @@ beforeEach(async () => {
 });
 
 interface Circumstances extends Phone {
-  onStep?: (event: BridgeStepEvent, user: { leave: () => void }) => void;
+  onStep?: (event: BridgeStepEvent, page: { leave: () => void; store: SwapOrderStore }) => void;
   /** The page never receives the deposit's outcome. */
   losesAnswer?: boolean;
   /** The page is locked, or shows another view. */
@@ -104,7 +107,7 @@ async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumsta
     onStep(listener) {
       window.onStep = (event) => {
         listener(event);
-        onStep?.(event, { leave });
+        onStep?.(event, { leave, store });
       };
       return () => {};
     },
@@ -227,6 +230,33 @@ test("leaving the card cancels what isn't signed yet, and keeps what is", async 
     [null, `dep:${uuid}`, depositTxHash],
   );
   assert.equal(await reload(), null);
+});
+
+test("saves a deposit's outcome although news from the bridge is being saved at the same time", async (t) => {
+  const { keptWrite } = zano;
+  let page: { leave: () => void; store: SwapOrderStore };
+  let finishSaving = () => {};
+  const signWhileNewsArrive = async () => {
+    page.leave();
+    await new Promise(setImmediate);
+    const order = page.store.read(page.store.history.list()[0]!.orderId)!;
+    const isDiskReady = new Promise<void>((resolve) => (finishSaving = resolve));
+    t.mock.method(zano, "keptWrite", async (...item: Parameters<typeof keptWrite>) => {
+      await isDiskReady;
+      await keptWrite(...item);
+    });
+    void page.store.write({ ...order, status: "confirming" });
+    return LOST;
+  };
+  await deposit({
+    onStep: (_event, shown) => (page = shown),
+    answers: ["approved", signWhileNewsArrive],
+  });
+  finishSaving();
+  await new Promise(setImmediate);
+  const [row] = createSwapOrderStore(KEY).history.list();
+  assert.equal(row?.status, "confirming");
+  assert.match(row.envelope?.signError ?? "", /may still go through/);
 });
 
 test("a deposit can still be found after its page was closed", async () => {
