@@ -46,9 +46,10 @@ export function mergeContact(book: ContactBook, shared: SharedContact, wallet: s
   else if (isFromElsewhere)
     book.origins[key] = { ...origin, wallets: [...origin.wallets!, wallet] };
 
-  if (ownStamp >= stamp) {
+  const [own, others] = [rankOf(ownStamp, contact), rankOf(stamp, fields)];
+  if (own >= others) {
     // The record in the wallet's store may have replaced this later one, so it is sent again.
-    if (ownStamp > stamp && isMeantFor(book, key, wallet)) {
+    if (own > others && isMeantFor(book, key, wallet)) {
       queueForWallet(book, wallet, key, ownStamp);
     }
     return false;
@@ -62,6 +63,14 @@ export function mergeContact(book: ContactBook, shared: SharedContact, wallet: s
     insertContact(book, fields, foreign);
   }
   return true;
+}
+
+/**
+ * The change with the greater text wins: the later one, or of two at the same moment the same one on every computer,
+ * and never a deletion.
+ */
+function rankOf(stamp: number, fields: ContactFields | null | undefined): string {
+  return `${String(stamp).padStart(16, "0")}${fields ? `:${fields.name}:${fields.alias}` : ""}`;
 }
 
 /**
@@ -82,7 +91,7 @@ function completeContact(
   fields: ContactFields,
   { stamp, wallet }: ForeignChange,
 ): boolean {
-  if (contact.updatedAt >= stamp) return false;
+  if (contact.updatedAt > stamp) return false;
   const { alias } = fields;
   const name = fields.name || contact.name;
   const whole = { name, address: fields.address || contact.address, alias };

@@ -18,7 +18,7 @@ import {
 import { changeBook, type ContactBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
 import { mergeContact, type SharedContact } from "./merge.js";
-import { isMeantFor, queueForWallet } from "./sharing.js";
+import { isMeantFor, queueForWallet, shareOwnChange } from "./sharing.js";
 
 /** Sorted by name, with unnamed contacts last. */
 export function listContacts(): ContactRecord[] {
@@ -71,7 +71,9 @@ export function settleDeletions(given: string[], isWanted: boolean): void {
       if (!isMissing || !ids.has(contact.id)) continue;
       earlier.isMissing = false;
       const isSavedAgain = book.contacts.some((other) => isSameContact(other, contact));
-      if (isWanted && !isSavedAgain) restoreContact(book, key);
+      // The deletion is now the user's own, which their other wallets' holders get, too.
+      if (!isWanted) shareOwnChange(book, key, book.deletedKeys[key]!);
+      else if (!isSavedAgain) restoreContact(book, key);
     }
   });
 }
