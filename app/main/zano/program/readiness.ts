@@ -3,6 +3,7 @@ import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { portTakenError } from "../../wallet-program/taken-port.js";
 import { isRestartArmed } from "./auto-restart.js";
 import {
@@ -33,7 +34,7 @@ export interface ReadinessOptions {
 }
 
 export type Readiness =
-  /** A wallet too busy for the probe has no address yet. */
+  /** A wallet too busy for the probe may have no address yet. */
   | { ok: true; url: string; address: string; busy?: true }
   /** A stop was requested. */
   | { ok: false; stopped: true };
@@ -70,7 +71,10 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
     const ready = isStopRequested() ? null : await probe(url, options);
     if (!isStopRequested()) {
       if (ready) return ready;
-      if (shouldAcceptBusyReady()) return { ok: true, url, address: "", busy: true };
+      if (shouldAcceptBusyReady()) {
+        const { walletAddress: address = "" } = getSimplewalletState();
+        return { ok: true, url, address, busy: true };
+      }
       if (getSyncMonitor()?.isDeaf()) {
         if (!(await restartDeafProgram(mayRestart))) return STOPPED;
         mayRestart = false;
@@ -131,9 +135,15 @@ async function probe(url: string, options: ReadinessOptions): Promise<Readiness 
   }
 }
 
-/** A scanning wallet may never answer this short probe, but may have answered the monitor, which waits longer. */
+/**
+ * A wallet that begins to scan before the first short probe gets through answers none until the scan ends. It is open
+ * all the same if the monitor got an answer, or if the wallet accepted its password and is on its way through the chain.
+ */
 function shouldAcceptBusyReady(): boolean {
-  return isManagedProcessRunning() && getSimplewalletState().walletHeight != null;
+  const { walletHeight, passwordVerified, syncHeight, daemonHeight } = getSimplewalletState();
+  const blocksLeft = (daemonHeight ?? 0) - (syncHeight ?? Infinity);
+  const isOnItsWay = passwordVerified === true && blocksLeft > SYNC_BEHIND_THRESHOLD;
+  return isManagedProcessRunning() && (walletHeight != null || isOnItsWay);
 }
 
 /** Returns false when another caller requested a stop meanwhile. */

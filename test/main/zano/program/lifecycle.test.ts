@@ -83,6 +83,18 @@ test("opens a wallet, calls it and closes it", async (t) => {
   assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
 });
 
+test("a wallet that scans before it was asked anything is open, although it answers nothing", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t, { speed: 1000 });
+  network.misbehave(wallet.address, { scanMs: 600_000 });
+  network.mine(300_000);
+  await startSimplewallet(launch);
+  // The first probe comes after the program has begun to read blocks.
+  await until("the wallet scans", () => (getSimplewalletState().syncHeight ?? 0) > 0);
+  const url = runningWalletRpcUrl();
+  const ready = await waitForWalletRpcReady(launch);
+  assert.deepEqual(ready, { ok: true, url, address: wallet.address, busy: true });
+});
+
 test("recognises a wrong password, whatever it is", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   for (const password of ["password", "1"]) {
