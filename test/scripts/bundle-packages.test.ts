@@ -12,7 +12,9 @@ const { bundlePackages } = (await import(
 
 type Module = Record<string, unknown>;
 
-const exportsOf = (module: Module) => Object.keys(module).filter((name) => name !== "default");
+/** Node.js also lists the marks of packages in its older format. */
+const MARKS = ["default", "__esModule"];
+const exportsOf = (module: Module) => Object.keys(module).filter((name) => !MARKS.includes(name));
 
 test("bundled packages are found by their names and work as the originals do", async () => {
   const folder = temporaryFolder();
