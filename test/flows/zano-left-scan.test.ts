@@ -46,6 +46,7 @@ test("a scan goes on after a change of wallet and a quit, and blocks only its ow
   const start = () => startFocusedApplication(t, { dataFolder, env: network.env });
   const second = await start();
   await unlock(second.page);
+  await unlocked(second.page);
   await second.page.waitForFunction(async () => {
     const { isScanning, syncHeight } = await zano.simplewalletState();
     return isScanning && syncHeight! > 5000;
