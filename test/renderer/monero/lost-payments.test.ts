@@ -7,12 +7,21 @@ import {
 } from "../../../app/renderer/lib/send/send-attempts.js";
 import { loadHistory } from "../../../app/renderer/monero/history/load-history.js";
 import { initLostPayments } from "../../../app/renderer/monero/history/lost-payments.js";
+import { toAttempt } from "../../../app/renderer/monero/send/payment.js";
 import { state } from "../../../app/renderer/monero/state.js";
+import { txNotes } from "../../../app/renderer/monero/tx-notes.js";
 import { startWithKeptItems } from "../../support/kept-items.js";
 
 const XMR = 10 ** 12;
 const payment = { wallet: "/w/alice", recipient: "4Bob", assetId: "XMR" };
-const attempt = { ...payment, amount: "1,250.5 XMR" };
+const attempt = toAttempt({
+  walletFile: payment.wallet,
+  accountIndex: 0,
+  address: payment.recipient,
+  amountAtomic: 1250_500_000_000_000n,
+  note: "Rent",
+  repeatWarning: "",
+});
 const sent = (more: object = {}) => ({
   txid: "a1",
   amount: 1250.5 * XMR,
@@ -57,6 +66,7 @@ test("a payment whose answer was lost is settled once the wallet lists it in a b
   await read({ ...others, pending: [sent({ height: 0 })] });
   assert.deepEqual(findUnknownSends(payment), []);
   assert.deepEqual(findWaitingSends(payment), [attempt.amount]);
+  assert.equal(txNotes.getTxNote("a1"), "Rent");
 
   // After a rescan.
   await read({ out: [...others.out, sent({ height: 90, destinations: undefined })] });

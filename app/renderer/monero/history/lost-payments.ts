@@ -1,9 +1,10 @@
-// Looks in the active account's history for payments whose answers were lost.
+// Looks in the active account's history for payments whose answers were lost, and restores their notes.
 import { createLogger } from "../../lib/logger.js";
 import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
 import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
 import { confirmAmountText } from "../send/payment.js";
 import { type MoneroTransfer, state } from "../state.js";
+import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
 
 const log = createLogger("monero");
@@ -15,7 +16,7 @@ export function initLostPayments(): void {
     const lost = listRecordedSends(state.currentWalletFile);
     if (!lost.length) return;
     const sent = state.history.filter(({ bucket }) => bucket === "pending" || bucket === "out");
-    settleLostSends(lost, sent.map(toListed)).catch((error) => {
+    settleLostSends(lost, sent.map(toListed), restoreNote).catch((error) => {
       log.warn("could not settle a payment:", error);
     });
   });
@@ -33,4 +34,8 @@ function couldBe({ amount, recipient }: RecordedSend, transfer: MoneroTransfer):
   const isRecipient = ({ address }: { address: string }) => address === recipient;
   if (destinations.length && !destinations.some(isRecipient)) return false;
   return confirmAmountText(BigInt(transfer.amount ?? 0)) === amount;
+}
+
+async function restoreNote({ note }: RecordedSend, txId: string): Promise<void> {
+  if (note && !txNotes.getTxNote(txId)) await txNotes.setTxNote(txId, note);
 }

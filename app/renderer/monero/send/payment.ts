@@ -108,9 +108,9 @@ export function confirmAmountText(amountAtomic: bigint): string {
   return `${groupThousands(formatXmrExact(amountAtomic))} XMR`;
 }
 
-export function toAttempt({ walletFile, address, amountAtomic }: Payment): SendAttempt {
+export function toAttempt({ walletFile, address, amountAtomic, note }: Payment): SendAttempt {
   const amount = confirmAmountText(amountAtomic);
-  return { wallet: walletFile, recipient: address, assetId: XMR.ticker, amount };
+  return { wallet: walletFile, recipient: address, assetId: XMR.ticker, amount, note };
 }
 
 /** Returns a warning about earlier payments to the same recipient whose answers were lost, or "". */
