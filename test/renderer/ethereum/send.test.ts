@@ -311,6 +311,25 @@ test("Max sends everything until the user types an amount or chooses another ass
   assert.doesNotMatch(String(await text(page, "summaryUsdEq")), /fee/);
 });
 
+test("a small window shows the amount and every asset's name, whatever the length of a symbol", async () => {
+  const page = await openSend();
+  await page.setViewport({ width: 960, height: 640 });
+  const symbol = "WRAPPEDSTAKEDETHER";
+  await page.evaluate(
+    (token) => engine.push({ balance: { wei: "1500000000000000000", tokens: [token] } } as never),
+    { ...usdc, symbol, name: symbol, custom: true },
+  );
+  await chooseToken(page);
+  const { width } = (await (await page.$("#sendAmount"))!.boundingBox())!;
+  assert.ok(width > 90, `${width} px`);
+  await page.click("#sendAssetSelect .assetDropdownTrigger");
+  const overhang = await page.$eval("#sendAssetSelect .assetDropdownPanel", (list) => {
+    const field = list.closest(".input")!;
+    return field.getBoundingClientRect().left - list.getBoundingClientRect().left;
+  });
+  assert.ok(overhang <= 0, `${overhang} px`);
+});
+
 test("converts typed dollars, and refuses an ambiguous amount like 1,000", async () => {
   const page = await openSend();
   await fill(page, "sendAddress", FRIEND);
