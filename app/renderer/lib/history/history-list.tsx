@@ -36,8 +36,11 @@ export function createHistoryList<Transaction extends { key: string }>({
   function showTransactions(transactions: Transaction[]): void {
     shown = transactions;
     const keys = new Set(transactions.map(({ key }) => key));
-    if (!keys.has(openKey)) openKey = "";
-    for (const key of openAdvanced) if (!keys.has(key)) openAdvanced.delete(key);
+    // While a wallet program restarts, there are no rows for a moment. The user may be reading one.
+    if (keys.size) {
+      if (!keys.has(openKey)) openKey = "";
+      for (const key of openAdvanced) if (!keys.has(key)) openAdvanced.delete(key);
+    }
     redraw();
   }
 
