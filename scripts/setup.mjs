@@ -93,13 +93,19 @@ function provideScreen() {
   throw new Error("Install Xvfb, then run the tests again.");
 }
 
-/** Another Bitcoin wallet, with which the tests compare ours. Where it isn't available, they run without it. */
-function provideElectrum() {
-  if (existsSync("/usr/bin/electrum") || !canInstallDebianPackages()) return;
-  try {
-    installDebianPackages(["electrum"]);
-  } catch {
-    console.log("The tests go on without it.");
+/**
+ * Another Bitcoin wallet, with which the tests compare ours, and a Chromium without windows, in which the tests of pages
+ * take a third less time. Where they aren't available, the tests run without them.
+ */
+function provideTestPrograms() {
+  if (!canInstallDebianPackages()) return;
+  for (const name of ["electrum", "chromium-headless-shell"]) {
+    if (existsSync(`/usr/bin/${name}`)) continue;
+    try {
+      installDebianPackages([name]);
+    } catch {
+      console.log("The tests go on without it.");
+    }
   }
 }
 
@@ -135,5 +141,5 @@ export async function setup({ forTests = false } = {}) {
   provideMonero();
   if (!forTests) return;
   provideScreen();
-  provideElectrum();
+  provideTestPrograms();
 }
