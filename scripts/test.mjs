@@ -17,7 +17,12 @@ const withSlashes = (/** @type {string} */ file) => file.replaceAll(path.sep, "/
 const filters = process.argv.slice(2).map(withSlashes);
 
 /** The folders with the slowest files begin, so that no long one is left for the end. */
-const SLOWEST_FIRST = ["test/main/monero/", "test/flows/", "test/renderer/"];
+const SLOWEST_FIRST = [
+  "test/main/monero/",
+  "test/main/zano/program/",
+  "test/flows/",
+  "test/renderer/",
+];
 const LOAD_COMPILED = new URL("load-compiled.mjs", import.meta.url).href;
 /** Flows wait for windows and wallet programs as a user does, so fewer of them run at once. */
 const MAX_FLOWS = 3;
