@@ -1,5 +1,6 @@
 // Runs many programs side by side, and prints one line for each: all of its output only if it failed.
 import { spawn } from "node:child_process";
+import { createTestBrowser } from "./test-browser.mjs";
 
 /**
  * @typedef {object} Job
@@ -20,9 +21,8 @@ const JOB_LIMIT_MS = 15 * 60_000;
  * @param {string} options.cwd
  * @param {NodeJS.ProcessEnv} options.env
  * @param {number} options.workers
- * @param {() => { provide: () => Promise<string>, close: () => Promise<void> }} options.createBrowser
  */
-export async function runAll(jobs, { cwd, env, workers, createBrowser }) {
+export async function runAll(jobs, { cwd, env, workers }) {
   const startedAt = performance.now();
   const waiting = [...jobs];
   const counts = { tests: 0, pass: 0, fail: 0, skipped: 0 };
@@ -49,7 +49,7 @@ export async function runAll(jobs, { cwd, env, workers, createBrowser }) {
   }
 
   async function work() {
-    const browser = createBrowser();
+    const browser = createTestBrowser();
     for (;;) {
       const next = waiting.findIndex(({ maxAtOnce }) => !maxAtOnce || limited < maxAtOnce);
       const [job] = next < 0 ? [] : waiting.splice(next, 1);

@@ -6,7 +6,6 @@ import path from "node:path";
 import { compileTests } from "./compile-tests.mjs";
 import { startScreen } from "./screen.mjs";
 import { setup } from "./setup.mjs";
-import { createTestBrowser } from "./test-browser.mjs";
 import { runAll } from "./run-all.mjs";
 
 /** @typedef {import("./run-all.mjs").Job} Job */
@@ -83,7 +82,6 @@ const isPassed = await runAll([...checks, ...tests], {
   cwd: root,
   env: screen.env,
   workers: os.availableParallelism(),
-  createBrowser: createTestBrowser,
 });
 screen.stop();
 process.exit(isPassed ? 0 : 1);

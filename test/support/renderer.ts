@@ -4,8 +4,8 @@ import path from "node:path";
 import { after } from "node:test";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
-import { connect, launch, type Page } from "puppeteer-core";
-import { findBrowser } from "../../app/shell/find-browser.js";
+import { connect, type Page } from "puppeteer-core";
+import { launchTestBrowser } from "../../scripts/test-browser.mjs";
 
 export { findAccessibilityFaults } from "./accessibility.js";
 
@@ -14,14 +14,7 @@ const { TEST_BROWSER, TEST_BROWSER_ARGS } = process.env;
 const browser =
   TEST_BROWSER && !TEST_BROWSER_ARGS
     ? await connect({ browserWSEndpoint: TEST_BROWSER })
-    : await launch({
-        executablePath: findBrowser(),
-        args: [
-          "--disable-gpu",
-          ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
-          ...(TEST_BROWSER_ARGS?.split(" ") ?? []),
-        ],
-      });
+    : await launchTestBrowser(TEST_BROWSER_ARGS?.split(" "));
 const context = await browser.createBrowserContext();
 const page = await context.newPage();
 after(async () => {

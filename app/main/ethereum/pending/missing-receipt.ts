@@ -1,10 +1,7 @@
 // What became of a transaction that will never have a receipt, for callers that wait for one.
+import type { MissingReceipt } from "../../swap/deposits/signer.js";
 import { isSameHex } from "../same-hex.js";
 import { getSession } from "../session.js";
-
-type MissingReceipt =
-  | { status: "unsent" | "stopped"; reason?: string }
-  | { status: "replaced"; by: "stopped" | "other" };
 
 /** Null while it may still be mined, and if the open wallet doesn't know it. */
 export function explainMissingReceipt(hash: string): MissingReceipt | null {
