@@ -6,7 +6,6 @@ import { createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
-import { bundlePackages } from "./bundle-packages.mjs";
 import { makeLauncher } from "./launcher.mjs";
 import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
 import { prepareMacZano } from "./mac-zano.mjs";
@@ -37,6 +36,7 @@ async function copyApplication(folder, details) {
     filter: (file) => !path.basename(file).startsWith("showcase."),
   });
   await writeFile(path.join(folder, "package.json"), JSON.stringify(about, null, 2));
+  const { bundlePackages } = await import("./bundle-packages.mjs");
   await bundlePackages(path.join(folder, "node_modules"));
 }
 

@@ -4,7 +4,6 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
-import { register } from "tsx/esm/api";
 import { setup } from "./setup.mjs";
 
 const PASSWORD = "sandbox-1";
@@ -161,6 +160,7 @@ async function provideSwaps(networks) {
 await setup();
 const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));
 process.env.ZUDERUD_EVIDUV_DATA = profile;
+const { register } = await import("tsx/esm/api");
 register();
 const { desktop } = await import("../app/shell/index.ts");
 const { useDevelopmentProfile } = await import("../app/main/application/development-profile.ts");

@@ -3,10 +3,8 @@
 import { readdirSync, statSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
-import { compileTests } from "./compile-tests.mjs";
 import { startScreen } from "./screen.mjs";
 import { setup } from "./setup.mjs";
-import { runAll } from "./run-all.mjs";
 
 /** @typedef {import("./run-all.mjs").Job} Job */
 
@@ -63,6 +61,9 @@ function findTests() {
 }
 
 await setup({ forTests: true });
+// These need packages, which a fresh clone has only now.
+const { compileTests } = await import("./compile-tests.mjs");
+const { runAll } = await import("./run-all.mjs");
 await compileTests();
 
 const tests = findTests();
