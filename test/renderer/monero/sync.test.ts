@@ -16,11 +16,10 @@ const statusOf = (page: Page) =>
   page.evaluate(() => {
     const text = (id: string) => document.getElementById(id)!.textContent.trim();
     const bar = document.getElementById("sidebarSyncBar")!;
-    const isShown = getComputedStyle(bar).visibility === "visible";
     return [
       text("sidebarStatusText"),
       text("sidebarSyncDetail"),
-      isShown ? bar.style.getPropertyValue("--sync-pct") : null,
+      bar.checkVisibility() ? bar.style.getPropertyValue("--sync-pct") : null,
     ];
   });
 
