@@ -70,9 +70,24 @@ test("a page can't change the settings that protect the wallets", () => {
     [{ ethereum: { constructor: {} } }, fromWindow("ethereum.constructor")],
     [{ ethereum: "abc" }, fromWindow("ethereum.0")],
     [{ constructor: 1 }, fromWindow("constructor")],
+    [JSON.parse('{"__proto__": {}}'), fromWindow("__proto__")],
+    [{ zano: {} }, fromWindow("zano")],
+    // A name with a dot is no setting, and says nothing about the setting in the section.
+    [
+      { monero: { walletRpcExePath: "/tmp/x" }, "monero.walletRpcExePath": "" },
+      "config:set: monero.walletRpcExePath can't be set from the app window",
+    ],
+    [
+      { "ethereum.rpcEndpoints": ["https://a.example"], ethereum: { rpcEndpoints: [] } },
+      fromWindow("ethereum.rpcEndpoints"),
+    ],
+    [{ "ethereum.tokenSpamFilter": true }, fromWindow("ethereum.tokenSpamFilter")],
+    // Saved by a later version.
+    [{ later: 1 }, fromWindow("later")],
   ];
+  const withLater = { ...current, later: 1 };
   for (const [change, refusal] of cases) {
-    assert.equal(configChangeRefusal(change, current, { hasGrant: true }), refusal);
+    assert.equal(configChangeRefusal(change, withLater, { hasGrant: true }), refusal);
   }
   for (const change of [{ spendConfirm: false }, { crossChainUnlock: "session" }]) {
     const refusal = (hasGrant: boolean) => configChangeRefusal(change, current, { hasGrant });

@@ -33,11 +33,16 @@ test("a refused setting keeps the whole change from being saved", async () => {
     ],
     [{ zavarPartnerProxyBase: "https://example.org" }, /zavarPartnerProxyBase can't be changed/],
     [{ spendConfirm: false }, /^authorization_required/],
+    [
+      { monero: { walletRpcExePath: "/x/monero-wallet-rpc" }, "monero.walletRpcExePath": "" },
+      /walletRpcExePath can't be set/,
+    ],
   ] as const;
   for (const [change, message] of refused) {
     await assert.rejects(request("config:set", { theme: "dark", ...change }), { message });
   }
   assert.equal(getConfig().theme, "system");
+  assert.equal(getConfig().monero.walletRpcExePath, "");
 });
 
 test("the operator proxy that a page sends back stays out of the file", async (t) => {
