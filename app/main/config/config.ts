@@ -11,37 +11,42 @@ const READ_PATIENCE_MS = 1000;
 /** When there was a settings file that can't be used, this isn't the user's first start. */
 const WITHOUT_FILE: ConfigurationChange = { _networkSelectionSeen: true };
 
-/** While the file can't be read, the configuration is in memory only. */
-let cached: { userData: string; config: Readonly<Configuration>; isUnread: boolean } | undefined;
+/**
+ * "defaults" apply while the file can't be read. Once they have been changed, the configuration stays in "memory" until
+ * the application quits: the file isn't used any more, since its settings would undo the changes.
+ */
+type Source = "file" | "defaults" | "memory";
+
+let cached: { userData: string; config: Readonly<Configuration>; source: Source } | undefined;
 
 let tellChange: (config: Readonly<Configuration>) => void = () => {};
 
 /**
- * Returns the configuration, frozen and shared. A file that can't be read is tried again at every call: another program
- * may hold it for a moment.
+ * Returns the configuration, frozen and shared. A file that can't be read is tried again at every call until something is
+ * changed: another program may hold it for a moment.
  */
 export function getConfig(): Readonly<Configuration> {
   const userData = desktop.getFolder("userData");
   const known = cached?.userData === userData ? cached : undefined;
-  if (known && !known.isUnread) return known.config;
+  if (known && known.source !== "defaults") return known.config;
   try {
     const saved = readSaved(known ? 0 : READ_PATIENCE_MS);
     // The open page doesn't change.
     const selected = known && { selectedChain: known.config.selectedChain };
-    cached = { userData, config: complete({ ...saved, ...selected }), isUnread: false };
+    cached = { userData, config: complete({ ...saved, ...selected }), source: "file" };
     if (known) tellChange(cached.config);
   } catch (error) {
     if (known) return known.config;
     console.warn("[config] the settings can't be read:", (error as Error).message);
-    cached = { userData, config: complete(WITHOUT_FILE), isUnread: true };
+    cached = { userData, config: complete(WITHOUT_FILE), source: "defaults" };
   }
   return cached.config;
 }
 
-/** Returns the path of the settings file while it can't be read, or "". */
+/** Returns the path of the settings file while it can't be read and would still be used, or "". */
 export function findUnreadSettings(): string {
   getConfig();
-  return cached?.isUnread ? getUserDataPaths().configPath : "";
+  return cached?.source === "defaults" ? getUserDataPaths().configPath : "";
 }
 
 /** Call it after the file was replaced. */
@@ -79,18 +84,19 @@ export function followFiles(follow: Follow): void {
 
 function save(next: ConfigurationChange, hasNewProxy = false): Readonly<Configuration> {
   const { configPath } = getUserDataPaths();
-  const isUnread = cached?.isUnread === true;
+  const isInFile = cached?.source === "file";
   if (proxyOverride() && !hasNewProxy) {
-    next.zavarPartnerProxyBase = isUnread ? undefined : readSaved().zavarPartnerProxyBase;
+    next.zavarPartnerProxyBase = isInFile ? readSaved().zavarPartnerProxyBase : undefined;
   }
   const text = JSON.stringify(next, null, 2);
-  if (!isUnread) writeFileAtomic(configPath, text, { ownerOnly: true });
+  if (isInFile) writeFileAtomic(configPath, text, { ownerOnly: true });
   return adopt(text);
 }
 
 function adopt(text: string): Readonly<Configuration> {
   const config = complete(readSettings(JSON.parse(text)));
-  cached = { userData: desktop.getFolder("userData"), config, isUnread: cached?.isUnread === true };
+  const source = cached?.source === "file" ? "file" : "memory";
+  cached = { userData: desktop.getFolder("userData"), config, source };
   tellChange(config);
   return config;
 }

@@ -17,6 +17,7 @@ import { afterEach, test } from "node:test";
 import {
   applyConfig,
   findUnreadSettings,
+  forgetConfig,
   getConfig,
   onConfigChange,
   setConfig,
@@ -168,28 +169,41 @@ test("settings that another program holds for a tenth of a second are read", (t)
   assert.equal(lastWalletPath, "/w.zan");
 });
 
-test("while the file can't be read, changes apply but aren't saved, and end once it can be", () => {
+test("settings that can't be read apply as soon as they can be", () => {
   // As unreadable as another user's file.
   mkdirSync(configPath());
   assert.deepEqual(getConfig(), WITHOUT_FILE);
-  setConfig({ theme: "dark", selectedChain: "monero" });
-  assert.equal(getConfig().theme, "dark");
   assert.equal(findUnreadSettings(), configPath());
-  assert.deepEqual(readdirSync(profile), ["config.json"]);
 
   rmdirSync(configPath());
-  const before = { lastWalletPath: "/w.zan", theme: "light", selectedChain: "bitcoin" };
-  save(before);
+  save({ lastWalletPath: "/w.zan", selectedChain: "bitcoin" });
   const changes: unknown[] = [];
   onConfigChange(({ lastWalletPath }) => changes.push(lastWalletPath));
   assert.equal(findUnreadSettings(), "");
   onConfigChange(() => {});
   assert.deepEqual(changes, ["/w.zan"]);
-  assert.deepEqual(saved(), before);
   // The page of this network is still open.
-  assert.equal(getConfig().selectedChain, "monero");
+  assert.equal(getConfig().selectedChain, "zano");
   setConfig({ hardLock: true });
-  assert.deepEqual([saved().lastWalletPath, saved().theme], ["/w.zan", "light"]);
+  assert.equal(saved().lastWalletPath, "/w.zan");
+});
+
+test("what is changed while the file can't be read lasts until the quit, and never reaches the file", () => {
+  mkdirSync(configPath());
+  setConfig({ theme: "dark" });
+  assert.deepEqual(readdirSync(profile), ["config.json"]);
+
+  rmdirSync(configPath());
+  const before = { lastWalletPath: "/w.zan", theme: "light" };
+  save(before);
+  assert.equal(findUnreadSettings(), "");
+  assert.equal(getConfig().theme, "dark");
+  assert.equal(setConfig({ hardLock: true }).theme, "dark");
+  assert.equal(getConfig().hardLock, true);
+  assert.deepEqual(saved(), before);
+
+  forgetConfig();
+  assert.equal(getConfig().theme, "light");
 });
 
 /** Replaces each value with its type, so that values of the same type compare as equal. */
