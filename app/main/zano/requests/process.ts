@@ -60,7 +60,10 @@ handle("simplewallet:chooseExe", async () => {
   const [file] = filePaths;
   if (!file) return {};
   // The program is looked for by its name: any other choice would be saved and never used.
-  if (path.basename(file).toLowerCase() !== simplewalletBinaryName()) {
+  const name = path.basename(file);
+  const isProgram =
+    (process.platform === "win32" ? name.toLowerCase() : name) === simplewalletBinaryName();
+  if (!isProgram) {
     throw new Error(`Choose the file named ${simplewalletBinaryName()}.`);
   }
   setConfig({ simplewalletExePath: file });

@@ -255,8 +255,11 @@ test("refuses a file as the wallet program that isn't one", async (t) => {
     t.mock.method(desktop, "showOpenDialog", async () => answer);
     return request("simplewallet:chooseExe");
   };
-  await assert.rejects(choose("/zano/zanod"), { message: "Choose the file named simplewallet." });
-  assert.notEqual(getConfig().simplewalletExePath, "/zano/zanod");
+  // Letter case counts, as it does when the program is looked for.
+  for (const other of ["/zano/zanod", "/zano/SimpleWallet"]) {
+    await assert.rejects(choose(other), { message: "Choose the file named simplewallet." });
+    assert.notEqual(getConfig().simplewalletExePath, other);
+  }
   assert.deepEqual(await choose("/zano/simplewallet"), { path: "/zano/simplewallet" });
   assert.equal(getConfig().simplewalletExePath, "/zano/simplewallet");
 });
