@@ -1,5 +1,6 @@
 // Lets an address field accept payment codes in the same way, whether they are scanned, pasted, dropped or typed.
 import { fillField } from "../ui/fill-field.js";
+import { joinAddress } from "./join-address.js";
 import { checkScanForField, parsePaymentRequest, type ScanTarget } from "./index.js";
 
 export type GetScanTarget = () => ScanTarget | undefined;
@@ -36,7 +37,10 @@ export function fillBesides(field: HTMLInputElement, text: string, write = fillF
   written.set(field, text);
 }
 
-/** Watches the field for codes. Text without a scheme stays as it is. Returns a function that stops watching. */
+/**
+ * Watches the field for codes, and for addresses that were copied with blanks in them. Other text stays as it
+ * is. Returns a function that stops watching.
+ */
 export function takeCodes(input: HTMLInputElement, getTarget: GetScanTarget): () => void {
   const watching = new AbortController();
   const { signal } = watching;
@@ -51,6 +55,15 @@ export function takeCodes(input: HTMLInputElement, getTarget: GetScanTarget): ()
     if (refusal) target?.refuse?.(refusal);
   }
 
+  input.addEventListener(
+    "input",
+    () => {
+      const address = joinAddress(input.value);
+      if (address !== input.value) input.value = address;
+    },
+    // Runs before the field's other listeners, so that all of them get the same address.
+    { signal, capture: true },
+  );
   input.addEventListener(
     "beforeinput",
     (event) => {

@@ -3,6 +3,7 @@
 import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
 import { CHAINS } from "../../../contract/networks.js";
 import { parseEthereumUri } from "./ethereum-uri.js";
+import { joinAddress } from "./join-address.js";
 import { makeRequest, type ParsedPaymentRequest, type PaymentCoin } from "./record.js";
 import { getValue, hasParameter, readQuery, splitAt, stripAuthority } from "./uri-text.js";
 import { parseZcashUri } from "./zcash-uri.js";
@@ -20,6 +21,8 @@ const REQUIREMENT = /^req-/i;
 const MONERO_PAYMENT_ID = /^tx_payment_id=./;
 
 const SCHEME = /^[a-z][a-z0-9+.-]*$/i;
+/** The parts of a code between its marks. One of them is the address. */
+const PARTS = /[^/?@&=]+/g;
 const ZANO_ASSET = /^[0-9a-f]{64}$/i;
 const UPPER_CASE_BECH32 = /^(BC1|TB1)[^a-z]*$/;
 const CASHADDR_PAYLOAD = /^[qpzr][ac-hj-np-z02-9]+$/;
@@ -41,12 +44,14 @@ const READERS = new Map<string, Reader>([
 export function parsePaymentRequest(raw: string): ParsedPaymentRequest {
   const text = raw.trim();
   const [prefix, rest] = splitAt(text, ":");
-  if (prefix === text || !SCHEME.test(prefix)) return makeRequest({ address: text });
+  if (prefix === text || !SCHEME.test(prefix)) return makeRequest({ address: joinAddress(text) });
 
   const scheme = prefix.toLowerCase();
   if (scheme === "http" || scheme === "https") return { ...parseWebLink(text), scheme };
   const read = READERS.get(scheme) ?? ((unknown) => parseSchemeUri(unknown, null));
-  return { ...read(rest), scheme };
+  // The readers check the same address that gets paid.
+  const joined = rest.replace(PARTS, (part) => joinAddress(part));
+  return { ...read(joined), scheme };
 }
 
 function parseWebLink(link: string): ParsedPaymentRequest {

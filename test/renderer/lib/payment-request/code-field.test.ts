@@ -101,3 +101,17 @@ test("a code replaces the field's text, and other texts stay as they are", async
   await page.keyboard.press("KeyV", { commands: ["Paste"] });
   assert.deepEqual(await read(page), [ADDRESS, ""]);
 });
+
+test("an address that was copied with blanks in it shows without them, to the field's listeners too", async () => {
+  const page = await open();
+  const split = `${ADDRESS.slice(0, 20)}\n${ADDRESS.slice(20)}`;
+  await paste(page, "address", split);
+  assert.deepEqual(await read(page), [ADDRESS, ""]);
+  await paste(page, "address", `bitcoin:${split}?amount=0.5&label=Two words`);
+  assert.deepEqual(await read(page), [ADDRESS, ""]);
+  assert.deepEqual(await page.evaluate(() => seen), [ADDRESS, ADDRESS]);
+  for (const other of [`${split.replace("\n", " ")} ${ADDRESS}`, "name .eth", " @alice"]) {
+    await paste(page, "address", other);
+    assert.deepEqual(await read(page), [other, ""]);
+  }
+});

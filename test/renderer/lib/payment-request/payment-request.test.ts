@@ -41,6 +41,41 @@ test("text without a scheme is an address", () => {
   ]);
 });
 
+test("removes the blanks from a copied address, and never joins it with other text", () => {
+  const segwit = "bc1qar0srrr7xfkvy5l643lydnw9re59gtzzwf5mdq";
+  const ethereum = "0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAed";
+  const addresses = [
+    "ZxCDcagswk74pApceb7F4fWhMmJbMpQDUM9dJqadtUQm6xBkP433M7VCKr6rfGGzX58sX8UZKtiMfb43c7xb714b1ehm1purT",
+    "44AFFq5kSiGBoZ4NMDwYtN18obc8AemS33DBLWs3H7otXft3XjrpDtQGv7SqSsaBYBb98uNbr2VBBEt7f2wfn3RVGQBEP3A",
+    "1BvBMSEYstWetqTFn5Au4m4GFg7xJaNVN2",
+    segwit,
+    "bc1p5cyxnuxmeuwuvkwfem96lqzszd02n6xdcjrs20cac6yqjjwudpxqkedrcr",
+    ethereum,
+  ];
+  const blanks = ["\r\n", "\t", " \u00a0", "\u200b", "\ufeff", "\u00ad\n", "\u2060", "\u2028"];
+  const split = (address: string, blank = "\n") => address.slice(0, 21) + blank + address.slice(21);
+  for (const address of addresses) {
+    for (const blank of blanks) check([[`${blank}${split(address, blank)}${blank}`, { address }]]);
+    const mistyped = split(address.replace(/.$/, (last) => (last === "2" ? "3" : "2")));
+    for (const other of [`${address} ${address}`, `${address} 12`, `1 ${address}`, mistyped]) {
+      check([[other, { address: other }]]);
+    }
+  }
+  const lowerCase = ethereum.toLowerCase();
+  check([
+    [split(lowerCase), { address: lowerCase }],
+    [`${split(lowerCase)} 1`, { address: `${split(lowerCase)} 1` }],
+    ["name .eth", { address: "name .eth" }],
+    [`bitcoin:${split(segwit)}?label=a b`, { coin: "bitcoin", address: segwit }],
+    [`ethereum:${split(ethereum)}@1`, { coin: "ethereum", chainId: 1, address: ethereum }],
+    // The memo's check must see the address without the blank.
+    [
+      "zcash:t 1Hsc1LR8yKnbbe3twRp88p6vFfC5t7DLbs?memo=YQ",
+      { coin: "zcash", problem: "memoNotAllowed" },
+    ],
+  ]);
+});
+
 test("zano, monero, tron and unknown schemes", () => {
   const zano = { coin: "zano" } as const;
   check([
