@@ -21,6 +21,8 @@ export interface EarlierContact {
   contact: ContactRecord;
   /** It was deleted, and the user hasn't decided yet whether to bring it back. */
   isMissing: boolean;
+  /** The id of the contact that it became when it got another address. */
+  replacedBy?: string;
 }
 
 export interface ContactList {

@@ -4,6 +4,7 @@ import { randomBytes } from "node:crypto";
 import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
 import type { ContactBook } from "./book-file.js";
 import { contactKey } from "./contact-fields.js";
+import type { SharedContact } from "./merge.js";
 import { shareOwnChange } from "./sharing.js";
 
 /** Describes a change that another holder of a wallet has made. */
@@ -64,7 +65,7 @@ export function rewriteContact(
   Object.assign(contact, fields, { updatedAt: stamp, changedByOthersAt });
   if (key !== formerKey) {
     indexOf(book).delete(formerKey);
-    bury(book, formerKey, stamp, foreign);
+    bury(book, formerKey, stamp, key, foreign);
     // With another recipient, the contact becomes the user's own.
     const isOwn = changedByOthersAt === undefined;
     if (!foreign) book.origins[key] = isOwn ? {} : { ...book.origins[formerKey] };
@@ -73,14 +74,22 @@ export function rewriteContact(
 }
 
 /** The key may belong to a contact that this book never had. */
-export function deleteContact(book: ContactBook, key: string, foreign?: ForeignChange): void {
+export function deleteContact(
+  book: ContactBook,
+  key: string,
+  foreign?: ForeignChange & Pick<SharedContact, "replacedBy">,
+): void {
   const contact = findByKey(book, key);
   if (contact) {
     book.contacts = book.contacts.filter((other) => other !== contact);
     indexOf(book).delete(key);
-    book.earlier[key] = { contact: book.earlier[key]?.contact ?? contact, isMissing: true };
+    book.earlier[key] = {
+      contact: book.earlier[key]?.contact ?? contact,
+      isMissing: !foreign?.replacedBy,
+    };
   }
-  bury(book, key, foreign?.stamp ?? stampAfter(contact?.updatedAt), foreign);
+  const replacement = foreign ? foreign.replacedBy : "";
+  bury(book, key, foreign?.stamp ?? stampAfter(contact?.updatedAt), replacement, foreign);
 }
 
 export function findByKey(book: ContactBook, key: string): ContactRecord | undefined {
@@ -91,12 +100,21 @@ function place(book: ContactBook, contact: ContactRecord, foreign?: ForeignChang
   const key = contactKey(contact);
   indexOf(book).set(key, contact);
   delete book.deletedKeys[key];
+  delete book.replacements[key];
   if (book.earlier[key]) book.earlier[key].isMissing = false;
   settle(book, key, contact.updatedAt, foreign);
 }
 
-function bury(book: ContactBook, key: string, stamp: number, foreign?: ForeignChange): void {
+function bury(
+  book: ContactBook,
+  key: string,
+  stamp: number,
+  replacement: string | undefined,
+  foreign?: ForeignChange,
+): void {
   book.deletedKeys[key] = stamp;
+  if (replacement === undefined) delete book.replacements[key];
+  else book.replacements[key] = replacement;
   settle(book, key, stamp, foreign);
 }
 

@@ -10,8 +10,10 @@ import type {
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
 import { getConfig } from "../config/config.js";
 import { getUserDataPaths } from "../config/folders.js";
+import { describeFault } from "../describe-fault.js";
 import { listContactWallets } from "../notes/sharing-entry.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
+import { linkReplacements } from "./replacements.js";
 
 /** Times in epoch milliseconds, keyed by contact key. */
 type Stamps = Record<string, number>;
@@ -30,6 +32,8 @@ export interface ContactBook {
   contacts: ContactRecord[];
   /** When a contact was deleted, or got another key. */
   deletedKeys: Stamps;
+  /** For a deleted contact's key, that of the contact that took its place, or "" if none did. Missing if unknown. */
+  replacements: Record<string, string>;
   /** By contact key, like the next field. */
   earlier: Record<string, EarlierContact>;
   origins: Record<string, Origin>;
@@ -48,8 +52,6 @@ const VERSION = 3;
 
 const NOT_READ_TEXT =
   "Your contacts can't be read right now. Make sure that no other program is using their file, then try again.";
-const NOT_SAVED_TEXT =
-  "Your contacts could not be saved. Make sure that this computer's disk has free space, then try again.";
 
 let loaded: ({ file: string; book: ContactBook } & Damage) | undefined;
 
@@ -74,7 +76,7 @@ export function changeBook<Result>(edit: (book: ContactBook) => Result): Result 
     const text = JSON.stringify({ version: VERSION, ...changed }, null, 2);
     writeFileAtomic(file, text, { ownerOnly: true });
   } catch (cause) {
-    throw new Error(NOT_SAVED_TEXT, { cause });
+    throw new Error(`Your contacts could not be saved. ${describeFault(cause)}`, { cause });
   }
   loaded = { ...current, book: changed, isDamaged: false };
   return result;
@@ -115,16 +117,16 @@ function parse(text: string | null): { book: ContactBook; isDamaged: boolean } {
       if (contact.changedByOthersAt) origins[contactKey(contact)] = { wallets };
     }
   }
-  return {
-    book: {
-      contacts,
-      deletedKeys: readStamps(saved.deletedKeys),
-      earlier: readEntries(saved.earlier, readEarlier),
-      origins,
-      sync: readEntries(saved.sync, ({ dirty }) => ({ dirty: readStamps(dirty) })),
-    },
-    isDamaged: contacts.length < entries.length,
+  const book = {
+    contacts,
+    deletedKeys: readStamps(saved.deletedKeys),
+    replacements: readTexts(saved.replacements),
+    earlier: readEntries(saved.earlier, readEarlier),
+    origins,
+    sync: readEntries(saved.sync, ({ dirty }) => ({ dirty: readStamps(dirty) })),
   };
+  linkReplacements(book);
+  return { book, isDamaged: contacts.length < entries.length };
 }
 
 /** Whether another holder of a wallet may have changed the contacts. */
@@ -179,6 +181,13 @@ function readEntries<Entry>(
 function readStamps(value: unknown): Stamps {
   const stamps = Object.entries(fieldsOf(value));
   return Object.fromEntries(stamps.filter((entry): entry is [string, number] => isStamp(entry[1])));
+}
+
+function readTexts(value: unknown): Record<string, string> {
+  const texts = Object.entries(fieldsOf(value));
+  return Object.fromEntries(
+    texts.filter((entry): entry is [string, string] => typeof entry[1] === "string"),
+  );
 }
 
 function isStamp(value: unknown): value is number {

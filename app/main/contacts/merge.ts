@@ -19,6 +19,8 @@ export interface SharedContact extends ContactFields {
   updatedAt: number;
   /** If so, its fields are empty. */
   deleted: boolean;
+  /** The key of the contact that took a deleted one's place, or "" if none did. Older versions don't say. */
+  replacedBy?: string;
 }
 
 const KEY_RE = /^[0-9a-f]{64}$/;
@@ -55,7 +57,7 @@ export function mergeContact(book: ContactBook, shared: SharedContact, wallet: s
     return false;
   }
   const foreign = { stamp, wallet };
-  if (!fields) deleteContact(book, key, foreign);
+  if (!fields) deleteContact(book, key, { ...foreign, replacedBy: shared.replacedBy });
   else if (contact) rewriteContact(book, contact, fields, foreign);
   else {
     const namesake = findNamesake(book, fields);

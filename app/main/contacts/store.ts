@@ -18,6 +18,7 @@ import {
 import { changeBook, type ContactBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
 import { mergeContact, type SharedContact } from "./merge.js";
+import { findReplacement, linkReplacements } from "./replacements.js";
 import { isMeantFor, queueForWallet, shareOwnChange } from "./sharing.js";
 
 /** Sorted by name, with unnamed contacts last. */
@@ -28,7 +29,12 @@ export function listContacts(): ContactRecord[] {
   );
 }
 
-export const listEarlierContacts = (): EarlierContact[] => Object.values(readBook().earlier);
+export function listEarlierContacts(): EarlierContact[] {
+  const book = readBook();
+  return Object.entries(book.earlier).map(([key, earlier]) => {
+    return { ...earlier, replacedBy: findReplacement(book, key)?.id };
+  });
+}
 
 /** Like every change, throws with a message for the user if it fails, and then nothing has changed. */
 export function addContact(input: Partial<ContactFields>): ContactRecord {
@@ -125,9 +131,11 @@ export function clearWalletSync(wallet: string): void {
 
 /** Merges what the wallet's other holders have sent. Returns how many contacts changed. */
 export function applyRemoteContacts(contacts: SharedContact[], wallet: string): number {
-  return changeBook(
-    (book) => contacts.filter((contact) => mergeContact(book, contact, wallet)).length,
-  );
+  return changeBook((book) => {
+    const changed = contacts.filter((contact) => mergeContact(book, contact, wallet));
+    linkReplacements(book);
+    return changed.length;
+  });
 }
 
 function readShared(book: ContactBook, key: string): SharedContact | null {
@@ -137,5 +145,7 @@ function readShared(book: ContactBook, key: string): SharedContact | null {
     return { key, name, address, alias, updatedAt, deleted: false };
   }
   const updatedAt = book.deletedKeys[key];
-  return updatedAt ? { key, name: "", address: "", alias: "", updatedAt, deleted: true } : null;
+  if (!updatedAt) return null;
+  const replacedBy = book.replacements[key];
+  return { key, name: "", address: "", alias: "", updatedAt, deleted: true, replacedBy };
 }

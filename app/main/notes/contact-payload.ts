@@ -15,6 +15,15 @@ export function validateContactPayload(value: unknown): ContactPayload | null {
   if (kind !== "contact" || !isHex(key, 64) || !isStamp(updatedAt)) return null;
   const deleted = given.deleted === true;
   const fields = deleted ? { name: "", address: "", alias: "" } : readContactFields(given);
-  const stamp = Number(updatedAt);
-  return fields && { kind, key: key.toLowerCase(), ...fields, updatedAt: stamp, deleted };
+  if (!fields) return null;
+  const { replacedBy } = given;
+  const isReplacementKnown = deleted && (replacedBy === "" || isHex(replacedBy, 64));
+  return {
+    kind,
+    key: key.toLowerCase(),
+    ...fields,
+    updatedAt: Number(updatedAt),
+    deleted,
+    ...(isReplacementKnown && { replacedBy: replacedBy.toLowerCase() }),
+  };
 }

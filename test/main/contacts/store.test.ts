@@ -148,14 +148,17 @@ test("the later of two changes to a contact wins", async () => {
 });
 
 /** Syncs until two holders of a wallet have sent each other everything. */
-function exchange(folders: readonly string[]): void {
+function exchange(
+  folders: readonly string[],
+  intoBatches = (sent: SharedContact[]): SharedContact[][] => [sent],
+): void {
   const wallet = walletKeyHash("/w/a.zan");
   for (let turn = 0; turn < 6; turn++) {
     openBook(folders[turn % 2]);
     const sent = takeDirtyBatch(wallet);
     ackDirtyBatch(wallet, sent);
     openBook(folders[(turn + 1) % 2]);
-    applyRemoteContacts(sent, wallet);
+    for (const batch of intoBatches(sent)) applyRemoteContacts(batch, wallet);
   }
   assert.equal(dirtyCount(wallet), 0);
 }
@@ -364,6 +367,112 @@ test("a contact that another holder deleted can be brought back on all computers
   // No later date than this one would exist.
   const last = shared("", { key: keyOf(ALICE), at: Number.MAX_SAFE_INTEGER, deleted: true });
   assert.equal(applyRemoteContacts([last], walletKeyHash("/w/a.zan")), 0);
+});
+
+/** The addresses of deleted contacts that the user can bring back. */
+async function listOffered(): Promise<string[]> {
+  const { earlier } = await request("contacts:list");
+  return earlier.filter(({ isMissing }) => isMissing).map(({ contact }) => contact.address);
+}
+
+const readdressed = { name: "Roofer Ltd", address: BOB };
+const removeFirst = async () =>
+  request("contacts:remove", (await request("contacts:list")).contacts[0]!.id);
+const updateFirst = async (patch: object) =>
+  request("contacts:update", { id: (await request("contacts:list")).contacts[0]!.id, patch });
+
+test("an address that a contact gave up is never offered back, whatever becomes of the contact", async (t) => {
+  let now = 1000;
+  t.mock.method(Date, "now", () => ++now);
+  const whole = (sent: SharedContact[]) => [sent];
+  const oneByOne = (sent: SharedContact[]) => sent.map((contact) => [contact]);
+  const reversed = (sent: SharedContact[]) => oneByOne(sent).toReversed();
+  // Older versions don't say what replaced a deleted contact.
+  const fromOlderVersion = (sent: SharedContact[]) =>
+    reversed(sent).map(([contact]) => [{ ...contact!, replacedBy: undefined }]);
+  const [laptop, desktop] = [0, 1] as const;
+  const laterChanges = {
+    nothing: [laptop, async () => {}, []],
+    "a new name": [laptop, () => updateFirst({ name: "Rolf" }), []],
+    "a new name on the other computer": [desktop, () => updateFirst({ name: "Rolf" }), []],
+    "another new address": [laptop, () => updateFirst({ address: CAROL }), []],
+    "the first address again": [laptop, () => updateFirst({ address: ALICE }), []],
+    "a deletion": [laptop, removeFirst, [BOB]],
+    "a deletion on the other computer": [desktop, removeFirst, []],
+  } as const;
+  for (const intoBatches of [whole, oneByOne, reversed, fromOlderVersion]) {
+    for (const [title, [computer, change, offered]] of Object.entries(laterChanges)) {
+      for (const isOff of [false, true]) {
+        // Only the laptop's changes can come before the desktop has heard of the new address.
+        if (isOff && (computer === desktop || intoBatches === fromOlderVersion)) continue;
+        const folders = [newFolder(), newFolder()] as const;
+        openBook(folders[laptop]);
+        shareWith("/w/a.zan");
+        await request("contacts:add", { name: "Roofer", address: ALICE });
+        exchange(folders);
+        openBook(folders[laptop]);
+        await updateFirst(readdressed);
+        if (!isOff) {
+          exchange(folders, intoBatches);
+          openBook(folders[desktop]);
+          assert.deepEqual(await listOffered(), []);
+        }
+        openBook(folders[computer]);
+        await change();
+        exchange(folders, intoBatches);
+        openBook(folders[desktop]);
+        const message = `${title}, ${intoBatches.name}, ${isOff}`;
+        assert.deepEqual(await listOffered(), isOff ? [] : offered, message);
+        const { contacts, earlier } = await request("contacts:list");
+        const former = earlier.find(({ contact }) => contact.address === ALICE);
+        if (title !== "the first address again") {
+          assert.equal(former!.replacedBy, contacts[0]?.id, message);
+        }
+      }
+    }
+  }
+});
+
+test("a book in which an older version offers a given-up address no longer does", async (t) => {
+  let now = 1000;
+  t.mock.method(Date, "now", () => ++now);
+  const folders = [newFolder(), newFolder()] as const;
+  openBook(folders[0]);
+  shareWith("/w/a.zan");
+  await request("contacts:add", { name: "Roofer", address: ALICE });
+  exchange(folders);
+  openBook(folders[0]);
+  await updateFirst(readdressed);
+  exchange(folders);
+  const text = readFileSync(openBook(folders[1]), "utf8");
+  const saved = JSON.parse(text.replace('"isMissing": false', '"isMissing": true')) as object;
+  const folder = newFolder();
+  writeFileSync(
+    path.join(folder, "contacts.json"),
+    JSON.stringify({ ...saved, replacements: undefined }),
+  );
+  openBook(folder);
+  await removeFirst();
+  assert.deepEqual(await listOffered(), []);
+});
+
+test("a deleted contact is offered back although another was added at the same moment", async (t) => {
+  let now = 1000;
+  t.mock.method(Date, "now", () => now);
+  const folders = [newFolder(), newFolder()] as const;
+  openBook(folders[0]);
+  shareWith("/w/a.zan");
+  await request("contacts:add", { name: "Alice", address: ALICE });
+  exchange(folders);
+  now = 2000;
+  openBook(folders[0]);
+  await removeFirst();
+  await request("contacts:add", { name: "Carol", address: CAROL });
+  openBook(folders[1]);
+  await request("contacts:add", { name: "Bob", address: BOB });
+  exchange(folders);
+  openBook(folders[1]);
+  assert.deepEqual(await listOffered(), [ALICE]);
 });
 
 test("a contact says since when another holder has decided whom it pays", async (t) => {

@@ -2,7 +2,11 @@ import assert from "node:assert/strict";
 import { createCipheriv } from "node:crypto";
 import { test } from "node:test";
 import { requireKeys, storeKeys, wipeKeys } from "../../../app/main/notes/keys.js";
-import { decryptRecord, encryptNoteRecord } from "../../../app/main/notes/records.js";
+import {
+  decryptRecord,
+  encryptContactRecord,
+  encryptNoteRecord,
+} from "../../../app/main/notes/records.js";
 
 const WALLET = "/w/a.zan";
 const note = {
@@ -61,12 +65,12 @@ test("drops records that no version writes", () => {
     note: "",
     deleted: true,
   });
-  assert.deepEqual(read(write({ ...alias, updatedAt: 5, deleted: true })), {
-    ...alias,
-    alias: "",
-    updatedAt: 5,
-    deleted: true,
-  });
+  const deletion = { ...alias, alias: "", updatedAt: 5, deleted: true };
+  assert.deepEqual(read(write({ ...deletion, alias: "al", replacedBy: "../" })), deletion);
+  for (const replacedBy of ["", "ab".repeat(32)]) {
+    const { blob } = encryptContactRecord(WALLET, { ...deletion, replacedBy });
+    assert.deepEqual(decryptRecord(WALLET, blob), { ...deletion, replacedBy });
+  }
 });
 
 test("forgotten keys are wiped from memory, too", () => {

@@ -57,13 +57,19 @@ export function findContactByAddress(address: string) {
   return address ? state.contacts.find((contact) => contact.address === address) : undefined;
 }
 
-/** Returns contacts under the same name that the book has or had before another holder changed it. */
-export function findNamesakes(contact: ContactRecord): ContactRecord[] {
-  const known = [...state.contacts, ...others.earlier.map((earlier) => earlier.contact)];
-  return known.filter((other) => nameOf(other) === nameOf(contact));
+/**
+ * Returns what the contact was before another holder gave it another address, and the contacts under the same name that
+ * the book has or had before another holder changed it.
+ */
+export function findCounterparts(contact: ContactRecord): ContactRecord[] {
+  const isNamesake = (other: ContactRecord) => nameOf(other) === nameOf(contact);
+  const earlier = others.earlier.filter(
+    (other) => other.replacedBy === contact.id || isNamesake(other.contact),
+  );
+  return [...state.contacts.filter(isNamesake), ...earlier.map((other) => other.contact)];
 }
 
-/** Returns the contacts that another holder deleted, unless they only got another address. */
+/** Returns the contacts that another holder deleted, unless they seem to have been added again. */
 export function findDeletedContacts(): ContactRecord[] {
   const foreign = state.contacts.filter((contact) => contact.changedByOthersAt !== undefined);
   const names = new Set(foreign.map(nameOf));

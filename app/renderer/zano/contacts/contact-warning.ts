@@ -7,7 +7,7 @@ import { titleOf } from "../../lib/contacts/contact-texts.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { wasPaidSince } from "../history/tx-recipients.js";
 import { state } from "../state.js";
-import { findNamesakes } from "./contact-list.js";
+import { findCounterparts } from "./contact-list.js";
 
 interface PaidRecipient {
   /** The address that gets paid. */
@@ -50,13 +50,13 @@ function findForeignContacts({ toRaw, aliasLabel }: PaidRecipient): ContactRecor
   });
 }
 
-/** Returns "" if the user has never paid another recipient under this name. */
+/** Returns "" if the user has never paid the contact, or another under its name, at a different address. */
 function describeReplacement(contact: ContactRecord): string {
-  const earlier = findNamesakes(contact).find(
+  const earlier = findCounterparts(contact).find(
     (other) => addressOf(other) !== addressOf(contact) && wasPaidSince(other, 0),
   );
   if (!earlier) return "";
-  return `You have paid “${cleanTitle(contact)}” at a different address before: ${addressOf(earlier)}. The new address comes from another computer that has one of your wallets. Before you send, ask the person you want to pay whether it is theirs.`;
+  return `You have paid “${cleanTitle(earlier)}” at a different address before: ${addressOf(earlier)}. The new address comes from another computer that has one of your wallets. Before you send, ask the person you want to pay whether it is theirs.`;
 }
 
 const addressOf = ({ address, alias }: ContactRecord) => address || `@${alias}`;

@@ -136,10 +136,15 @@ test("warns of another holder's contact if it replaces an address that was paid,
   const warning = () => contactWarning(plan());
   const recipient = (typed?: Partial<TypedPayment>) => describeRecipient(plan(typed));
   const before = formatAddress(Buffer.alloc(64, 3));
-  const open = async (contact: Partial<ContactRecord>, ...earlier: Partial<ContactRecord>[]) => {
+  const open = async (
+    contact: Partial<ContactRecord>,
+    ...earlier: (Partial<ContactRecord> & { replacedBy?: string })[]
+  ) => {
     const book = {
       contacts: [{ ...marta, ...contact }],
-      earlier: earlier.map((change) => ({ contact: { ...marta, ...change }, isMissing: true })),
+      earlier: earlier.map(({ replacedBy, ...change }) => {
+        return { contact: { ...marta, ...change }, isMissing: !replacedBy, replacedBy };
+      }),
     };
     Object.assign(zano, { contactsList: async () => book });
     await loadContacts();
@@ -164,6 +169,9 @@ test("warns of another holder's contact if it replaces an address that was paid,
   }
   await open({ changedByOthersAt }, { address: before, name: "Nina" });
   assert.equal(warning(), "");
+  // The other holder has changed both the name and the address.
+  await open({ changedByOthersAt }, { address: before, name: "Nina", replacedBy: marta.id });
+  assert.match(warning(), /^You have paid “Nina” at a different address before/);
   await open({ address: "", alias: "marta", changedByOthersAt }, { address: before });
   state.resolvedAlias = { alias: "marta", address: friend };
   assert.match(warning(), /^You have paid/);
