@@ -1,11 +1,13 @@
 import assert from "node:assert/strict";
-import { copyFileSync, cpSync, readFileSync } from "node:fs";
+import { copyFileSync, cpSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { startNotesServer } from "../../peers/notes-server/index.js";
+import { startFocusedApplication } from "../support/application.js";
 import { freePort } from "../support/free-port.js";
+import { lastFirst } from "../support/last-first.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
@@ -15,6 +17,9 @@ import {
   unlocked,
   waitForText,
 } from "../support/zano-application.js";
+
+/** False for what belongs to the running application. */
+const isUserData = (file: string) => !/^(Browser|instance-.*)$/.test(path.basename(file));
 
 async function openWallet({ page }: { page: Page }): Promise<Page> {
   await unlock(page);
@@ -115,14 +120,29 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await waitForText(ann, "#contactBookList .rowTitle", "Marta");
   await waitForText(ben, "#contactBookList .rowTitle", "Marta");
 
+  const moved = network.createWallet(`${wallet.file}.moved`, PASSWORD);
+  await ann.locator("[aria-label='Edit contact']").click();
+  await ann.waitForSelector("#contactDialog[open]");
+  await ann.locator("#contactNameInput").fill("Tina");
+  await ann.locator("#contactAddressInput").fill(moved.address);
+  await ann.click("#btnContactSave");
+  await waitForText(ben, "#contactBookList .rowTitle", "Tina");
+  assert.equal(await ben.$(".deletedContacts"), null);
+  await ben.locator("#sendAddress").fill("");
+  await ben.locator("#sendAmount").fill("");
+  await askToPayContact(ben);
+  const warning = `You have paid “Marta” at a different address before: ${friend.address}`;
+  await waitForText(ben, "#sendConfirmDialog", warning);
+  await ben.click("#btnConfirmCancel");
+
   await ann.locator("#navWallet").click();
   await waitForText(ann, "#history .rowDetails", "Ben Paid by Ben");
 
   const records = [...server.buckets.values()].flatMap((bucket) => [...bucket.records.values()]);
-  assert.equal(records.length, 3);
+  assert.equal(records.length, 4);
   const stored = records.map(({ blob }) => Buffer.from(blob, "base64").toString("latin1"));
   const known = [...stored, ...server.buckets.keys(), ...server.requests].join();
-  for (const text of ["Rent", "Paid", "Ann", "Ben", "Marta", friend.address, "deviceId"]) {
+  for (const text of ["Rent", "Paid", "Ann", "Ben", "Marta", "Tina", friend.address, "deviceId"]) {
     assert.ok(!known.includes(text), text);
   }
 });
@@ -138,8 +158,7 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   await shareNotes(desktop, "Ann");
 
   const dataFolder = temporaryFolder();
-  const filter = (file: string) => !/^(Browser|instance-.*)$/.test(path.basename(file));
-  cpSync(application.dataFolder, dataFolder, { recursive: true, filter });
+  cpSync(application.dataFolder, dataFolder, { recursive: true, filter: isUserData });
   const saved = path.join(dataFolder, "ZuderudEviduvDev/config.json");
   const config = JSON.parse(readFileSync(saved, "utf8")) as object;
   const { network, wallet } = application;
@@ -156,4 +175,44 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   await waitForText(laptop, "#history .rowDetails", "Ann Rent for June");
   const [bucket] = server.buckets.values();
   while (bucket!.records.size < 2) await sleep(100);
+});
+
+test("after a backup was restored, the user's later notes and contacts return", async (context) => {
+  const t = lastFirst(context);
+  const server = await startNotesServer();
+  t.after(() => server.stop());
+  const config = { zavarPartnerProxyBase: server.url };
+  const first = await startZanoApplication(t, { config });
+  const { network, wallet, dataFolder, userDataFolder } = first;
+  const copy = `${wallet.file}.copy.zan`;
+  copyFileSync(wallet.file, copy);
+  const other = startOnWallet(t, network, copy, { config }).then(openWallet);
+
+  const ann = await openWallet(first);
+  await writeNote(ann, "Rent for May");
+  await shareNotes(ann, "Ann");
+  const ben = await other;
+  await shareNotes(ben, "Ben");
+  await ben.locator("#navWallet").click();
+  await waitForText(ben, "#history .rowExplanation", "Ann: Rent for May");
+  const backup = temporaryFolder();
+  cpSync(userDataFolder, backup, { recursive: true, filter: isUserData });
+
+  await writeNote(ann, "Rent for June");
+  await saveContact(ann, "Marta", network.createWallet(`${wallet.file}.friend`, PASSWORD).address);
+  await waitForText(ben, "#history .rowExplanation", "Ann: Rent for June");
+  await ben.locator("#btnOpenSend").click();
+  await waitForText(ben, "#contactBookList", "Marta");
+  await first.quit();
+  for (const name of readdirSync(userDataFolder).filter(isUserData)) {
+    rmSync(path.join(userDataFolder, name), { recursive: true });
+  }
+  cpSync(backup, userDataFolder, { recursive: true });
+
+  const restored = await startFocusedApplication(t, { dataFolder, env: network.env });
+  const page = await openWallet(restored);
+  await waitForText(page, "#history .rowExplanation", "Rent for June");
+  assert.equal(await page.$eval("#history", (list) => list.textContent.includes("Ann")), false);
+  await page.locator("#btnOpenSend").click();
+  await waitForText(page, "#contactBookList", "Marta");
 });

@@ -3,7 +3,7 @@
 import { MAX_RECORDS_PER_PUSH } from "../../../contract/limits.js";
 import type { NotesFailure } from "../../../contract/records/notes.js";
 import { createLogger } from "../../lib/logger.js";
-import { getUnsentNotes, recordSent } from "./own-notes.js";
+import { adoptNotes, getUnsentNotes, recordSent } from "./own-notes.js";
 import { keepReadRecords, type ReadRecords } from "./shared-notes.js";
 import type { SharedWallet } from "./shared-wallet.js";
 
@@ -18,17 +18,21 @@ interface Reading {
   areContactsNew: boolean;
 }
 
-export async function readOthers(
+/** Throws if the user's own notes can't be saved. Sending the older ones would then replace them. */
+export async function readRecords(
   wallet: SharedWallet,
   before: ReadRecords,
 ): Promise<Reading | NotesFailure> {
-  const { walletFile, isShared } = wallet;
+  const { walletFile, deviceId, isShared } = wallet;
   const { cursor: since, lastRecord } = before;
   const answer = await zano.notesPull({ walletFile, since, lastRecord });
   if (!answer.ok) return skip("notes pull", answer);
   if (!isShared()) return { ok: false, error: "the wallet was left" };
+  const own = answer.records.filter((record) => record.deviceId === deviceId);
+  const areOwnNew = await adoptNotes(own, walletFile);
   try {
-    const areNotesNew = await keepReadRecords(wallet, before, answer);
+    const areOthersNew = await keepReadRecords(wallet, before, answer);
+    const areNotesNew = areOwnNew || areOthersNew;
     return { ok: true, areNotesNew, areContactsNew: answer.contactsChanged > 0 };
   } catch (error) {
     return skip("notes pull", { ok: false, error: (error as Error).message });

@@ -53,11 +53,10 @@ export async function setTxNote(
   if (!txId || note === getTxNote(txId)) return;
   const isShared = await isWalletShared(walletFile);
   await notes.change((changed) => {
-    const before = changed.get(txId);
-    const lastUpdate = typeof before === "object" ? before?.updatedAt : undefined;
+    const lastUpdate = stampOf(changed.get(txId));
     if (isShared || lastUpdate) {
       // If the clock was set back, the change must still look newer than what it replaces.
-      const updatedAt = Math.max(Date.now(), (lastUpdate ?? 0) + 1);
+      const updatedAt = Math.max(Date.now(), lastUpdate + 1);
       changed.set(txId, { note, walletFile, updatedAt, isUnsent: true });
     } else if (note) changed.set(txId, { note, walletFile });
     else changed.delete(txId);
@@ -77,6 +76,27 @@ export function isOwnNote({ txHash, note, updatedAt }: SharedNote): boolean {
   const stored = notes.read().get(txHash);
   return typeof stored === "object" && stored.updatedAt === updatedAt && stored.note === note;
 }
+
+/**
+ * Replaces notes that are older than what this computer has sent: they come from a restored backup. Returns whether
+ * there were any.
+ */
+export async function adoptNotes(sent: SharedNote[], walletFile: string): Promise<boolean> {
+  const findLater = (known: ReadonlyMap<string, StoredNote>) =>
+    sent.filter(({ txHash, updatedAt }) => updatedAt > stampOf(known.get(txHash)));
+  if (!findLater(notes.read()).length) return false;
+  await notes.change((changed) => {
+    // The user may have changed a note since.
+    for (const { txHash, note, updatedAt } of findLater(changed)) {
+      changed.set(txHash, { note, walletFile, updatedAt });
+    }
+  });
+  return true;
+}
+
+/** When the latest of the wallet's notes was written, or 0. */
+export const getLatestStamp = (walletFile: string) =>
+  getNotesOf(walletFile).reduce((latest, [, note]) => Math.max(latest, stampOf(note)), 0);
 
 /** A note that was changed after it was sent stays queued. */
 export async function recordSent(sent: OwnNote[]): Promise<void> {
@@ -111,6 +131,9 @@ export async function unqueueNotes(walletFile: string): Promise<void> {
     for (const [txHash, note] of unsent) changed.set(txHash, { ...note, isUnsent: false });
   });
 }
+
+/** Returns 0 for a note that was never meant to be shared. */
+const stampOf = (stored?: StoredNote) => (typeof stored === "object" && stored?.updatedAt) || 0;
 
 function getNotesOf(walletFile: string): [txHash: string, WrittenNote][] {
   return [...notes.read()].filter(

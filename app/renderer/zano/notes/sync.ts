@@ -8,8 +8,8 @@ import { findInHistory } from "../history/find-in-history.js";
 import { refreshHistory } from "../history/refresh.js";
 import { redrawHistory } from "../history/rows.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
-import { queueContacts, readOthers, sendContacts, sendNotes } from "./exchange.js";
-import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
+import { queueContacts, readRecords, sendContacts, sendNotes } from "./exchange.js";
+import { getLatestStamp, getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
 import { initServerState, recordExchange } from "./server-state.js";
 import {
   forgetReadRecords,
@@ -75,7 +75,7 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
   const before = known && isComplete(known, wallet) ? known : await begin(wallet);
   if (!before) return;
   steps.tell("Downloading shared notes…");
-  const news = await readOthers(wallet, before);
+  const news = await readRecords(wallet, before);
   if (!news.ok && news.code === "records_lost") {
     recordExchange(news);
     await queueContacts(wallet);
@@ -93,9 +93,16 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
   if (wallet.isShared()) recordExchange(news.ok ? failure : news);
 }
 
-/** Whether the records were read without skipping anything that matters now. */
-function isComplete(read: ReadRecords, { deviceId, contactsSync }: SharedWallet): boolean {
-  return read.deviceId === deviceId && read.hasContacts === contactsSync;
+/** Whether everything that was read, and that matters now, is still here. */
+function isComplete(
+  { deviceId, hasContacts, latestOwnStamp = Infinity }: ReadRecords,
+  wallet: SharedWallet,
+): boolean {
+  return (
+    deviceId === wallet.deviceId &&
+    hasContacts === wallet.contactsSync &&
+    latestOwnStamp <= getLatestStamp(wallet.walletFile)
+  );
 }
 
 /**

@@ -251,21 +251,136 @@ test("a profile copied from another computer reads the notes written there, and 
   const [own] = main.pushed.flat();
   main.records = [
     { ...own!, deviceId: DEVICE, author: "Ben", seq: 1 },
-    fromAnn(2, { txHash: hash(2), deviceId: DEVICE, author: "Ben" }),
-    fromAnn(3, { txHash: hash(3) }),
+    fromAnn(2, { txHash: hash(3) }),
   ];
-  main.cursor = 3;
+  main.cursor = 2;
   await syncNotes();
   const read = () => [1, 2, 3].map((digit) => getCoHolderNotes(hash(digit))[0]?.note);
-  assert.deepEqual(read(), [undefined, undefined, "Note 3"]);
+  assert.deepEqual(read(), [undefined, undefined, "Note 2"]);
 
   main.deviceId = "e0".repeat(8);
+  main.records.push(fromAnn(3, { txHash: hash(2), deviceId: DEVICE, author: "Ben" }));
+  main.cursor = 3;
   main.history = [hash(1)];
   await syncNotes();
   await syncNotes();
-  assert.deepEqual(read(), [undefined, "Note 2", "Note 3"]);
+  assert.deepEqual(read(), [undefined, "Note 3", "Note 2"]);
   assert.deepEqual(main.pushed, [[own], [own]]);
   assert.deepEqual(main.pulledFrom, [0, 0, 0, 3]);
+});
+
+const TX_NOTES = "zuderud_eviduv_tx_notes";
+const SHARED_NOTES = "zuderud_eviduv_shared_notes";
+const sentFromHere = (digit: number, note: string, updatedAt: number): SharedNote =>
+  fromAnn(digit, { txHash: hash(digit), deviceId: DEVICE, note, deleted: !note, updatedAt });
+const ownTexts = (digits: number[]) => digits.map((digit) => getTxNote(hash(digit)));
+
+test("after a backup was restored, the user's notes are again as they were last", async (t) => {
+  const writtenAt = Date.now() - 10_000;
+  const write = (note: string, change = {}) => ({
+    note,
+    walletFile: WALLET,
+    updatedAt: writtenAt,
+    isUnsent: false,
+    ...change,
+  });
+  const restored = {
+    [hash(1)]: write("Changed later"),
+    [hash(2)]: write("Sent, then changed later", { isUnsent: true }),
+    [hash(3)]: write("Deleted later"),
+    [hash(5)]: write("Never shared before", { updatedAt: undefined }),
+    [hash(6)]: write("Deleted now"),
+    [hash(7)]: write("Changed now"),
+    [hash(8)]: write("Later, in another wallet", {
+      walletFile: OTHER_WALLET,
+      updatedAt: writtenAt + 2,
+    }),
+    [hash(9)]: write("Same"),
+  };
+  const position = { cursor: 1, lastRecord: "first", deviceId: DEVICE, hasContacts: false };
+  const read = { ...position, latestOwnStamp: writtenAt, notes: {} };
+  await startWithKeptItems({
+    [TX_NOTES]: JSON.stringify(restored),
+    [SHARED_NOTES]: JSON.stringify({ [WALLET]: read }),
+  });
+  main.records = [1, 2, 3, 4, 5, 6, 7, 8].map((digit) =>
+    sentFromHere(digit, digit === 3 ? "" : `Sent ${digit}`, writtenAt + 1),
+  );
+  main.records.push(sentFromHere(9, "Same", writtenAt));
+  main.records = main.records.map((record) => ({ ...record, seq: record.seq + 1 }));
+  main.cursor = 10;
+  await setTxNote(hash(6), "");
+  main.meanwhile.notesPull = () => setTxNote(hash(7), "New");
+  await syncNotes();
+  await syncNotes();
+  assert.deepEqual(ownTexts([1, 2, 3, 4, 5, 6, 7, 8, 9]), [
+    "Sent 1",
+    "Sent 2",
+    "",
+    "Sent 4",
+    "Sent 5",
+    "",
+    "New",
+    "Later, in another wallet",
+    "Same",
+  ]);
+  assert.deepEqual(pushedTexts(), [null, "New"]);
+  assert.deepEqual(main.pulledFrom, [1, 10]);
+
+  // The other holders would ignore a change that looks older than what they have.
+  t.mock.method(Date, "now", () => writtenAt - 5000);
+  await setTxNote(hash(4), "Changed after the clock was set back");
+  await syncNotes();
+  assert.equal(main.pushed.at(-1)![0]!.updatedAt, writtenAt + 2);
+});
+
+test("reads everything again if the notes are older than what was read, and only once", async () => {
+  main.history = [hash(1)];
+  await setTxNote(hash(1), "Rent");
+  const backup = keptOnDisk.items.get(TX_NOTES)!;
+  await setTxNote(hash(1), "Rent for May");
+  await setTxNote(hash(2), "Food");
+  await syncNotes();
+  main.records = main.pushed.flat().map((note, at) => ({
+    ...note,
+    author: "Ben",
+    deviceId: DEVICE,
+    seq: at + 1,
+  }));
+  main.cursor = 2;
+  await syncNotes();
+
+  const read = keptOnDisk.items.get(SHARED_NOTES)!;
+  const savedByEarlierVersion = read.replace(/"latestOwnStamp":\d+,/, "");
+  assert.notEqual(savedByEarlierVersion, read);
+  for (const [notes, records] of [
+    [backup, read],
+    ["{}", read],
+    [backup, savedByEarlierVersion],
+  ] as const) {
+    await startWithKeptItems({ [TX_NOTES]: notes, [SHARED_NOTES]: records });
+    main.pulledFrom = [];
+    main.pushed = [];
+    await syncNotes();
+    await syncNotes();
+    assert.deepEqual(ownTexts([1, 2]), ["Rent for May", "Food"]);
+    assert.deepEqual(main.pulledFrom, [0, 2]);
+    assert.deepEqual(main.pushed, []);
+  }
+});
+
+test("an old note from a backup never replaces the later one on the server, even if that can't be saved", async () => {
+  await setTxNote(hash(1), "Old");
+  main.records = [sentFromHere(1, "New", Date.now() + 1000)];
+  main.cursor = 1;
+  main.meanwhile.notesPull = () => (keptOnDisk.isFull = true);
+  await syncNotes();
+  assert.equal(getTxNote(hash(1)), "Old");
+  main.meanwhile = {};
+  keptOnDisk.isFull = false;
+  await syncNotes();
+  assert.equal(getTxNote(hash(1)), "New");
+  assert.deepEqual(main.pushed, []);
 });
 
 test("sends all of the user's notes again to a server that has lost records, and forgets none here", async () => {
