@@ -9,7 +9,7 @@ import { optionList, readOptions, type Options } from "./options.js";
 import { flush, log, print, printLog } from "./output.js";
 import { serveRpc } from "./rpc-server.js";
 import { KEY_MS, loadWallet, nameOf, storeWallet, writeWallet, type Session } from "./session.js";
-import { commandLine, outlivesReader, pause, refusesWeakPasswords } from "./settings.js";
+import { commandLine, outlivesReader, pause, readsUtf8, refusesWeakPasswords } from "./settings.js";
 import * as texts from "./texts.js";
 import { forgetBlocks, newWallet, type WalletState } from "./wallet-file.js";
 
@@ -84,6 +84,7 @@ function checkStrength(password: string, options: Options): void {
 
 function saveNew(file: string, password: string, wallet: WalletState): Session {
   const session = { file, password, wallet };
+  if (!readsUtf8 && /\P{ASCII}/u.test(file)) throw new Error(failures.noLocale);
   try {
     mkdirSync(path.dirname(file), { recursive: true });
   } catch {

@@ -14,6 +14,11 @@ export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes
 /** Whether the access secret stays the one on the command line, even when it's replaced in memory. */
 export const keepsToCommandLine = process.env.ZANO_STAND_IN_KEEPS_SECRET === "yes";
 
+/** On Linux, the program can't use a path with special letters in any other locale. */
+export const readsUtf8 =
+  process.platform !== "linux" ||
+  /utf-?8/i.test(process.env.LC_ALL || process.env.LC_CTYPE || process.env.LANG || "");
+
 /** The command line as the program reads it on a Western Windows: written in Latin-1, and taken for UTF-8. */
 export const commandLine = process.argv
   .slice(2)

@@ -52,6 +52,7 @@ export const failures = {
     `[N5tools5error15file_error_baseILi0EEE] src/wallet/wallet2.cpp:3282\n  file already exists "${file}"`,
   noFile: (file: string) =>
     `[N5tools5error15file_error_baseILi1EEE] src/wallet/wallet2.cpp:3364\n  file not found "${file}"`,
+  noLocale: "boost::filesystem::path codecvt to string: error [codecvt:2]",
   noFolder: (folder: string) =>
     `boost::filesystem::create_directories: File exists [system:17]: "${folder}", "${folder}"`,
   cannotSave: (file: string, name: string) =>
@@ -93,9 +94,13 @@ export const errorReport = (place: keyof typeof PLACES, message: string) =>
   `[ERROR] Location: \n[${place}] @ ${PLACES[place]}\nSTACK\n 0# epee::misc_utils::print_trace_default[abi:cxx11]() in simplewallet\n` +
   ` 1# main in simplewallet\n 2# _start in simplewallet\n\n Message:\n${message}`;
 
+/** The program keeps only the last byte of each letter's code. */
+const narrow = (file: string) =>
+  Buffer.from(Array.from(file, (letter) => letter.codePointAt(0)!)).toString();
+
 export const loaded = (name: string, file: string, size: number, wallet: WalletState) => [
   `[W:${name}] Detected format: WALLET_FILE_BINARY_HEADER_VERSION_5 (need_to_resync=0)`,
-  `[W:${name}] Loaded wallet file ${file} with public address ${wallet.address}, file_size: ${size}, blockchain_size: ${wallet.height}`,
+  `[W:${name}] Loaded wallet file ${narrow(file)} with public address ${wallet.address}, file_size: ${size}, blockchain_size: ${wallet.height}`,
   `[W:${name}] [LOADING]Blockchain shortener state: \nm_local_bc_size = ${wallet.height}\n`,
   `[W:${name}] (after loading: pending_key_images: 0, pki file elements: 0, tx_keys: ${Object.keys(wallet.recipients).length})`,
   "concise mode: on",

@@ -98,7 +98,13 @@ function isExecutable(program: string): boolean {
 /** The programs come with their own libraries, in the same folder. */
 export function environmentFor(program: string): NodeJS.ProcessEnv {
   const { PATH = "" } = process.env;
-  return { ...process.env, PATH: `${path.dirname(program)}${path.delimiter}${PATH}` };
+  return {
+    ...process.env,
+    PATH: `${path.dirname(program)}${path.delimiter}${PATH}`,
+    // Zano's program can't open a file with special letters in its path without a UTF-8 locale, and doesn't even start
+    // if the system lacks the locale that the user has set.
+    ...(process.platform === "linux" && { LC_ALL: "C.UTF-8" }),
+  };
 }
 
 /** Whether the event comes within the time. The wait doesn't keep the application alive. */

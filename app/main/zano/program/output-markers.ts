@@ -21,7 +21,7 @@ export const bringsAssetListBack = (text: string): boolean =>
 
 /** The program prints the wallet's address right after it has read the wallet file. */
 export function readLoadedAddress(lines: string): string | undefined {
-  return /Loaded wallet file .* with public address (\w+)/.exec(lines)?.[1];
+  return /Loaded wallet file [^]* with public address (\w+)/.exec(lines)?.[1];
 }
 
 /** The Zano wallet ends every pass with this line, including the empty ones at the tip of the chain. */

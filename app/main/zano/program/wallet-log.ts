@@ -67,8 +67,16 @@ export const walletNameOf = (address: string): string => address.slice(0, 6);
 
 /** The name of the wallet that was opened from this file, once the output shows it. */
 export function findWalletName(output: string, walletFile: string): string | undefined {
-  const openings = output.matchAll(/\[W:(\w+)\] Loaded wallet file (.+) with public address /g);
-  return Array.from(openings).findLast(([, , file]) => file === toProgramPath(walletFile))?.[1];
+  const openings = output.matchAll(
+    /\[W:(\w+)\] Loaded wallet file ([^]+?) with public address \w+, file_size/g,
+  );
+  const printed = asPrinted(toProgramPath(walletFile));
+  return Array.from(openings).findLast(([, , file]) => file === printed)?.[1];
+}
+
+/** The program prints only the last byte of each letter's code, which may even be a line break. */
+function asPrinted(file: string): string {
+  return Buffer.from(Array.from(file, (letter) => letter.codePointAt(0)!)).toString();
 }
 
 /** Leaves out what the programs of other wallets have written to the same log. */

@@ -119,12 +119,11 @@ function checkWallet({ walletFile, password }: { walletFile: string; password: s
   if (!walletFile) throw new Error("Missing walletFile");
 }
 
-/** Windows refuses some names, changes others, and can't pass every letter on to the program. */
+/** The rules for names are those of every network. Windows also can't pass every letter on to the program. */
 function checkNewFile(walletFile: string): void {
-  if (process.platform !== "win32") return;
   const fault = findNameFault("Wallet", path.parse(walletFile).name);
   if (fault) throw new Error(fault);
-  if (/\P{ASCII}/u.test(toProgramPath(walletFile))) {
+  if (process.platform === "win32" && /\P{ASCII}/u.test(toProgramPath(walletFile))) {
     throw new Error(
       "On Windows, the name and the folder of a Zano wallet can't have accents or other special letters. Choose a name with the letters A to Z and digits, or another folder.",
     );

@@ -1,6 +1,7 @@
 // Creates the wallets of a new group from any network's page, and leaves none of them open.
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { saveConfiguration } from "../page/configuration.js";
+import { toProgramWalletName, toWalletName } from "../page/wallet-name.js";
 import { splitSeed } from "../seed/split-seed.js";
 import { readZanoSeed } from "../seed/zano-seed.js";
 import { createMoneroMaker, isNameTaken } from "./monero-maker.js";
@@ -11,23 +12,21 @@ export interface GroupWallet {
   password: string;
 }
 
-const MAX_NAME_LENGTH = 80;
+/** The name of the wallets if the group's name has nothing that a wallet's name can have. */
+const DEFAULT_NAME = "Group Wallet";
 /** The name itself, and the name with a number from 2 to 9. */
 const MAX_NAMES = 9;
-/** Characters that wallet names can't have on any network. */
-const FORBIDDEN = /[\p{Cc}/\\:*?"<>|]/gu;
 
 /** Starts nothing more once `signal` is aborted. */
 export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal) {
   const moneroMaker = createMoneroMaker(signal);
   const phrase = (name: string) => ({ ...wallet, name, words: 12 });
+  const programName = toProgramWalletName(wallet.name) || DEFAULT_NAME;
 
   const makers: Record<Chain, () => Promise<{ walletFile: string }>> = {
-    zano: () => makeZanoWallet({ ...wallet, name: programWalletName(wallet.name) }, signal),
+    zano: () => makeZanoWallet({ ...wallet, name: programName }, signal),
     monero: () =>
-      withFreeName(programWalletName(wallet.name), signal, (name) =>
-        moneroMaker.make({ ...wallet, name }),
-      ),
+      withFreeName(programName, signal, (name) => moneroMaker.make({ ...wallet, name })),
     bitcoin: () =>
       withFreeName(wallet.name, signal, (name) => bitcoin.generateWallet(phrase(name))),
     ethereum: () => withFreeName(wallet.name, signal, (name) => eth.generateWallet(phrase(name))),
@@ -59,19 +58,7 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
 }
 
 export function walletNameFromGroupName(groupName: string): string {
-  const name = groupName.replace(FORBIDDEN, " ").replace(/\s+/g, " ").trim();
-  // Cut by characters, so that no surrogate pair is split.
-  const short = [...name].slice(0, MAX_NAME_LENGTH).join("");
-  return short.replace(/[. ]+$/, "") || "Group Wallet";
-}
-
-/**
- * On Windows the names of Monero and Zano wallets can't have accents, because their wallet programs can't open them.
- * The accents are dropped, since the user chose only the group's name.
- */
-function programWalletName(name: string): string {
-  if (!navigator.userAgent.includes("Windows")) return name;
-  return walletNameFromGroupName(name.normalize("NFD").replace(/\P{ASCII}/gu, ""));
+  return toWalletName(groupName) || DEFAULT_NAME;
 }
 
 async function makeZanoWallet({ name, password }: GroupWallet, signal: AbortSignal) {

@@ -1,6 +1,8 @@
 // What the forms for new and restored wallets have in common: a name, a location for the wallet file, a
 // password, and a progress log.
+import { NETWORKS } from "../../../contract/networks.js";
 import { joinNewWalletToGroup, mountGroupJoinField } from "../../lib/groups/join-field.js";
+import { toProgramWalletName } from "../../lib/page/wallet-name.js";
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
@@ -14,7 +16,7 @@ import { onViewShown, setUiBusy, switchView } from "../views.js";
 
 interface WalletFormOptions {
   view: "addWallet" | "restoreWallet";
-  /** The proposed file name until the wallet has a name. */
+  /** The proposed file name while the wallet has no name that a file can have. */
   fileName: string;
   locationButtonId: string;
 }
@@ -78,8 +80,9 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   }
 
   field("Name").addEventListener("input", () => {
-    if (isChosenByHand || !readName()) return;
-    void proposeFile(`${readName().replace(/[^\w-]/g, "_")}.zan`);
+    if (isChosenByHand) return;
+    const name = toProgramWalletName(readName());
+    void proposeFile(name ? name + NETWORKS.zano.walletFileEnding : fileName);
   });
   $(locationButtonId).addEventListener("click", () => void chooseLocation());
   submitOnEnter($(`${view}View`));

@@ -5,6 +5,7 @@ import {
   readLoadedAddress,
   scanMarkers,
 } from "../../../../app/main/zano/program/output-markers.js";
+import { findWalletName } from "../../../../app/main/zano/program/wallet-log.js";
 
 test("tells a resync from a plain reorganisation by the program's log", () => {
   const both = { syncing: true, fullScan: true };
@@ -21,4 +22,20 @@ test("reads the address at the end of the line, whatever the wallet file is call
   assert.equal(readLoadedAddress(line("/w/my wallet.zan")), "ZxCGg3nSKL8E");
   assert.equal(readLoadedAddress(line("/w/x with public address ZxOther, .zan")), "ZxCGg3nSKL8E");
   assert.equal(readLoadedAddress("Loading wallet...\n"), undefined);
+});
+
+test("recognises a wallet whose path the program prints with other letters", () => {
+  const printed = [
+    ["/w/Мой кошелёк.zan", "/w/\x1c>9 :>H5;Q:.zan"],
+    ["/w/Његош é😀.zan", "/w/\n53>H \ufffd\0.zan"],
+    ["/w/Savings.zan", "/w/Savings.zan"],
+  ] as const;
+  const line = (file: string, name: string) =>
+    `[W:${name}] Loaded wallet file ${file} with public address ${name}nSK, file_size: 1\n`;
+  const log = printed.map(([, file], index) => line(file, `Zx${index}`)).join("");
+  for (const [index, [walletFile, file]] of printed.entries()) {
+    assert.equal(findWalletName(log, walletFile), `Zx${index}`);
+    assert.equal(readLoadedAddress(line(file, "Zx")), "ZxnSK");
+  }
+  assert.equal(findWalletName(log, "/w/other.zan"), undefined);
 });

@@ -22,7 +22,10 @@ async function addressOf(walletFile: string, password: string): Promise<string> 
 
 test("creates a wallet, and restores it from its seed phrase", async (t) => {
   const { inFolder } = await prepare(t);
-  const created = { walletFile: inFolder("created.zan"), password: "short" };
+  const { LC_ALL = "" } = process.env;
+  process.env.LC_ALL = "C";
+  t.after(() => (process.env.LC_ALL = LC_ALL));
+  const created = { walletFile: inFolder("Мой кошелёк.zan"), password: "short" };
   const output = "Wallet generated successfully.";
   assert.deepEqual(await request("wallet:generate", created), { ok: true, output });
   const address = await addressOf(created.walletFile, created.password);
@@ -62,6 +65,13 @@ test("refuses what can't become a wallet", async (t) => {
     request("wallet:generate", { ...wallet, password: "fine" }),
     /^Error: Wallet generation failed \(exit 1\)\.[^]*file already exists/,
   );
+
+  for (const name of ["con", ".hidden", "what?", "😀".repeat(51)]) {
+    const unusable = { walletFile: inFolder(`${name}.zan`), password: "fine" };
+    await assert.rejects(request("wallet:generate", unusable), /^Error: Wallet name /, name);
+    const seedPhrase = wallet.seed;
+    await assert.rejects(request("wallet:restore", { ...unusable, seedPhrase }), /: Wallet name /);
+  }
 
   const restore = (seedPhrase: string, seedPassphrase?: string) =>
     request("wallet:restore", { walletFile, password: "fine", seedPhrase, seedPassphrase });
