@@ -46,13 +46,19 @@ function hasExtension(file: string, extension: string): boolean {
   return file.toLowerCase().endsWith(extension);
 }
 
-/** The wallets in the folder and the one used last, wherever it is. */
+/**
+ * The wallets in the folder and the one used last, wherever it is. Elsewhere it may be on a drive that isn't connected
+ * now, so it is listed even if it can't be found.
+ */
 function listFiles(chain: Chain, lastWalletPath: string): WalletEntry[] {
   const folder = getWalletsDir(chain);
   const files = readFileNames(folder)
     .filter((name) => hasExtension(name, NETWORKS[chain].walletFileEnding))
     .map((name) => path.join(folder, name));
-  if (existsSync(lastWalletPath)) files.push(path.resolve(lastWalletPath));
+  const isElsewhere =
+    lastWalletPath !== "" &&
+    normalizeWalletPath(path.dirname(lastWalletPath)) !== normalizeWalletPath(folder);
+  if (isElsewhere || existsSync(lastWalletPath)) files.push(path.resolve(lastWalletPath));
 
   const seen = new Set<string>();
   return files

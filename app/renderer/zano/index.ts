@@ -116,11 +116,9 @@ function isIdle(): boolean {
 
 /** The wallet used last, or else the default one. */
 async function findLastWallet(config: WindowConfiguration | null): Promise<string> {
-  const lastWallet = config?.lastWalletPath.trim() ?? "";
-  const walletFile = lastWallet || (await getDefaultWalletPath());
-  if (walletFile && (await zano.walletFileExists(walletFile).catch(() => false))) return walletFile;
-  if (lastWallet) saveConfiguration({ lastWalletPath: "" }).catch(() => {});
-  return "";
+  const walletFile = config?.lastWalletPath.trim() || (await getDefaultWalletPath());
+  const exists = walletFile && (await zano.walletFileExists(walletFile).catch(() => false));
+  return exists ? walletFile : "";
 }
 
 async function useFastestNode({ daemonAddress }: WindowConfiguration): Promise<void> {

@@ -1,9 +1,10 @@
 // The sidebar: switches between views, and reopens the last wallet.
-import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
+import { checkWalletFile } from "../lib/chooser/open-picked.js";
+import { readConfiguration } from "../lib/page/configuration.js";
 import { initPaymentButtons } from "../lib/page/payment-buttons.js";
 import { $ } from "../lib/ui/dom.js";
 import { refreshWallet } from "./backend/auto-refresh.js";
-import { lockWallet, refreshLockButtonState } from "./session/lock.js";
+import { lockWallet } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
 import { switchView } from "./views.js";
@@ -31,9 +32,7 @@ function showWallet(): void {
 async function reopenLastWallet(): Promise<void> {
   const config = state.currentWalletFile ? null : await readConfiguration().catch(() => null);
   const walletFile = state.currentWalletFile || config?.lastWalletPath.trim();
-  if (!walletFile) return;
-  const exists = await zano.walletFileExists(walletFile).catch(() => false);
-  if (exists) return promptForWallet(walletFile);
-  await saveConfiguration({ lastWalletPath: "" }).catch(() => {});
-  await refreshLockButtonState();
+  if (walletFile && (await checkWalletFile({ chain: "zano", walletFile }))) {
+    promptForWallet(walletFile);
+  }
 }

@@ -5,6 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import { setConfig } from "../../../app/main/config/config.js";
+import { lastWalletChange } from "../../../app/main/config/last-wallet.js";
 import { listWallets } from "../../../app/main/wallets/wallet-lists.js";
 
 const { walletsDir, moneroWalletsDir, bitcoinWalletsDir } = getUserDataPaths();
@@ -41,6 +42,23 @@ test("Bitcoin and Ethereum wallets have their own format, wherever they are", ()
   assert.deepEqual(namesOf(listWallets("bitcoin")), ["a", "z"]);
   setConfig({ ethereum: { lastWalletPath: path.join(dataFolder, "z.json") } });
   assert.deepEqual(listWallets("ethereum"), []);
+});
+
+test("the wallet used last stays listed while its drive isn't connected", () => {
+  const cases = [
+    ["zano", path.join(dataFolder, "stick", "far.zan"), true],
+    ["bitcoin", path.join(dataFolder, "stick", "far.btcw"), true],
+    ["bitcoin", path.join(dataFolder, "stick", "far.txt"), false],
+    ["ethereum", path.join(dataFolder, "stick", "far.ethw"), true],
+    // The folder of the wallets is always there, so this one was deleted.
+    ["zano", path.join(walletsDir, "far.zan"), false],
+    ["zano", "", false],
+  ] as const;
+  for (const [chain, lastWalletPath, isListed] of cases) {
+    setConfig(lastWalletChange(chain, lastWalletPath));
+    const listed = listWallets(chain).filter(({ name }) => !["A", "a", "b"].includes(name));
+    assert.deepEqual(listed, isListed ? [{ name: "far", walletFile: lastWalletPath }] : []);
+  }
 });
 
 test("lists the files of a Monero wallet as one wallet", () => {

@@ -42,10 +42,10 @@ async function look(page: Page): Promise<string> {
 const starts: Record<string, [Start, view: string, lastWalletPath?: string]> = {
   "the last wallet": [{ config: { lastWalletPath: WALLET } }, "walletView savings", WALLET],
   "the default wallet when no other was used": [{}, "walletView wallet", DEFAULT_WALLET],
-  "the welcome view when the last wallet is gone": [
+  // It may be on a drive that is connected again later.
+  "the welcome view when the last wallet is gone, and doesn't forget it": [
     { config: { lastWalletPath: WALLET }, walletFileExists: false },
     "welcomeView",
-    "",
   ],
   "the welcome view without a configuration or a wallet": [
     { config: null, walletFileExists: false },

@@ -100,7 +100,7 @@ function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArgume
   if (!walletFile) throw new Error("Missing wallet file path");
   if (!existsSync(walletFile)) {
     throw new Error(
-      `Wallet file not found at:\n${walletFile}\n\nCreate or restore a wallet first.`,
+      "The wallet's file was not found. If it is on a USB stick or an encrypted disk, connect or unlock that, then try again.",
     );
   }
   if (!password) throw new Error("Missing wallet password");

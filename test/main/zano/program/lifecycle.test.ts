@@ -214,7 +214,7 @@ test("a failed launch leaves nothing behind", async (t) => {
   const refused: [Partial<LaunchArguments>, RegExp][] = [
     [{ simplewalletExePath: "/nowhere" }, /simplewallet, was not found\./],
     [{ walletFile: "" }, /^Error: Missing wallet file path$/],
-    [{ walletFile: "/nowhere" }, /not found at:\n\/nowhere\n\nCreate or restore a wallet first\.$/],
+    [{ walletFile: "/nowhere" }, /file was not found\. If it is on a USB stick/],
     [{ password: "" }, /^Error: Missing wallet password$/],
   ];
   for (const [change, message] of refused) {
