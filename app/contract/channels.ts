@@ -79,6 +79,7 @@ import type {
 } from "./records/ethereum.js";
 import type {
   ActiveGroup,
+  GroupDeletion,
   GroupListEntry,
   GroupRefusal,
   GroupStatus,
@@ -213,7 +214,7 @@ export interface RequestChannels {
     { currentPassword: string; newPassword: string },
     GroupStatus | GroupRefusal
   >;
-  "groups:delete": Request<{ file: string }, { ok: true } | GroupRefusal>;
+  "groups:delete": Request<{ file: string }, GroupDeletion | GroupRefusal>;
 
   "contacts:list": Request<void, ContactList>;
   "contacts:add": Request<Partial<ContactFields>, ContactRecord>;
@@ -491,11 +492,11 @@ export interface RequestChannels {
     { ok: true } & SeedForDisplay
   >;
   "eth:tokenMeta": Request<{ address: string }, { ok: true } & TokenMetadata>;
+  /** Also shows a hidden token again. */
   "eth:addToken": Request<
     { address: string },
     { ok: true; token: EthereumToken & { network: EthereumNetwork } }
   >;
-  "eth:removeToken": Request<{ address: string }, { ok: true }>;
   "eth:hideToken": Request<{ address: string }, { ok: true }>;
   "eth:tokenIcon": Request<
     { address: string; symbol: string },

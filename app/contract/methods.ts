@@ -244,7 +244,6 @@ export const methods = {
     showSeed: ["eth:showSeed", given],
     tokenMeta: ["eth:tokenMeta", "address"],
     addToken: ["eth:addToken", "address"],
-    removeToken: ["eth:removeToken", "address"],
     hideToken: ["eth:hideToken", "address"],
     tokenIcon: ["eth:tokenIcon", given],
     bridgePrepare: ["eth:bridgePrepare", given],

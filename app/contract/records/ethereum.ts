@@ -17,10 +17,12 @@ export interface EthereumToken {
   stable?: true;
   /** Added by the user. */
   custom?: true;
+  /** The user doesn't want to see its balance. The history still names it. */
+  hidden?: true;
 }
 
 export interface TokenBalance extends EthereumToken {
-  /** Null when it could not be read, which isn't 0. */
+  /** Null while unknown, or when it could not be read, which isn't 0. */
   balanceAtomic: string | null;
 }
 

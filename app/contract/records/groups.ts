@@ -31,6 +31,12 @@ export interface GroupRefusal {
   message?: string;
 }
 
+export interface GroupDeletion {
+  ok: true;
+  /** The new path of the file of a group that was locked. */
+  keptAs?: string;
+}
+
 /** What a group's file tells without its password. */
 export interface GroupListEntry {
   file: string;

@@ -22,6 +22,8 @@ interface EthereumPageState {
   /** Null while unknown. */
   balanceWei: bigint | null;
   tokens: TokenBalance[];
+  /** The tokens that the user has hidden. `tokens` doesn't contain them. */
+  hiddenTokens: TokenBalance[];
   history: EthereumHistoryRow[];
   /** Null for ether. */
   sendAsset: TokenBalance | null;
@@ -43,6 +45,7 @@ export const state: EthereumPageState = {
   receivePath: "",
   balanceWei: null,
   tokens: [],
+  hiddenTokens: [],
   history: [],
   sendAsset: null,
   sendAmountMode: "ETH",

@@ -6,7 +6,7 @@ import { beforeEach, test } from "node:test";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
-import { addToken, hideToken, removeToken } from "../../../app/main/ethereum/tokens/edit-tokens.js";
+import { addToken, hideToken } from "../../../app/main/ethereum/tokens/edit-tokens.js";
 import { erc20TransferData, SELECTORS } from "../../../app/main/ethereum/tokens/erc20.js";
 import { tokenIcon } from "../../../app/main/ethereum/tokens/token-icon.js";
 import { fetchTokenMetadata } from "../../../app/main/ethereum/tokens/token-metadata.js";
@@ -43,8 +43,9 @@ beforeEach(() =>
   setConfig({ ethereum: { network: "mainnet", customTokens: [], hiddenTokens: [] } }),
 );
 
+/** Hidden tokens are in brackets. */
 const symbols = (network: "mainnet" | "sepolia" = "mainnet") =>
-  ethereumTokensFor(network).map(({ symbol }) => symbol);
+  ethereumTokensFor(network).map(({ symbol, hidden }) => (hidden ? `(${symbol})` : symbol));
 
 test("a payment in tokens names the payee and the amount", () => {
   const data = erc20TransferData(SHOP, 1_500_000n);
@@ -95,20 +96,13 @@ test("tells a contract that isn't a token from an unreachable network", async ()
   }
 });
 
-test("adds a token once, with what its contract says, and removes it again", async () => {
+test("adds a token once, with what its contract says", async () => {
   const wallet = { network: "mainnet", request: maker } as const;
   const added = await addToken(` ${MKR.toLowerCase()} `, wallet);
   assert.deepEqual([added.address, added.network, added.custom], [MKR, "mainnet", true]);
   assert.deepEqual(symbols(), ["USDT", "USDC", "DAI", "MKR"]);
   assert.deepEqual(symbols("sepolia"), []);
   await assert.rejects(addToken(MKR, wallet), { message: "MKR is already in the list" });
-
-  removeToken(MKR.toLowerCase());
-  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI"]);
-  for (const address of [MKR, USDT]) {
-    const message = "That token is not in the custom list";
-    assert.throws(() => removeToken(address), { message });
-  }
 });
 
 test("requests at the same time add each token once, and lose none", async () => {
@@ -124,21 +118,36 @@ test("requests at the same time add each token once, and lose none", async () =>
   );
 });
 
-test("doesn't add a token to a list that the open wallet doesn't use", async () => {
+test("changes the list of the open wallet's network, whatever the settings say", async () => {
   const wallet = { network: "sepolia", request: maker } as const;
-  await assert.rejects(addToken(MKR, wallet), /The open wallet is on sepolia/);
-  await assert.rejects(addToken(MKR, null), { message: "No Ethereum wallet is open" });
-  assert.deepEqual(getConfig().ethereum.customTokens, []);
+  await addToken(MKR, wallet);
+  assert.deepEqual([symbols("sepolia"), symbols()], [["MKR"], ["USDT", "USDC", "DAI"]]);
+  hideToken("sepolia", MKR);
+  assert.deepEqual(symbols("sepolia"), ["(MKR)"]);
 });
 
-test("a known token is hidden until it is added again", async () => {
-  for (const address of [USDT, USDT.toLowerCase()]) hideToken(address);
-  assert.deepEqual(symbols(), ["USDC", "DAI"]);
-  const restored = await addToken(USDT.toUpperCase().replace("0X", "0x"), null);
-  assert.deepEqual([restored.icon, restored.network], ["usdt.svg", "mainnet"]);
-  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI"]);
-  await assert.rejects(addToken(USDT, null), { message: "USDT is already in the list" });
-  assert.throws(() => hideToken(MKR), /Only curated tokens can be hidden/);
+test("a hidden token comes back with all that was known about it, without its contract", async () => {
+  await addToken(MKR, { network: "mainnet", request: maker });
+  const before = ethereumTokensFor("mainnet");
+  const silent = { network: "mainnet", request: contract({}) } as const;
+  for (const address of [USDT, USDT.toLowerCase(), MKR.toLowerCase()]) {
+    hideToken("mainnet", address);
+  }
+  assert.deepEqual(symbols(), ["(USDT)", "USDC", "DAI", "(MKR)"]);
+  assert.throws(() => hideToken("mainnet", SHOP), { message: "That token is not in the list" });
+
+  const restored = await addToken(USDT.toUpperCase().replace("0X", "0x"), silent);
+  assert.deepEqual(restored, { ...before[0], network: "mainnet" });
+  await addToken(MKR, silent);
+  assert.deepEqual(ethereumTokensFor("mainnet"), before);
+  assert.deepEqual(getConfig().ethereum.hiddenTokens, []);
+  await assert.rejects(addToken(USDT, silent), { message: "USDT is already in the list" });
+});
+
+test("a token that is added shows, although a token of that address was hidden before", async () => {
+  setConfig({ ethereum: { hiddenTokens: [{ network: "mainnet", address: MKR }] } });
+  await addToken(MKR, { network: "mainnet", request: maker });
+  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI", "MKR"]);
 });
 
 test("a corrupt row in the settings affects no other token, and can't pose as a known one", () => {

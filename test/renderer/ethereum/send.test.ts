@@ -243,6 +243,10 @@ test("a pasted code selects its own asset, and is refused if the wallet can't se
     `ethereum:${contract}/transfer?address=${FRIEND}&uint256=${amount}`;
   const form = ["sendAddress", "sendAmount", "sendAmountTicker", "btnSend"];
   const dai = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
+  await page.evaluate(
+    (tokens) => engine.push({ balance: { wei: "1500000000000000000", tokens } }),
+    [usdc, { ...usdc, address: dai, symbol: "DAI", decimals: 18, hidden: true as const }],
+  );
   const other = `0x${"7".repeat(40)}`;
 
   await page.click("#btnSendAmountMode");

@@ -132,7 +132,7 @@ test("sorts known balances by value, and doesn't show an unreadable one as zero"
   assert.deepEqual(await sidebarOf(page), ["$50.00", "1.2045 ETH"]);
   assert.match(
     await page.$eval("#sidebarBalanceAmount", (amount) => (amount as HTMLElement).title),
-    /prices are unavailable.+\n.+could not be read/,
+    /prices are unavailable.+\n.+aren't known/,
   );
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
@@ -250,16 +250,56 @@ test("a history that can't be loaded isn't called empty", async () => {
   assert.deepEqual(await sidebarOf(page), ["—", "Balance not known yet"]);
 });
 
-test("hides or removes a token, and keeps it listed if that fails", async () => {
-  const page = await open({ balance: BALANCE }, { answers: { removeToken: { ok: true } } });
-  const click = (label: string) => page.click(`[aria-label="${label}"]`);
-  await click("Hide USDC");
-  assert.equal((await cellsOf(page)).length, 5);
-  await click("Remove LINK from the list");
-  await page.waitForFunction(() => document.querySelectorAll("#ethTokensGrid > li").length === 4);
-  assert.equal(await page.evaluate(() => document.activeElement?.id), "btnAddToken");
-  assert.deepEqual(await callsOf(page, "removeToken"), [["removeToken", LINK.address]]);
-  assert.deepEqual(await callsOf(page, "hideToken"), [["hideToken", USDC.address]]);
+test("a token is hidden with one click, and comes back from the list of hidden tokens", async () => {
+  const paid = { ...SENT, kind: "call", to: USDC.address, amountAtomic: "0" } as const;
+  const page = await open({ balance: BALANCE }, { answers: { history: historyOf(paid) } });
+  await page.click('[aria-label="Hide USDC"]');
+  assert.equal((await cellsOf(page)).length, 5, "the engine refused to hide it");
+
+  const hide = (...addresses: string[]) => {
+    const tokens = BALANCE.tokens.map((token) =>
+      addresses.includes(token.address) ? { ...token, hidden: true as const } : token,
+    );
+    return push(page, { balance: { ...BALANCE, tokens } });
+  };
+  await page.evaluate(() => {
+    Object.assign(engine.answers, { hideToken: { ok: true }, addToken: { ok: true } });
+    engine.held = ["hideToken", "addToken"];
+  });
+  await page.click('[aria-label="Hide LINK"]');
+  await hide(LINK.address);
+  await page.evaluate(() => engine.answer("hideToken"));
+  await page.waitForFunction(() => document.activeElement?.id === "btnAddToken");
+  assert.deepEqual(await callsOf(page, "hideToken"), [
+    ["hideToken", USDC.address],
+    ["hideToken", LINK.address],
+  ]);
+
+  await hide(USDT.address, USDC.address, BROKEN.address, LINK.address);
+  assert.deepEqual(await cellsOf(page), ["ETH|1.2045|", ""]);
+  assert.deepEqual(await textsOf(page, "#historyList .rowTitle"), ["Contract call (USDC)", ""]);
+  await page.click("#btnAddToken");
+  const hidden = () =>
+    page.$$eval("#addTokenDialog[open] #hiddenTokens button", (rows) =>
+      rows.map((row) =>
+        [row.querySelector(".rowTitle"), row.lastElementChild]
+          .map((part) => part?.textContent)
+          .join("|"),
+      ),
+    );
+  assert.deepEqual(await hidden(), ["USDC|50", "LINK|38.2", "USDT|0", "BRK|Balance unknown"]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  await page.locator("#hiddenTokens button ::-p-text(LINK)").click();
+  await hide(USDT.address, USDC.address, BROKEN.address);
+  assert.equal((await hidden()).length, 3);
+  await page.evaluate(() => engine.answer("addToken"));
+  await page.waitForSelector("#addTokenDialog:not([open])");
+  assert.deepEqual(await callsOf(page, "addToken"), [["addToken", LINK.address]]);
+  assert.deepEqual(await cellsOf(page), ["ETH|1.2045|", "LINK|38.2|"]);
+
+  await page.evaluate(() => wallet.setSessionPassword());
+  assert.equal(await page.$("#hiddenTokens"), null, "a locked wallet tells nothing");
 });
 
 test("adds a token after showing what its contract says", async () => {
@@ -285,14 +325,12 @@ test("adds a token after showing what its contract says", async () => {
   await page.keyboard.press("Enter");
   await page.waitForSelector("#addTokenError:not([hidden])");
   assert.deepEqual(await problem(), ["No Ethereum wallet is open"]);
-  await page.evaluate(
-    (token) => {
-      engine.answers.addToken = { ok: true, token };
-    },
-    { ...LINK, balanceAtomic: undefined },
-  );
+  await page.evaluate(() => {
+    engine.answers.addToken = { ok: true };
+  });
   await page.click(confirm);
   await page.waitForSelector("#addTokenDialog:not([open])");
+  await push(page, { balance: { ...BALANCE, tokens: [USDT, { ...LINK, balanceAtomic: null }] } });
   assert.deepEqual((await cellsOf(page)).at(-1), "LINK|—|");
 
   // The dialog opens empty again, and a listed token can't be added twice.

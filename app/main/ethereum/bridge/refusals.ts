@@ -31,7 +31,7 @@ export function refuseDeposit(
   return refuseAmount(target);
 }
 
-/** Asks the chain: the wallet's own list is as old as the last refresh, and leaves out hidden tokens. */
+/** Asks the chain, because the wallet's own figures are as old as the last refresh. */
 export async function refuseForTokens(
   owner: string,
   { token, amount }: BridgeDepositTarget,

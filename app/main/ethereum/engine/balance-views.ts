@@ -26,14 +26,14 @@ export function rememberBalances(
   persistPayload(session);
 }
 
-/** The active account's balance, with the tokens that the user has chosen. Null before the first reading. */
+/** The active account's balance, with all tokens that the wallet knows. Null before the first reading. */
 export function publicBalance(session: EthereumSession): BalanceSnapshot | null {
   const last = session.payload.lastBalances?.[session.accountIndex];
   if (!last) return null;
-  const tokens = tokenListFor(session).flatMap((token) => {
-    const balanceAtomic = last.tokens[token.address.toLowerCase()];
-    return balanceAtomic === undefined ? [] : [{ ...token, balanceAtomic }];
-  });
+  const tokens = tokenListFor(session).map((token) => ({
+    ...token,
+    balanceAtomic: last.tokens[token.address.toLowerCase()] ?? null,
+  }));
   return { wei: last.wei, tokens };
 }
 

@@ -2,10 +2,10 @@
 import type { EnsResolution, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { fetchBalances } from "../balances.js";
 import * as ens from "../ens.js";
-import { getSession, isOpen, requireSession } from "../session.js";
+import { isOpen, requireSession } from "../session.js";
 import * as tokens from "../tokens/edit-tokens.js";
 import { fetchTokenMetadata } from "../tokens/token-metadata.js";
-import { requestRefresh } from "./refresh.js";
+import { publishTokenList } from "./refresh.js";
 
 export function resolveEns(name: string): Promise<EnsResolution> {
   return ens.resolveEns(requireSession().manager, name);
@@ -15,16 +15,19 @@ export function tokenMeta(address: string): Promise<TokenMetadata> {
   return fetchTokenMetadata(requireSession().manager.request, address);
 }
 
-/** Without an open wallet, only a hidden token can be brought back. */
 export async function addToken(address: string): ReturnType<typeof tokens.addToken> {
-  const session = getSession();
-  const wallet = session && { network: session.network, request: session.manager.request };
-  const token = await tokens.addToken(address, wallet);
-  requestRefresh();
+  const { network, manager } = requireSession();
+  const token = await tokens.addToken(address, { network, request: manager.request });
+  publishTokenList();
   return token;
 }
 
-/** Callers that are about to sign need this: the page's figure may be stale, and leaves out hidden tokens. */
+export function hideToken(address: string): void {
+  tokens.hideToken(requireSession().network, address);
+  publishTokenList();
+}
+
+/** Callers that are about to sign need this, because the page's figure may be stale. */
 export async function readTokenBalance({
   tokenAddress,
   owner,

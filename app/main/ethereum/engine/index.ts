@@ -20,7 +20,7 @@ registerEngine("ethereum", engine);
 
 export { addAccount, getAccounts, renameAccount, setActiveAccount } from "./accounts.js";
 export { close } from "./close.js";
-export { addToken, readTokenBalance, resolveEns, tokenMeta } from "./contracts.js";
+export { addToken, hideToken, readTokenBalance, resolveEns, tokenMeta } from "./contracts.js";
 export { estimateFeeTiers, quoteCallFees } from "./fees.js";
 export { explainMissingReceipt } from "../pending/missing-receipt.js";
 export { getHistory } from "./history.js";
@@ -28,7 +28,7 @@ export { acknowledgeNotice } from "../pending/notices.js";
 export { open } from "./open.js";
 export { prepareSend } from "./prepare-send.js";
 export { getReceiveAddress, getSeedForDisplay } from "./reads.js";
-export { refreshBalances, requestRefresh } from "./refresh.js";
+export { refreshBalances } from "./refresh.js";
 export { runSigner } from "./run-signer.js";
 export { send } from "./send.js";
 export { getEthereumState } from "../session.js";

@@ -25,10 +25,12 @@ export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBO
   }, delayMs).unref();
 }
 
-/** Called after changes made outside the engine, like those of the token list. */
-export function requestRefresh(): void {
+/** The page shows a change of the list at once, since reading the balances can take long or fail. */
+export function publishTokenList(): void {
   const session = getSession();
-  if (session) scheduleRefresh(session, 0);
+  if (!session) return;
+  updateState({ balance: publicBalance(session) });
+  scheduleRefresh(session, 0);
 }
 
 /** Null if there is no balance yet, which isn't 0. */

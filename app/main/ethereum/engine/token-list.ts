@@ -1,4 +1,4 @@
-// The tokens that the open wallet shows and can send.
+// The tokens that the open wallet knows and can send, including the hidden ones.
 import type { EthereumToken } from "../../../contract/records/ethereum.js";
 import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "../session.js";

@@ -13,7 +13,7 @@ interface HistoryFeeds {
 }
 
 interface Assembly extends HistoryRequest, View {
-  /** The tokens that the wallet shows. */
+  /** The tokens that the wallet knows. */
   tokens: readonly EthereumToken[];
   /** Called after the indexer has answered, since a payment can be made in the meantime. */
   readRecords: () => readonly PendingTx[];

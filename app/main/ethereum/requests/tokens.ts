@@ -1,7 +1,6 @@
 // Which tokens the user sees, and what is known about them.
 import { handle } from "../../handle.js";
-import { addToken, requestRefresh, tokenMeta } from "../engine/index.js";
-import { hideToken, removeToken } from "../tokens/edit-tokens.js";
+import { addToken, hideToken, tokenMeta } from "../engine/index.js";
 import { tokenIcon } from "../tokens/token-icon.js";
 
 handle("eth:tokenMeta", async ({ address }) => ({
@@ -14,15 +13,8 @@ handle("eth:addToken", async ({ address }) => ({
   token: await addToken(String(address ?? "")),
 }));
 
-handle("eth:removeToken", ({ address }) => {
-  removeToken(String(address ?? ""));
-  requestRefresh();
-  return { ok: true };
-});
-
 handle("eth:hideToken", ({ address }) => {
   hideToken(String(address ?? ""));
-  requestRefresh();
   return { ok: true };
 });
 

@@ -1,5 +1,5 @@
-// The tokens that wallets show besides ether: the curated ones that the user hasn't hidden, and those that the
-// user added.
+// The tokens that wallets know besides ether: the curated ones and those that the user added. The ones that the
+// user has hidden are marked.
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { EthereumSettings } from "../../../contract/records/configuration.js";
 import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
@@ -11,19 +11,13 @@ import { MAX_NAME_LENGTH, MAX_SYMBOL_LENGTH } from "./token-metadata.js";
 
 export function ethereumTokensFor(network: EthereumNetwork): EthereumToken[] {
   const { customTokens, hiddenTokens } = getConfig().ethereum;
-  return [
-    ...applyHiddenTokens(CURATED_TOKENS[network], hiddenTokens, network),
-    ...customTokensFromConfig(customTokens, network),
-  ];
-}
-
-function applyHiddenTokens(
-  tokens: readonly EthereumToken[],
-  hiddenTokens: EthereumSettings["hiddenTokens"],
-  network: EthereumNetwork,
-): EthereumToken[] {
   const hidden = hiddenTokens.filter((row) => row.network === network);
-  return tokens.filter(({ address }) => !hidden.some((row) => isSameHex(row.address, address)));
+  const tokens = [...CURATED_TOKENS[network], ...customTokensFromConfig(customTokens, network)];
+  return tokens.map((token) =>
+    hidden.some(({ address }) => isSameHex(address, token.address))
+      ? { ...token, hidden: true }
+      : token,
+  );
 }
 
 /**

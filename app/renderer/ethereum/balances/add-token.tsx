@@ -1,17 +1,17 @@
-// Adds a token by its contract's address, after showing the user what the contract says about itself.
+// Shows hidden tokens again, and adds a token by its contract's address, after showing the user what the contract
+// says about itself.
 import { useRef, useState } from "preact/hooks";
 import type { TokenBalance, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { submitOnEnter } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { renderDialog } from "../../lib/ui/show-dialog.js";
-import { ensureTokenPrices } from "../prices.js";
+import { formatTokenHolding } from "../amounts.js";
+import { findToken } from "../send/asset.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tokenName } from "../token-name.js";
-
-/** Called with the wallet's list of tokens after a change. */
-export type ChangeTokens = (tokens: TokenBalance[]) => void;
+import { readBalance, sortByValue } from "./portfolio.js";
 
 interface Progress {
   status?: string;
@@ -25,23 +25,31 @@ const CONTRACT_ADDRESS = /^0x[0-9a-f]{40}$/i;
 
 let openings = 0;
 
-export function openAddTokenDialog(onChange: ChangeTokens): void {
-  // A new key resets the dialog's state.
-  const dialog = renderDialog(
-    <AddTokenDialog key={`${++openings}`} onChange={onChange} />,
-    DIALOG_ID,
-  );
+export function openAddTokenDialog(): void {
+  openings++;
+  const dialog = renderAddTokenDialog();
   submitOnEnter(dialog);
   dialog.showModal();
   dialog.querySelector("input")!.focus();
 }
 
-function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
+/** Called when the tokens or their balances have changed. */
+export function updateAddTokenDialog(): void {
+  if (openings) renderAddTokenDialog();
+}
+
+function renderAddTokenDialog(): HTMLDialogElement {
+  // A new key resets the dialog's state.
+  return renderDialog(<AddTokenDialog key={`${openings}`} />, DIALOG_ID);
+}
+
+function AddTokenDialog() {
   const [{ status, problem, candidate }, setProgress] = useState<Progress>({});
   const [isAdding, setAdding] = useState(false);
   /** Only the answer for the latest text counts. */
   const lookup = useRef(0);
-  const isListed = candidate !== undefined && findToken(candidate.address) !== undefined;
+  // A token that is being added is listed before the dialog closes.
+  const isListed = Boolean(!isAdding && candidate && findToken(candidate.address));
 
   function look(text: string): void {
     const own = ++lookup.current;
@@ -68,16 +76,13 @@ function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
     if (own === lookup.current) setProgress(progress);
   }
 
-  async function add(candidate: TokenMetadata): Promise<void> {
+  async function add(address: string): Promise<void> {
     const isCurrent = currentSession();
     setAdding(true);
     setProgress({ candidate, status: "Adding token…" });
     try {
-      const { token } = await eth.addToken(candidate.address);
-      if (!isCurrent()) return;
-      if (!findToken(token.address)) onChange([...state.tokens, { ...token, balanceAtomic: null }]);
-      void ensureTokenPrices(state.tokens);
-      document.querySelector<HTMLDialogElement>(`#${DIALOG_ID}`)!.close();
+      await eth.addToken(address);
+      if (isCurrent()) document.querySelector<HTMLDialogElement>(`#${DIALOG_ID}`)!.close();
     } catch (error) {
       setProgress({ candidate, problem: messageOf(error) || "Could not add that token." });
     } finally {
@@ -95,13 +100,13 @@ function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
         class="button primary"
         type="button"
         disabled={!candidate || isListed || isAdding}
-        onClick={() => void add(candidate!)}
+        onClick={() => void add(candidate!.address)}
       >
         Add token
       </button>
     </>
   );
-  const error = isListed ? `${candidate.symbol} is already in your token list.` : problem;
+  const error = isListed ? `${candidate!.symbol} is already in your token list.` : problem;
   return (
     <Dialog
       id={DIALOG_ID}
@@ -127,7 +132,53 @@ function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
         </p>
       </div>
       {candidate && <Preview token={candidate} />}
+      {state.hiddenTokens.length > 0 && (
+        <HiddenTokens isDisabled={isAdding} onChoose={({ address }) => void add(address)} />
+      )}
     </Dialog>
+  );
+}
+
+interface HiddenTokensProps {
+  isDisabled: boolean;
+  onChoose: (token: TokenBalance) => void;
+}
+
+function HiddenTokens({ isDisabled, onChoose }: HiddenTokensProps) {
+  return (
+    <section id="hiddenTokens">
+      <h3 id="hiddenTokensTitle">Hidden tokens</h3>
+      <p class="hint">Click a token to show it again.</p>
+      <div class="card" role="group" aria-labelledby="hiddenTokensTitle">
+        {sortByValue(state.hiddenTokens).map((token) => (
+          <button
+            key={token.address}
+            class="row"
+            type="button"
+            disabled={isDisabled}
+            onClick={() => onChoose(token)}
+          >
+            <TokenIcon token={token} />
+            <span class="rowText">
+              <span class="rowTitle">{tokenName(token)}</span>
+              <span class="rowExplanation">{token.name}</span>
+            </span>
+            <HiddenBalance token={token} />
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+function HiddenBalance({ token }: { token: TokenBalance }) {
+  const amount = readBalance(token);
+  if (amount === null) return <span class="muted">Balance unknown</span>;
+  const { text, exact } = formatTokenHolding(amount, token.decimals);
+  return (
+    <span class={amount ? "figures" : "figures muted"} title={exact}>
+      {text}
+    </span>
   );
 }
 
@@ -145,10 +196,6 @@ function Preview({ token }: { token: TokenMetadata }) {
       <span class="mono">{address}</span>
     </div>
   );
-}
-
-function findToken(address: string): TokenBalance | undefined {
-  return state.tokens.find((token) => token.address.toLowerCase() === address.toLowerCase());
 }
 
 function messageOf(error: unknown): string {

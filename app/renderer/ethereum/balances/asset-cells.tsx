@@ -2,7 +2,7 @@
 import { Plus, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
-import { approxWorth, atomicToUsd, formatPrice } from "../../lib/amounts/dollars.js";
+import { approxWorth, formatPrice } from "../../lib/amounts/dollars.js";
 import { createLogger } from "../../lib/logger.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { $ } from "../../lib/ui/dom.js";
@@ -13,13 +13,8 @@ import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
-import { type ChangeTokens, openAddTokenDialog } from "./add-token.js";
-import { readBalance } from "./portfolio.js";
-
-interface AssetCellsProps {
-  isKnown: boolean;
-  onChange: ChangeTokens;
-}
+import { openAddTokenDialog } from "./add-token.js";
+import { readBalance, sortByValue } from "./portfolio.js";
 
 interface AssetCellProps {
   icon: ComponentChildren;
@@ -40,7 +35,7 @@ interface AssetCellProps {
 
 const log = createLogger("ethereum");
 
-export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
+export function AssetCells({ isKnown }: { isKnown: boolean }) {
   const price = getEthPriceUsd();
   return (
     <>
@@ -54,11 +49,11 @@ export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
         spotPrice={price}
       />
       {sortByValue(state.tokens).map((token) => (
-        <TokenCell key={token.address} token={token} isKnown={isKnown} onChange={onChange} />
+        <TokenCell key={token.address} token={token} isKnown={isKnown} />
       ))}
       {isKnown && !state.tokens.length && (
         <li>
-          <button class="addTokenCell" type="button" onClick={() => openAddTokenDialog(onChange)}>
+          <button class="addTokenCell" type="button" onClick={openAddTokenDialog}>
             <Icon of={Plus} />
             Add token
           </button>
@@ -68,22 +63,8 @@ export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
   );
 }
 
-/** The most valuable first, then those held without a price. The rest keeps its order. */
-function sortByValue(tokens: readonly TokenBalance[]): TokenBalance[] {
-  const measure = (token: TokenBalance) => {
-    const amount = readBalance(token) ?? 0n;
-    const value = atomicToUsd(amount, token.decimals, assetPriceUsd(token) ?? 0);
-    return { token, value, isHeld: Number(amount > 0n) };
-  };
-  return tokens
-    .map(measure)
-    .sort((a, b) => b.value - a.value || b.isHeld - a.isHeld)
-    .map(({ token }) => token);
-}
-
-function TokenCell({ token, isKnown, onChange }: AssetCellsProps & { token: TokenBalance }) {
+function TokenCell({ token, isKnown }: { token: TokenBalance; isKnown: boolean }) {
   const name = tokenName(token);
-  const action = token.custom ? `Remove ${name} from the list` : `Hide ${name}`;
   return (
     <AssetCell
       icon={<TokenIcon token={token} />}
@@ -91,18 +72,16 @@ function TokenCell({ token, isKnown, onChange }: AssetCellsProps & { token: Toke
       contract={tellingAddress(token)}
       nameHint={token.name || token.symbol}
       amount={readBalance(token)}
-      unreadableHint={
-        isKnown ? `The ${name} contract did not answer — balance unreadable right now` : undefined
-      }
+      unreadableHint={isKnown ? `The ${name} balance isn't known right now` : undefined}
       decimals={token.decimals}
       price={assetPriceUsd(token)}
       spotPrice={tokenPriceUsd(token)}
       action={
         <IconButton
           icon={X}
-          label={action}
-          hint={`${action} — your balance is unaffected and you can add it back later`}
-          onClick={() => void hideOrRemoveToken(token, onChange)}
+          label={`Hide ${name}`}
+          hint={`Hide ${name} — your balance is unaffected, and “Add token” lists it to show it again`}
+          onClick={() => void hideToken(token)}
         />
       }
     />
@@ -141,17 +120,14 @@ function AssetCell(props: AssetCellProps) {
   );
 }
 
-/** Only changes the list: the account keeps its tokens and their history. */
-async function hideOrRemoveToken(token: TokenBalance, onChange: ChangeTokens): Promise<void> {
+/** Only changes what is shown: the account keeps its tokens and their history. */
+async function hideToken({ address }: TokenBalance): Promise<void> {
   const isCurrent = currentSession();
-  const { address, custom } = token;
   try {
-    await (custom ? eth.removeToken(address) : eth.hideToken(address));
+    await eth.hideToken(address);
   } catch (error) {
-    return log.warn("hide/remove token:", error instanceof Error ? error.message : error);
+    return log.warn("hide token:", error instanceof Error ? error.message : error);
   }
-  if (!isCurrent()) return;
-  onChange(state.tokens.filter((other) => other.address !== address));
   // The button that was pressed is gone with its cell. This one brings the token back.
-  if (document.activeElement === document.body) $("btnAddToken").focus();
+  if (isCurrent() && document.activeElement === document.body) $("btnAddToken").focus();
 }

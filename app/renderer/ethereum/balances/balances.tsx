@@ -1,7 +1,7 @@
 // The active account's holdings, in the sidebar and on the account view. They only show once they are
 // known, and never under another account's name.
 import { render } from "preact";
-import type { EthereumState } from "../../../contract/records/ethereum.js";
+import type { EthereumState, TokenBalance } from "../../../contract/records/ethereum.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";
@@ -13,7 +13,7 @@ import { onEthState } from "../current-record.js";
 import { onHistoryChange } from "../history/rows.js";
 import { onPriceChange, renewPrices } from "../prices.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
-import { openAddTokenDialog } from "./add-token.js";
+import { openAddTokenDialog, updateAddTokenDialog } from "./add-token.js";
 import { AssetCells } from "./asset-cells.js";
 import { computePortfolioUsdTotal } from "./portfolio.js";
 
@@ -35,7 +35,7 @@ export function initBalances(): void {
   onSessionChange(forgetBalance);
   onPriceChange(renderBalanceFigures);
   onHistoryChange(renderBalanceFigures);
-  $("btnAddToken").addEventListener("click", () => openAddTokenDialog(changeTokens));
+  $("btnAddToken").addEventListener("click", openAddTokenDialog);
   renderBalanceFigures();
 }
 
@@ -47,7 +47,7 @@ function applyBalance({ balance }: EthereumState): void {
   state.balanceWei = balance && BigInt(balance.wei);
   if (!balance) return changeTokens(withoutBalances());
   changeTokens(balance.tokens);
-  renewPrices(balance.tokens);
+  renewPrices(state.tokens);
 }
 
 /** Keeps the list of tokens while the wallet is unlocked, because its accounts share it. */
@@ -56,12 +56,16 @@ function forgetBalance(): void {
   changeTokens(isUnlocked() ? withoutBalances() : []);
 }
 
-function withoutBalances(): typeof state.tokens {
-  return state.tokens.map((token) => ({ ...token, balanceAtomic: null }));
+function withoutBalances(): TokenBalance[] {
+  return [...state.tokens, ...state.hiddenTokens].map((token) => ({
+    ...token,
+    balanceAtomic: null,
+  }));
 }
 
-function changeTokens(tokens: typeof state.tokens): void {
-  state.tokens = tokens;
+function changeTokens(tokens: readonly TokenBalance[]): void {
+  state.tokens = tokens.filter(({ hidden }) => !hidden);
+  state.hiddenTokens = tokens.filter(({ hidden }) => hidden);
   renderBalanceFigures();
   listeners.tell();
 }
@@ -83,7 +87,8 @@ function renderBalanceFigures(): void {
   name.title = currentWalletFile;
 
   renderPendingSends();
-  render(<AssetCells isKnown={isBalanceKnown()} onChange={changeTokens} />, $("ethTokensGrid"));
+  render(<AssetCells isKnown={isBalanceKnown()} />, $("ethTokensGrid"));
+  updateAddTokenDialog();
 }
 
 function balanceHeadline(): Headline {
@@ -108,7 +113,7 @@ function balanceHeadline(): Headline {
     title: [
       !isComplete &&
         "Some token prices are unavailable — the total covers the assets we could price",
-      !isRead && "Some token balances could not be read — the total leaves them out",
+      !isRead && "Some token balances aren't known right now — the total leaves them out",
     ]
       .filter(Boolean)
       .join("\n"),

@@ -39,7 +39,20 @@ export function computePortfolioUsdTotal(): PortfolioTotal {
   };
 }
 
-/** Null if the balance could not be read. */
+/** The most valuable first, then those held without a price. The rest keeps its order. */
+export function sortByValue(tokens: readonly TokenBalance[]): TokenBalance[] {
+  const measure = (token: TokenBalance) => {
+    const amount = readBalance(token) ?? 0n;
+    const value = atomicToUsd(amount, token.decimals, assetPriceUsd(token) ?? 0);
+    return { token, value, isHeld: Number(amount > 0n) };
+  };
+  return tokens
+    .map(measure)
+    .sort((a, b) => b.value - a.value || b.isHeld - a.isHeld)
+    .map(({ token }) => token);
+}
+
+/** Null if the balance isn't known. */
 export function readBalance({ balanceAtomic }: TokenBalance): bigint | null {
   return balanceAtomic === null ? null : BigInt(balanceAtomic);
 }

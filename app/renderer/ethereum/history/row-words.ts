@@ -35,7 +35,7 @@ const ENDED = {
   failed: { status: "Failed", tone: "bad" },
 } as const;
 
-/** `tokens` are those on the wallet's list. */
+/** `tokens` are those that the wallet knows. */
 export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalance[]): RowWords {
   const { direction, from, to, feeWei } = row;
   const callLabel = findCallLabel(row, tokens);

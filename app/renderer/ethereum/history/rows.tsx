@@ -56,7 +56,7 @@ export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
   onSessionChange(() => renderHistory([], null));
-  // A payment to a listed token's contract shows as a call of it, so the rows depend on the list.
+  // A payment to a known token's contract shows as a call of it, so the rows depend on the list.
   onEthState(redraw);
   renderHistory([], null);
 }
@@ -118,7 +118,7 @@ export function txExplorerUrl(hash: string): string {
 
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { hash, direction, confirmations } = transaction;
-  const words = describeRow(transaction, state.tokens);
+  const words = describeRow(transaction, [...state.tokens, ...state.hiddenTokens]);
   const explorerUrl = txExplorerUrl(hash);
   const counterparty = (
     <TippedAddress address={words.counterparty}>

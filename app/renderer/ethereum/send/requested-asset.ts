@@ -1,12 +1,12 @@
 // The asset that a payment code asks for. Only tokens on the wallet's list can be sent, because their decimals are
 // needed to read the code's amount.
-import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";
 import { isBalanceKnown } from "../balances/balances.js";
 import { state } from "../state.js";
+import { tokenName } from "../token-name.js";
 import { describeAsset, findToken } from "./asset.js";
 
 /** `token` is null for ether. */
@@ -36,14 +36,12 @@ function toFound(token: TokenBalance | null): FoundAsset {
   return { token, ticker, decimalPoint };
 }
 
-/** A hidden token's name and decimals are known here. For any other token, only its contract has them. */
+/** Only a hidden token's name and decimals are known here. For any other token, its contract has them. */
 function describeUnlisted(contract: string, atomicAmount: string | null): string {
-  const known = CURATED_TOKENS[state.lastEthState?.network ?? "mainnet"].find(
-    ({ address }) => address.toLowerCase() === contract,
-  );
+  const known = state.hiddenTokens.find(({ address }) => address.toLowerCase() === contract);
   if (!known) {
     return atomicAmount ? `a token (${atomicAmount} of its smallest units)` : "a token";
   }
   const amount = atomicAmount ? `${atomicToDisplayString(atomicAmount, known.decimals)} ` : "";
-  return `${amount}${known.symbol}`;
+  return `${amount}${tokenName(known)}`;
 }

@@ -9,7 +9,9 @@ import {
   updateState,
 } from "../../../../app/main/ethereum/session.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
-import { ethTx, hashOf, OTHER, OWN, startProxy } from "../../../support/ethereum-proxy.js";
+import { hideToken } from "../../../../app/main/ethereum/tokens/edit-tokens.js";
+import { ethereumTokensFor } from "../../../../app/main/ethereum/tokens/tracked-tokens.js";
+import { ethTx, hashOf, OTHER, OWN, startProxy, tokenTx } from "../../../support/ethereum-proxy.js";
 
 const DAY_MS = 24 * 3_600_000;
 
@@ -67,6 +69,20 @@ test("rows from the indexer settle the wallet's records and replace them", async
   assert.deepEqual([replaced?.status, replaced?.replacedBy], ["replaced", "other"]);
   assert.deepEqual(saved(), session.payload.pendingTxs);
   assert.equal(getEthereumState().historyUnavailable, false);
+});
+
+test("the history keeps the payments of a hidden token, and leaves out those of unknown ones", async (t) => {
+  const { session, known } = await open(t, []);
+  Object.assign(session, { tokensFor: ethereumTokensFor });
+  const contractAddress = ethereumTokensFor("mainnet")[0]!.address;
+  const usdt = { contractAddress, tokenSymbol: "USDT" };
+  known.transfers = [tokenTx(1, usdt), tokenTx(2, { ...usdt, contractAddress: OTHER })] as never[];
+  hideToken("mainnet", contractAddress);
+  const { rows } = await getHistory();
+  assert.deepEqual(
+    rows.map(({ hash, symbol }) => [hash, symbol]),
+    [[hashOf(1), "USDT"]],
+  );
 });
 
 test("a payment that the indexer alone calls failed is still pending", async (t) => {

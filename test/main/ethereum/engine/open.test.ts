@@ -12,7 +12,7 @@ import {
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
-import type { EthereumState } from "../../../../app/contract/records/ethereum.js";
+import type { EthereumState, EthereumToken } from "../../../../app/contract/records/ethereum.js";
 import {
   addAccount,
   close,
@@ -24,10 +24,10 @@ import {
   getSeedForDisplay,
   readTokenBalance,
   refreshBalances,
-  requestRefresh,
   restoreWalletFile,
   setActiveAccount,
 } from "../../../../app/main/ethereum/engine/index.js";
+import { publishTokenList } from "../../../../app/main/ethereum/engine/refresh.js";
 import { requireSession } from "../../../../app/main/ethereum/session.js";
 import { loadWallet, saveWallet } from "../../../../app/main/ethereum/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
@@ -213,13 +213,28 @@ test("a restored wallet finds its accounts, a new one doesn't look for any", asy
   assert.deepEqual(getSeedForDisplay().wordCount, 24);
 });
 
-test("a token that was added shows after the next refresh", async () => {
-  let tokens = [USDT];
+test("a change of the token list shows at once, with unknown balances instead of zeros", async () => {
+  let tokens: EthereumToken[] = [USDT];
   const { file } = ethereum.createWallet(newFile(), PASSWORD);
   openWallet(file, { tokensFor: () => tokens });
   await until(({ balance }) => balance?.tokens.length === 1);
-  tokens = [DAI, USDT];
-  requestRefresh();
-  const { balance } = await until((state) => state.balance?.tokens.length === 2);
-  assert.equal(balance!.tokens[0]!.symbol, "DAI");
+  const shown = () =>
+    getEthereumState().balance!.tokens.map(({ symbol, hidden, balanceAtomic }) => [
+      symbol,
+      hidden ?? false,
+      balanceAtomic,
+    ]);
+  for (const { behaviour } of ethereum.endpoints) behaviour.fails = "resets";
+  tokens = [DAI, { ...USDT, hidden: true }];
+  publishTokenList();
+  const expected = [
+    ["DAI", false, null],
+    ["USDT", true, "0"],
+  ];
+  assert.deepEqual(shown(), expected);
+  await until(({ lastError }) => lastError);
+  assert.deepEqual(shown(), expected);
+  for (const { behaviour } of ethereum.endpoints) delete behaviour.fails;
+  await refreshBalances();
+  await until(({ balance }) => balance!.tokens[0]!.balanceAtomic === "0");
 });

@@ -114,7 +114,7 @@ test("adds or renames an account only where the wallet file can be saved", async
 });
 
 test(
-  "tokens are hidden, shown again, added and removed while a wallet is open",
+  "tokens are added, hidden and shown again while a wallet is open",
   { timeout: 30_000 },
   async () => {
     const { USDT } = network.tokens;
@@ -126,7 +126,8 @@ test(
     const shows = async (expected: string) => {
       for (let shown = ""; shown !== expected; await sleep(10)) {
         const { balance } = await request("eth:state");
-        shown = balance?.tokens.map(({ symbol }) => symbol).join(" ") ?? "";
+        const tokens = balance?.tokens.filter(({ hidden }) => !hidden) ?? [];
+        shown = tokens.map(({ symbol }) => symbol).join(" ");
       }
     };
     await request("eth:hideToken", { address: USDT.address });
@@ -134,7 +135,7 @@ test(
     assert.deepEqual([token.symbol, token.decimals, token.custom], ["COIN", 2, true]);
     await shows("USDC DAI COIN");
     await request("eth:addToken", { address: USDT.address.toLowerCase() });
-    await request("eth:removeToken", { address });
+    await request("eth:hideToken", { address });
     await shows("USDT USDC DAI");
   },
 );
