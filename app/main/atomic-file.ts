@@ -10,6 +10,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { moveFile } from "../shell/index.js";
+import { throwDescribed } from "./describe-fault.js";
 
 const RETRY_PAUSE_MS = 20;
 
@@ -33,7 +34,7 @@ export function readIfExists(file: string, { patienceMs = 0 } = {}): string | nu
 
 /**
  * Replaces a file so that its path always leads to the complete old or the complete new one, whatever happens
- * meanwhile. Files with secrets are readable only by their owner.
+ * meanwhile. Files with secrets are readable only by their owner. An error's message is for the user.
  */
 export function writeFileAtomic(
   file: string,
@@ -42,8 +43,8 @@ export function writeFileAtomic(
 ): void {
   const folder = path.dirname(file);
   const temporary = `${file}.${process.pid}.tmp`;
-  mkdirSync(folder, { recursive: true });
   try {
+    mkdirSync(folder, { recursive: true });
     // Unflushed, the rename could reach the disk before the contents and leave an empty file.
     writeFileSync(temporary, content, { mode: ownerOnly ? 0o600 : 0o666, flush: true });
     moveFile(temporary, file);
@@ -53,7 +54,7 @@ export function writeFileAtomic(
     } catch {
       // The first error is the one to report.
     }
-    throw error;
+    throwDescribed(error);
   }
   flushFolder(folder);
 }

@@ -5,6 +5,7 @@ import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
 import { isChain, NETWORKS } from "../../contract/networks.js";
 import type {
+  GroupDeletion,
   GroupListEntry,
   GroupRefusal,
   GroupStatus,
@@ -361,16 +362,18 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /** Only the unlocked group's file is erased. Without its master password it is renamed, in case that turns up. */
-  function deleteGroup({ file: given }: { file: string }) {
+  function deleteGroup({ file: given }: { file: string }): GroupDeletion | GroupRefusal {
     return attempt(() => {
       const file = requireGroupFileInside(getGroupsDir(), given);
       if (file === session?.file) {
         rmSync(file, { force: true });
         installSession(null);
       } else if (existsSync(file)) {
-        moveFile(file, `${file}.deleted-${Date.now()}`);
+        const keptAs = `${file}.deleted-${Date.now()}`;
+        moveFile(file, keptAs);
+        return { ok: true, keptAs };
       }
-      return { ok: true as const };
+      return { ok: true };
     });
   }
 

@@ -1,5 +1,6 @@
 // The reasons why an operation on wallet groups changed nothing.
 import type { GroupRefusal } from "../../contract/records/groups.js";
+import { describeFault } from "../describe-fault.js";
 import { MAX_PASSWORD_LENGTH } from "./group-file.js";
 
 export const NO_SESSION: GroupRefusal = {
@@ -24,8 +25,8 @@ export function attempt<T>(operation: () => T): T | GroupRefusal {
   try {
     return operation();
   } catch (error) {
-    const { code = "io", message } = error as NodeJS.ErrnoException;
-    return refuse(code, message);
+    const { code = "io" } = error as NodeJS.ErrnoException;
+    return refuse(code, describeFault(error));
   }
 }
 

@@ -5,6 +5,7 @@ import { once } from "node:events";
 import { copyFile, mkdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { getUserDataPaths } from "../config/folders.js";
+import { throwDescribed } from "../describe-fault.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
@@ -163,8 +164,8 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
   let result: OneShotResult;
   try {
     // The wallet may come from a folder that no other user of the machine can read, so the copy is private too.
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    await copyFile(walletFile, copy);
+    await mkdir(folder, { recursive: true, mode: 0o700 }).catch(throwDescribed);
+    await copyFile(walletFile, copy).catch(throwDescribed);
     result = await runOneShot({
       args: [
         `--wallet-file=${toProgramPath(copy)}`,

@@ -329,18 +329,27 @@ test("refuses a file that was tampered with, and deletes nothing but groups", as
   }
 });
 
+test("says in words that the system refuses a group's file", async () => {
+  const file = path.join(groupsDir, "Folder.qwgroup");
+  mkdirSync(file);
+  const answer = await request("groups:unlock", { file, password });
+  assert.match(("message" in answer && answer.message) || "", /^The file can't be used right now/);
+  rmSync(file, { recursive: true });
+});
+
 test("erases the unlocked group's file, and only renames that of a group whose password is forgotten", async () => {
   const { file } = await createGroup("Forgotten");
   const filesLeft = () => readdirSync(groupsDir).filter((name) => name.startsWith("Forgotten"));
   const wallet = await createBitcoinWallet("In it");
   assert.ok((await request("groups:addMember", wallet)).ok);
   await request("groups:lock");
-  assert.deepEqual(await request("groups:delete", { file }), { ok: true });
+  const deleted = await request("groups:delete", { file });
   assert.ok(!(await request("groups:list")).groups.some(({ name }) => name === "Forgotten"));
   assert.equal(getConfig().lastGroupFile, "");
 
-  const [renamed] = filesLeft();
-  renameSync(path.join(groupsDir, renamed!), file);
+  assert.ok(deleted.ok && deleted.keptAs);
+  assert.match(deleted.keptAs.replace(file, ""), /^\.deleted-\d+$/);
+  renameSync(deleted.keptAs, file);
   const unlocked = await request("groups:unlock", { file, password });
   assert.ok(unlocked.ok && unlocked.active && unlocked.members.length === 1);
   assert.deepEqual(await request("groups:delete", { file }), { ok: true });

@@ -20,7 +20,7 @@ import os from "node:os";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { gzipSync } from "node:zlib";
-import { describeFault } from "../../../app/main/updater/describe-fault.js";
+import { describeFault } from "../../../app/main/describe-fault.js";
 import { createUpdateFacility, type DownloadLimits } from "../../../app/main/updater/facility.js";
 import { archiveName, feedEntryName, type Release } from "../../../app/main/updater/release.js";
 

@@ -129,10 +129,13 @@ test("refuses invalid and duplicate addresses", async () => {
 });
 
 test("a contact that can't be saved or deleted stays as it was in the list", async () => {
-  const page = await open(bookOf(contact("Alice", ALICE)), { keptWrite: { error: "ENOSPC" } });
+  const page = await open(bookOf(contact("Alice", ALICE)), {
+    keptWrite: { error: "The disk is full." },
+  });
   await page.click("#btnAddContact");
   await save(page, "Bob", BOB);
-  assert.match(await readProblem(page), /^Your contact could not be saved/);
+  const notSaved = "Your contacts could not be saved. The disk is full.";
+  assert.equal(await readProblem(page), notSaved);
   await page.keyboard.press("Escape");
   assert.equal((await rows(page)).length, 1);
 
@@ -140,7 +143,7 @@ test("a contact that can't be saved or deleted stays as it was in the list", asy
   assert.deepEqual(await notices(page), []);
   await page.click("#contactBookList .danger");
   await page.waitForSelector("#contactBookList [role=alert]");
-  assert.match((await notices(page))[0]!, /^The contact could not be deleted/);
+  assert.equal((await notices(page))[0], notSaved);
   assert.equal((await rows(page)).length, 1);
 
   await page.evaluate(() => delete engine.answers.keptWrite);

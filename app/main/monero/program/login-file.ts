@@ -4,6 +4,7 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { getUserDataPaths } from "../../config/folders.js";
+import { throwDescribed } from "../../describe-fault.js";
 import type { WalletLogin } from "../running-program.js";
 
 export function createLogin(): WalletLogin {
@@ -15,9 +16,13 @@ export function writeLoginFile({ user, password }: WalletLogin): string {
   const folder = path.join(getUserDataPaths().userData, "monero-login");
   // A crash may have left the folder behind, with unknown permissions.
   removeIfFree(folder);
-  mkdirSync(folder, { mode: 0o700, recursive: true });
   const file = path.join(folder, `${user}.conf`);
-  writeFileSync(file, `rpc-login=${user}:${password}\n`, { mode: 0o600, flag: "wx" });
+  try {
+    mkdirSync(folder, { mode: 0o700, recursive: true });
+    writeFileSync(file, `rpc-login=${user}:${password}\n`, { mode: 0o600, flag: "wx" });
+  } catch (error) {
+    throwDescribed(error);
+  }
   return file;
 }
 

@@ -24,9 +24,6 @@ interface ContactBookCardProps {
   children?: ComponentChildren;
 }
 
-const NOT_DELETED_TEXT =
-  "The contact could not be deleted. Make sure that this computer's disk has free space, then try again.";
-
 export function ContactBookCard({ contents, children }: ContactBookCardProps) {
   return (
     <Card
@@ -92,8 +89,8 @@ export function createContactBook(options: ContactBookOptions) {
     try {
       await store.removeContact(id);
       repaint();
-    } catch {
-      repaint({ text: NOT_DELETED_TEXT, isProblem: true });
+    } catch (error) {
+      repaint({ text: (error as Error).message, isProblem: true });
     }
   }
 

@@ -48,8 +48,6 @@ export interface ContactStoreOptions {
   isSame?: (one: string, other: string) => boolean;
 }
 
-const NOT_KEPT_TEXT =
-  "Your contact could not be saved. Make sure that this computer's disk has free space, then try again.";
 const UNREAD_TEXT =
   "Your contacts can't be read right now. Make sure that no other program is using their file, then restart the application.";
 const DAMAGED_TEXT =
@@ -111,7 +109,8 @@ export function createContactStore({
         entries.set("contacts", edit(getContacts()));
       });
     } catch (cause) {
-      throw new Error(isUnread(storageKey) ? UNREAD_TEXT : NOT_KEPT_TEXT, { cause });
+      const notSaved = `Your contacts could not be saved. ${(cause as Error).message}`;
+      throw new Error(isUnread(storageKey) ? UNREAD_TEXT : notSaved, { cause });
     }
   }
 

@@ -12,6 +12,7 @@ import { ChangePasswordView } from "./views/change-password-view.js";
 import { CreateView } from "./views/create-view.js";
 import { DeleteLockedView } from "./views/delete-locked-view.js";
 import { DeleteView } from "./views/delete-view.js";
+import { DeletedView } from "./views/deleted-view.js";
 import { FaultView } from "./views/fault-view.js";
 import { GROUPS_DIALOG_ID, type GroupsView, type GroupsViewActions } from "./views/groups-view.js";
 import { ListView } from "./views/list-view.js";
@@ -50,6 +51,8 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
       return <FaultView {...actions} {...view} />;
     case "deleteLocked":
       return <DeleteLockedView {...actions} {...view} />;
+    case "deleted":
+      return <DeletedView {...actions} {...view} />;
     case "manage": {
       const group = await getActiveGroup();
       if (!group) return compose({ view: "list" }, actions);

@@ -5,9 +5,6 @@ import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { PRIVATE_NOTE_HINT, type TxNotes } from "./tx-notes.js";
 
-const NOT_KEPT_TEXT =
-  "Your note could not be saved. Make sure that this computer's disk has free space, then try again.";
-
 export function TxNoteDialog() {
   return (
     <Dialog
@@ -61,16 +58,16 @@ export function openTxNoteDialog(
     dialog.addEventListener("close", () => closed.abort(), { signal: closed.signal });
     showProblem("");
     setSaving(true);
-    const isKept = await setTxNote(txId, text).then(
-      () => true,
-      () => false,
+    const problem = await setTxNote(txId, text).then(
+      () => "",
+      (error: Error) => `Your note could not be saved. ${error.message}`,
     );
-    if (isKept) onSave();
+    if (!problem) onSave();
     // The dialog may be open for another note by now.
     if (closed.signal.aborted) return;
     setSaving(false);
-    if (isKept) dialog.close();
-    else showProblem(NOT_KEPT_TEXT);
+    if (problem) showProblem(problem);
+    else dialog.close();
   }
 
   setText(dialog.querySelector(".dialogHeader p"), describeReaders?.() ?? PRIVATE_NOTE_HINT);

@@ -24,10 +24,13 @@ export function readConfiguration(): Promise<WindowConfiguration> {
   return reading;
 }
 
-/** Saves a change and returns the new configuration. */
+/** Saves a change and returns the new configuration. Rejects with a reason for the user. */
 export async function saveConfiguration(change: ConfigurationChange): Promise<WindowConfiguration> {
   const pushesBefore = pushes;
-  const saved = await zano.configSet(change);
+  const saved = await zano.configSet(change).catch((error: Error) => {
+    error.message = error.message.replace(/^config write failed: /, "");
+    throw error;
+  });
   // A push can be newer than this answer.
   if (pushes === pushesBefore) copy = Promise.resolve(saved);
   return saved;

@@ -6,6 +6,9 @@ import * as pageStorage from "./page-storage.js";
 
 const log = createLogger("storage");
 
+const UNREAD_TEXT =
+  "The file can't be read right now. Make sure that no other program is using it, then restart the application.";
+
 /** Undefined until the stored items have been read: a write before that would replace them. */
 let items: Map<string, string | UnreadItem> | undefined;
 
@@ -36,7 +39,7 @@ export function isUnread(key: KeptKey): boolean {
 
 /** Resolves once the text is on disk. Until then, and when the write fails, `readItem` returns the old one. */
 export async function writeItem(key: KeptKey, text: string): Promise<void> {
-  if (isUnread(key)) throw new Error("What is kept could not be read");
+  if (isUnread(key)) throw new Error(UNREAD_TEXT);
   await zano.keptWrite(key, text);
   items?.set(key, text);
 }

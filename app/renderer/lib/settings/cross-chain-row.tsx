@@ -89,6 +89,5 @@ async function save(crossChainUnlock: WindowConfiguration["crossChainUnlock"]): 
 
 function whyNotSaved({ message }: Error): string {
   if (message.startsWith("authorization_required")) return NOT_CONFIRMED;
-  const reason = message.replace(/^config write failed: /, "") || "unknown error";
-  return `Could not save this setting: ${reason}`;
+  return `Could not save this setting: ${message || "unknown error"}`;
 }

@@ -171,8 +171,11 @@ test("deletes a group whose master password is forgotten after a question", asyn
   await click("Delete Group…");
   await sees("Delete the group Personal?");
   assert.ok(!(await calls()).includes("groupsDelete"));
-  await answerWith({ groupsDelete: { ok: true }, groupsList: { ok: true, groups: [] } });
+  const keptAs = `${group.file}.deleted-1`;
+  await answerWith({ groupsDelete: { ok: true, keptAs }, groupsList: { ok: true, groups: [] } });
   await click("Delete Group");
+  await sees(keptAs);
+  await click("All Groups");
   await sees("No groups yet.");
 });
 

@@ -17,15 +17,10 @@ export function DeleteLockedView({ file, name, from, show }: DeleteLockedViewPro
       onBack={() => show(from)}
       action="Delete Group"
       isDangerous
-      send={() => deleteGroup(file, show)}
+      send={() => deleteGroup({ file, name }, show)}
     >
-      <section class="labelled">
-        <h3>File</h3>
-        <p class="mono small">{file}</p>
-      </section>
       <p class="hint">
-        The group’s file is renamed, not erased. To bring the group back, give the file this name
-        again.
+        The group’s file is renamed, not erased, so that you can bring the group back later.
       </p>
     </GroupForm>
   );

@@ -15,7 +15,7 @@ export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveG
       wallets={group.members}
       onBack={() => show({ view: "manage" })}
       action="Delete Group"
-      leave={() => deleteGroup(group.file, show)}
+      leave={() => deleteGroup(group, show)}
     />
   );
 }

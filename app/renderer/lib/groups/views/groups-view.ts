@@ -33,6 +33,7 @@ export type GroupsView =
       /** Shown again if the user cancels. */
       from: GroupsView;
     }
+  | { view: "deleted"; name: string; /** The path of the group's file. */ keptAs: string }
   | { view: "manage"; isNew?: boolean }
   | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
   | { view: "removeWallet"; group: ActiveGroup; wallet: GroupMemberView }
