@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { Failure, UpdaterEvent, UpdaterStatus } from "../../contract/records/application.js";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
-import { handle } from "../handle.js";
 import { describeFault } from "../describe-fault.js";
+import { handle } from "../handle.js";
 import { createUpdateFacility, type UpdateFacility, type UpdateListener } from "./facility.js";
 
 const CHECK_AFTER_LAUNCH_MS = 30_000;
