@@ -27,6 +27,14 @@ function fill(page: Page, id: string, text: string): Promise<void> {
   );
 }
 
+async function openSend(page: Page): Promise<void> {
+  // After the first scan, the wallet program is restarted as soon as the user has done nothing for a while. On a busy
+  // machine that may be now, and the click would find the button disabled.
+  await page.mouse.move(1, 1);
+  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
+  await page.locator("#btnOpenSend").click();
+}
+
 /** Fills in the Send form and opens the confirmation. */
 async function review(page: Page, address: string, amount: string): Promise<void> {
   await fill(page, "sendAddress", address);
@@ -48,9 +56,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   const friend = network.createWallet(path.join(walletsDir, "friend.zan"), PASSWORD);
   await unlock(page);
   await unlocked(page);
-  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
-
-  await page.locator("#btnOpenSend").click();
+  await openSend(page);
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
   await review(page, friend.address, "12.5");
   assert.equal(await read(page, "confirmTotal"), "12.5 qUSD + 0.01 ZANO");
@@ -64,7 +70,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   assert.equal(await read(page, "sendAddress"), "");
 
   network.mine(10);
-  await page.locator("#btnOpenSend").click();
+  await openSend(page);
   await waitForText(page, "#sendBalanceMax", "237.5 qUSD");
   network.misbehave(wallet.address, { cutTransfer: "unpaid" });
   await review(page, friend.address, "7");
@@ -94,7 +100,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   });
 
   // The friend received qUSD, but has no ZANO for the fee.
-  await page.locator("#btnOpenSend").click();
+  await openSend(page);
   await waitForText(page, "#sendBalanceMax", "12.5 qUSD");
   await fill(page, "sendAddress", wallet.address);
   await fill(page, "sendAmount", "1");
@@ -112,8 +118,7 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await unlocked(page);
   await waitForText(page, "#history .rowEnd", "unknown asset dddddddd");
   await waitForText(page, ".balanceCard .amount", "250");
-  await page.waitForSelector("#btnOpenSend:enabled");
-  await page.locator("#btnOpenSend").click();
+  await openSend(page);
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
 
   const exchange = formatAddress(Buffer.alloc(64, 2), "0123456789abcdef");
@@ -127,8 +132,12 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
   assert.equal(await read(page, "confirmRepeatWarning"), "");
-  await confirm(page);
-  await waitForText(page, "#sendLog", "it may have been sent. Check History");
+  // The history may list the payment before the next frame, so this looks after every change of the page.
+  const isInDoubt = page.waitForFunction(
+    () => document.getElementById("sendLog")!.textContent.includes("it may have been sent"),
+    { polling: "mutation" },
+  );
+  await Promise.all([isInDoubt, confirm(page)]);
   network.troubleNode();
 
   await waitForText(page, "#sendLog .good", "Sent");
@@ -138,8 +147,7 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await waitForText(page, "#history .row", "for the rent");
   await page.locator("#history .historyRow").click();
   await waitForText(page, "#history", exchange.slice(0, 8));
-  await page.waitForSelector("#btnOpenSend:enabled");
-  await page.locator("#btnOpenSend").click();
+  await openSend(page);
   await review(page, exchange, "7");
   const waiting = "An earlier payment of 7 qUSD to this address is still waiting for a block.";
   await waitForText(page, "#confirmRepeatWarning", waiting);
@@ -148,7 +156,7 @@ test("a payment whose answer was lost is found in the history, and repeated only
   network.mine(10);
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "Confirmed");
-  await page.locator("#btnOpenSend").click();
+  await openSend(page);
   await review(page, exchange, "7");
   assert.equal(await read(page, "confirmRepeatWarning"), "");
 });

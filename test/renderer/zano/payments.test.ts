@@ -33,6 +33,9 @@ async function openPayments(
     walletRpc: { ok: true, data: { result: { address, balances } } },
     walletQr: { ok: true, dataUrl: "data:," },
     priceZano: { usd: 0.08, fetchedAt: Date.now() },
+    sessionVerify: { ok: true },
+    walletCheckNode: null,
+    keptWrite: null,
   };
   const prices = { ZANO: { usd: 8.12, fetchedAt: Date.now() } };
   const page = await openPage("showcase/showcase.html", {
@@ -61,6 +64,18 @@ const read = (page: Page, ...ids: string[]) =>
       }),
     ids,
   );
+
+/** Replaces what the wallet program returns for some of its methods. */
+const answerWallet = (page: Page, answers: Record<string, object>) =>
+  page.evaluate((given) => {
+    const { zano: earlier } = globalThis;
+    const walletRpc = async (call: { method: string }) =>
+      given[call.method] ?? earlier.walletRpc(call);
+    globalThis.zano = new Proxy(earlier, {
+      get: (_, name) =>
+        name === "walletRpc" ? walletRpc : (Reflect.get(earlier, name) as unknown),
+    });
+  }, answers);
 
 async function chooseAsset(page: Page, assetId: string): Promise<void> {
   await page.click("#sendAssetSelect .assetDropdownTrigger");
@@ -236,6 +251,35 @@ test("the end of a session clears the form and closes its confirmation", async (
     "",
     "",
   ]);
+});
+
+test("says that a payment went out after all, also to a user who returns from the history", async () => {
+  const page = await openPayments("Send");
+  await page.evaluate(() => payments.loadKeptItems());
+  await answerWallet(page, { transfer: { ok: false, error: "[SEND_OUTCOME_UNKNOWN] lost" } });
+  await page.type("#sendAddress", friend);
+  await page.type("#sendAmount", "7");
+  await page.click("#btnSend");
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", "secret\n");
+  await page.waitForFunction(() =>
+    document.getElementById("sendLog")!.textContent.includes("may have been sent. Check History"),
+  );
+  await page.evaluate(() => document.getElementById("btnOpenSend")!.click());
+  assert.deepEqual(await read(page, "sendAmount", "sendLog"), ["7", ""]);
+
+  const transfer = {
+    tx_hash: "a1",
+    timestamp: Math.floor(Date.now() / 1000),
+    subtransfers: [{ asset_id: QUSD_ASSET_ID, amount: 70_000, is_income: false }],
+  };
+  const history = { ok: true, data: { result: { transfers: [transfer] } } };
+  await answerWallet(page, { get_recent_txs_and_info3: history });
+  await page.evaluate(() => payments.refreshHistory(0));
+  const [recipient, amount, message] = await read(page, "sendAddress", "sendAmount", "sendLog");
+  assert.deepEqual([recipient, amount], ["", ""]);
+  assert.match(message!, /^SentAsset: qUSDAmount: 7 qUSD/);
 });
 
 test("the QR code holds the payment link or the address, and never another wallet's", async () => {

@@ -20,8 +20,8 @@ const SENT_TEXT =
 
 export function createSendPage(resetForm: () => void) {
   const { promptSaveRecipient } = initContacts();
-  /** The last payment of unknown outcome, and what the form showed then. */
-  let doubted: { plan: SendPlan; shown: string } | null = null;
+  /** The last payment of unknown outcome, and how the form describes it. */
+  let doubted: { plan: SendPlan; typed: string } | null = null;
 
   const flow = createSendFlow({
     network: "Zano",
@@ -39,7 +39,7 @@ export function createSendPage(resetForm: () => void) {
       if (isContactAddress(toRaw)) void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
     },
     afterUnknown(plan) {
-      doubted = { plan, shown: readShown() };
+      doubted = { plan, typed: readTyped() };
       refreshBalance().catch(() => {});
       refreshLatestHistory();
     },
@@ -47,10 +47,10 @@ export function createSendPage(resetForm: () => void) {
 
   onUnknownSendsChange(() => {
     if (!doubted || !hasBeenFound(doubted.plan)) return;
-    const { plan, shown } = doubted;
+    const { plan, typed } = doubted;
     doubted = null;
     // The user may already be working on another payment.
-    if (readShown() !== shown) return;
+    if (readTyped() !== typed) return;
     clearRecipient();
     resetForm();
     showSendResult(listDetails(plan));
@@ -60,12 +60,10 @@ export function createSendPage(resetForm: () => void) {
 
 const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
 
-/** The fields, and the message below the button. */
-function readShown(): string {
-  const fields = ["sendAddress", "sendAmount", "sendNote"].map(
-    (id) => $<HTMLInputElement>(id).value,
-  );
-  return JSON.stringify([...fields, $("sendLog").textContent]);
+/** Leaves out the note and the message below the button, which go when the user looks at the history and returns. */
+function readTyped(): string {
+  const fields = ["sendAddress", "sendAmount"].map((id) => $<HTMLInputElement>(id).value);
+  return JSON.stringify([...fields, state.selectedAssetId]);
 }
 
 function hasBeenFound({ walletFile, toRaw, assetId, plannedAt }: SendPlan): boolean {
