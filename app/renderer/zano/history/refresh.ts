@@ -34,11 +34,14 @@ export async function refreshHistory(page = state.historyPage): Promise<void> {
 
 /** The periodic refresh. It repeats a search only if a failure cut it short. */
 export async function refreshHistoryAuto(): Promise<void> {
-  if (!historyFiltersActive()) return refreshHistory();
+  const isNewestPage = state.historyPage === 0 && !historyFiltersActive();
+  if (isNewestPage) return refreshHistory();
+  // Only the newest transfers show income and lost payments, whichever rows the user is looking at.
   const isCurrent = currentSession();
   const answer = await readTransfers({ offset: 0, withHeight: true });
   if (!isCurrent()) return;
   processHistorySideEffects(answer, answer.transfers ?? []);
+  if (!historyFiltersActive()) return refreshHistory();
   // The periodic refresh doesn't wait for a search, which can take many calls.
   if (!isSearching && !isComplete()) void refreshHistory().catch(() => {});
 }

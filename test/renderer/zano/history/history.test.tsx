@@ -402,6 +402,34 @@ test("the wallet lights up only for new income", async () => {
   assert.equal(await receive(payment("late", now - 60)), false);
 });
 
+test("the periodic refresh notices income and a lost payment while an older page is open", async () => {
+  const wallet = "/wallets/own.zan";
+  const lost = { amount: "1 ZANO", notedAt: Date.now() };
+  const key = JSON.stringify([wallet, "ZxFriend", ZANO_ASSET_ID]);
+  const page = await open(makeTransfers(25), {
+    zuderud_eviduv_unknown_sends: JSON.stringify({ [key]: [lost] }),
+  });
+  await refresh(page, 1);
+
+  const timestamp = Math.floor(Date.now() / 1000);
+  const [sent] = makeTransfers(1) as [Transfer];
+  const [received] = makeTransfers(1, { isIncome: true }) as [Transfer];
+  await page.evaluate(
+    async (news) => {
+      program.transfers.unshift(...news);
+      await zanoHistory.refreshHistoryAuto();
+    },
+    [
+      { ...sent, tx_hash: "sent", timestamp },
+      { ...received, tx_hash: "received", timestamp },
+    ],
+  );
+  // The payment is in a block, which settles it.
+  assert.equal(await page.evaluate(() => kept!.zuderud_eviduv_unknown_sends), "{}");
+  assert.notEqual(await page.$("#walletView.recvGlow"), null);
+  assert.deepEqual(await look(page), { rows: range(9, 18), pager: "1 2 3 (2) ←→" });
+});
+
 test("the light for new income goes out, and doesn't return with the view", async () => {
   const now = Math.floor(Date.now() / 1000);
   const page = await open([{ ...makeTransfers(1, { isIncome: true })[0], timestamp: now }]);
