@@ -32,6 +32,10 @@ export interface SwapServerBehaviour {
   /** How long each of the next requests waits for its reply. */
   delaysMs?: number[];
   offerLastsMs?: number;
+  /** How far its clock is ahead of this computer's. */
+  clockAheadMs?: number;
+  /** Sent as the time of every reply. "" leaves it out. */
+  date?: string;
 }
 
 export interface SwapServerOptions {
@@ -63,6 +67,7 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
   /** Ids are too large for a number to hold exactly. */
   let lastId = 2n ** 53n;
   const [qusd, ...others] = assets;
+  const now = () => Date.now() + (behaviour.clockAheadMs ?? 0);
 
   const routes: Record<string, (body: Record<string, string>) => Envelope> = {
     "/api/get-possible-swaps": () => ok(others.map(describeSwap)),
@@ -81,7 +86,7 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
     const amount = toAtomic(body.userSendAmount ?? "", sent.decimals);
     const made: Offer = {
       id: ++lastId,
-      expiryTime: Date.now() + (behaviour.offerLastsMs ?? OFFER_LASTS_MS),
+      expiryTime: now() + (behaviour.offerLastsMs ?? OFFER_LASTS_MS),
       toServerAsset: sent.id,
       toServerAmountBigInt: amount,
       toUserAsset: received.id,
@@ -96,7 +101,7 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
   function accept({ id, rawProposalHex }: Record<string, string>): Envelope {
     const taken = offers.get(String(id));
     if (!taken) return { status: 404, message: "Offer not found" };
-    if (taken.expiryTime < Date.now()) return { status: 400, message: "Swap offer expired" };
+    if (taken.expiryTime < now()) return { status: 400, message: "Swap offer expired" };
     const { to_finalizer, to_initiator } = readProposal(rawProposalHex!).proposal;
     const proposed = [...to_finalizer, ...to_initiator].map((leg) => [leg.asset_id, leg.amount]);
     const agreed = [
@@ -122,6 +127,9 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
       behaviour.says ?? answer(body as Record<string, string>);
     const isAcceptance = path.endsWith("/accept-swap-offer");
     if (isAcceptance && behaviour.losesAcceptance) return fail(response, behaviour.losesAcceptance);
+    const { date = new Date(now()).toUTCString() } = behaviour;
+    response.sendDate = false;
+    if (date) response.setHeader("Date", date);
     response.writeHead(http, { "Content-Type": "application/json" }).end(write(envelope));
   }
 

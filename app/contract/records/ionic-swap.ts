@@ -38,7 +38,7 @@ export interface SwapOfferRequest {
 /** A firm price for a short time. */
 export interface SwapOffer {
   id: ServerNumber;
-  /** In milliseconds since the epoch. */
+  /** In milliseconds since the epoch, on this computer's clock even if that is wrong. */
   expiryTime: ServerNumber;
   /** What the user pays and gets: ids of assets, and amounts in their smallest units. */
   toServerAsset: string;

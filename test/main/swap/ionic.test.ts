@@ -46,6 +46,37 @@ test("an offer keeps amounts that a number can't hold exactly", async () => {
   assert.deepEqual(server.requests[1]!.body, { ...pair, userSendAmount: "12.5" });
 });
 
+test("an offer lasts as long as the server says, even if this computer's clock is wrong", async () => {
+  const pair = { userSendAsset: "ZANO", userReceiveAsset: "qUSD", userSendAmount: "1" };
+  const day = 86_400_000;
+  const old = new Date(0).toUTCString();
+  const cases: [clockAheadMs: number, date: string | undefined, expectedMs: number][] = [
+    [0, undefined, 30_000],
+    [-60_000, undefined, 30_000],
+    [60_000, undefined, 30_000],
+    [-day / 2, undefined, 30_000],
+    [-60_000, "", -30_000],
+    [-60_000, old, -30_000],
+    [-60_000, "soon", -30_000],
+  ];
+  for (const [clockAheadMs, date, expectedMs] of cases) {
+    Object.assign(server.behaviour, { clockAheadMs, date });
+    const askedAt = Date.now();
+    const { expiryTime } = await request("swap:requestOffer", pair);
+    const lastsMs = Number(expiryTime) - Date.now();
+    // The server's date has whole seconds.
+    const doubtMs = 1000 + Date.now() - askedAt;
+    const name = `${clockAheadMs} ${date}`;
+    assert.ok(Math.abs(lastsMs - expectedMs) <= doubtMs, `${name}: ${lastsMs}`);
+  }
+  // The missing fraction of a second doesn't count as a difference.
+  server.behaviour.clockAheadMs = 0;
+  server.behaviour.date = undefined;
+  server.behaviour.says = { status: 200, message: "OK", payload: { expiryTime: "1800000000000" } };
+  const { expiryTime } = await request("swap:requestOffer", pair);
+  assert.equal(expiryTime, 1_800_000_000_000);
+});
+
 test("sends nothing incomplete", async () => {
   for (const offer of [
     { userSendAsset: "ZANO", userReceiveAsset: "qUSD", userSendAmount: "", userWantAmount: 0 },

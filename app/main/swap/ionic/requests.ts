@@ -7,14 +7,18 @@ import type {
   SwapOfferRequest,
 } from "../../../contract/records/ionic-swap.js";
 import { handle } from "../../handle.js";
+import { asRecord, num } from "../read-values.js";
 import { qdAcceptSwapOffer } from "./accept.js";
 import { qdFetch } from "./server.js";
 
-handle("swap:possibleSwaps", async () => (await qdFetch("/get-possible-swaps")) as PossibleSwap[]);
-handle(
-  "swap:possibleOtherSwaps",
-  async () => (await qdFetch("/get-possible-other-swaps")) as PossibleOtherSwap[],
-);
+handle("swap:possibleSwaps", async () => {
+  const { payload } = await qdFetch("/get-possible-swaps");
+  return payload as PossibleSwap[];
+});
+handle("swap:possibleOtherSwaps", async () => {
+  const { payload } = await qdFetch("/get-possible-other-swaps");
+  return payload as PossibleOtherSwap[];
+});
 // Each of the two addresses only has offers for its own pairs.
 handle("swap:requestOffer", (request) => requestOffer("/request-swap-offer", request));
 handle("swap:requestOtherOffer", (request) => requestOffer("/request-other-swap-offer", request));
@@ -27,7 +31,11 @@ handle("swap:acceptOffer", async (acceptance) => {
 handle("swap:botAddress", () => SWAP_BOT_ADDRESS);
 
 async function requestOffer(path: string, request: SwapOfferRequest): Promise<SwapOffer> {
-  return (await qdFetch(path, buildOfferRequestBody(request))) as SwapOffer;
+  const { payload, clockAheadMs } = await qdFetch(path, buildOfferRequestBody(request));
+  const offer = payload as SwapOffer;
+  const expiryTime = num(asRecord(payload).expiryTime);
+  // Otherwise a computer whose clock is a minute ahead would find every offer expired.
+  return expiryTime > 0 ? { ...offer, expiryTime: expiryTime + clockAheadMs } : offer;
 }
 
 function buildOfferRequestBody(request: SwapOfferRequest): SwapOfferRequest {

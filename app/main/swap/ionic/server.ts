@@ -15,21 +15,41 @@ export interface Envelope {
 const QD_API_BASE = `${STABLECOIN_SITE_URL}/api`;
 const QD_HEADERS = { Accept: "application/json", "Content-Type": "application/json" };
 const READ_TIMEOUT_MS = 30_000;
+/** With a clock that is more than a day wrong, hardly any connection would be accepted as secure. */
+const MAX_CLOCK_ERROR_MS = 24 * 3_600_000;
 
-/** Returns the payload. If the server refuses, the error carries its `status`. */
+interface Payload {
+  payload: unknown;
+  /** How far this computer's clock is ahead of the server's, in milliseconds. */
+  clockAheadMs: number;
+}
+
+/** If the server refuses, the error carries its `status`. */
 export async function qdFetch(
   path: string,
   body?: object,
   { timeoutMs = READ_TIMEOUT_MS } = {},
-): Promise<unknown> {
+): Promise<Payload> {
+  const askedAt = performance.now();
   const response = await callSwapServer(path, body, timeoutMs).catch((error: Error) => {
     const hasTimedOut = isTimeout(error);
     const failure = hasTimedOut ? `timed out after ${timeoutMs / 1000}s` : unreachable(error);
     throw swapServerError(`Q Dollar API ${failure}`, 0);
   });
+  const clockAheadMs = readClockAhead(response.headers, performance.now() - askedAt);
   const envelope = readEnvelope(await response.text());
-  if (envelope?.status === 200) return envelope.payload;
+  if (envelope?.status === 200) return { payload: envelope.payload, clockAheadMs };
   throw refusalOf(envelope, response.status);
+}
+
+/**
+ * Returns the smallest difference that explains the server's `Date`: it leaves out the fraction of the second, and was
+ * written at any time since the request. 0 without a date that can be right.
+ */
+function readClockAhead(headers: Headers, tookMs: number): number {
+  const sinceMs = Date.now() - Date.parse(headers.get("date") ?? "");
+  if (!(Math.abs(sinceMs) < MAX_CLOCK_ERROR_MS)) return 0;
+  return sinceMs < 0 ? sinceMs : Math.max(0, sinceMs - tookMs - 1000);
 }
 
 /** Resolves once the complete answer has arrived. */

@@ -140,6 +140,8 @@ const countRequests = ({ requests }: { requests: { path: string }[] }, ending: s
 
 test("swaps at the price that the form showed, and adds the swap to the history", async (t) => {
   const { page, server, wallet } = await openSwaps(t);
+  // By that clock, offers have expired long before they are made.
+  server.behaviour.clockAheadMs = -60_000;
   const estimate = () => page.evaluate(() => inner.estimate(pair, "1.5"));
   assert.deepEqual(await estimate(), { receives: "", rate: "", max: "" });
   await page.evaluate(() => inner.refresh());
