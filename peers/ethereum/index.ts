@@ -65,7 +65,13 @@ const BASE_FEE_WEI = 10n ** 9n;
 interface PooledPayment {
   hash: string;
   from: string;
+  to: string;
+  input: string;
+  value: string;
   nonce: string;
+  gas: string;
+  maxFeePerGas: string;
+  maxPriorityFeePerGas: string;
 }
 /** By sender and nonce. */
 type PooledPayments = Record<string, Record<string, PooledPayment>>;
@@ -201,6 +207,20 @@ export async function startEthereum({
       return BigInt(
         await (token ? rpc("eth_call", call, "latest") : rpc("eth_getBalance", address, "latest")),
       );
+    },
+    /**
+     * Replaces a pending payment as a wallet does: "speed up" sends the same again with a higher fee, "cancel" sends
+     * nothing to the account itself. Returns the new payment's hash.
+     */
+    async replace(hash: string, how: "speed up" | "cancel"): Promise<string> {
+      const payment = await rpc<PooledPayment>("eth_getTransactionByHash", hash);
+      const { from, to, input, value, nonce, gas } = payment;
+      const content = how === "cancel" ? { to: from } : { to, data: input, value };
+      const fees = {
+        maxFeePerGas: hex(BigInt(payment.maxFeePerGas) * 2n),
+        maxPriorityFeePerGas: hex(BigInt(payment.maxPriorityFeePerGas) * 2n),
+      };
+      return rpc("eth_sendTransaction", { from, nonce, gas, ...fees, ...content });
     },
     /** Drops a pending payment. The account's later payments stay in the pool and wait for its nonce. */
     async drop(hash: string): Promise<void> {

@@ -24,6 +24,12 @@ export function toUnits(amount: string | number, decimals: number): bigint {
   return units;
 }
 
+/** Exact, without trailing zeros. */
+export function fromUnits(units: bigint, decimals: number): string {
+  const digits = String(units).padStart(decimals + 1, "0");
+  return `${digits.slice(0, -decimals)}.${digits.slice(-decimals)}`.replace(/\.?0+$/, "");
+}
+
 function readUnits(text: string, decimals: number): bigint | null {
   const [, sign, whole = "", fraction = ""] = /^(-?)(\d*)(?:\.(\d*))?$/.exec(text) ?? [];
   const isExact = /^0*$/.test(fraction.slice(decimals));

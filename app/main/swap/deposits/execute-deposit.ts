@@ -8,14 +8,16 @@ import type {
 import { RpcError } from "../../ethereum-rpc/client.js";
 import type { Endpoints } from "../../ethereum-rpc/quorum.js";
 import { readFeePerGasWei } from "../fee-per-gas.js";
+import { waitForApproval } from "./approval-wait.js";
 import { approvalPlan, readAllowance } from "./approvals.js";
 import { readChainTime } from "./chain-time.js";
-import { DepositError, type DepositErrorCode } from "./deposit-error.js";
+import { cancelled, DepositError, type DepositErrorCode } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
 import { assertGasFunds } from "./gas-funds.js";
 import { preflight } from "./preflight.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
-import { cancelled, waitForReceipt } from "./receipt-wait.js";
+import { waitForReceipt } from "./receipt-wait.js";
+import { readNextNonce, type RequestedTransaction } from "./replacements.js";
 import type { BridgeSigner, BridgeTransaction, SentTransaction } from "./signer.js";
 
 const WEI_PER_ETH = 1e18;
@@ -62,7 +64,7 @@ export interface DepositSent {
  */
 export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
   const { prepared, manager, shouldAbort = () => false } = run;
-  const { uuid } = prepared;
+  const { uuid, account } = prepared;
   const onStep = tellSafely(run.onStep);
   const assertGoesOn = () => {
     if (shouldAbort()) throw cancelled();
@@ -79,12 +81,13 @@ export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
   const estimate = await estimateDeposit(run, assertGoesOn);
   const { gas } = estimate;
   onStep({ step: "depositCost", gas, ...(await costOf(run, gas)) });
+  const nonce = await readNextNonce(manager, account);
   assertGoesOn();
   const sent = await sendDeposit(run, estimate);
   const { hash } = sent;
   const label = "Deposit sent — crediting qUSD";
   onStep({ step: "depositSent", hash, uuid, label, ...unconfirmed(sent) });
-  await followDeposit(run, hash);
+  await followDeposit(run, { account, hash, nonce });
   return { uuid, depositTxHash: hash };
 }
 
@@ -93,10 +96,11 @@ type TellStep = (step: BridgeDepositStep) => void;
 /** The deposit can't be estimated before its allowance is on the chain, so this waits for each approval. */
 async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => void): Promise<void> {
   const { prepared, manager } = run;
-  const { symbol } = prepared.token;
+  const { account, token } = prepared;
+  const { symbol } = token;
   const plan = approvalPlan(await readAllowance(manager.request, prepared), prepared);
   const total = plan.length;
-  await assertGasFunds(manager, prepared.account, total);
+  await assertGasFunds(manager, account, total);
   for (const [index, amount] of plan.entries()) {
     assertGoesOn();
     const isReset = amount === 0n;
@@ -106,12 +110,13 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
     const transaction = prepared.approveTx(amount);
     const gas = await estimateGas(run, transaction).catch(() => GAS_FALLBACK_APPROVE);
     onStep({ step: "approveCost", index, gas, ...(await costOf(run, gas)) });
+    const nonce = await readNextNonce(manager, account);
     assertGoesOn();
     const sent = await handOver(run, "approval", { ...transaction, gas: hex(gas) });
     const { hash } = sent;
     const waiting = "Waiting for the approval to confirm";
     onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
-    await waitForReceipt({ ...run, hash, what: "approval" });
+    await waitForApproval({ ...run, amount, transaction: { account, hash, nonce } });
   }
   if (total > 0) await run.assertStillPaid?.();
 }
@@ -204,12 +209,12 @@ async function handOver(
 }
 
 /** Also returns when nothing is known about the deposit: the bridge reports what becomes of it. */
-async function followDeposit(run: DepositRun, hash: string): Promise<void> {
+async function followDeposit(run: DepositRun, transaction: RequestedTransaction): Promise<void> {
   try {
-    await waitForReceipt({ ...run, hash, what: "deposit" });
+    await waitForReceipt({ ...run, transaction });
   } catch (error) {
     if (!(error instanceof DepositError) || !VERDICTS.includes(error.code)) return;
-    throw Object.assign(error, { uuid: run.prepared.uuid, depositTxHash: hash });
+    throw Object.assign(error, { uuid: run.prepared.uuid, depositTxHash: transaction.hash });
   }
 }
 

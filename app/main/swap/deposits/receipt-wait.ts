@@ -1,11 +1,13 @@
-// Waits until a transaction of a deposit is mined. A user who is told that it failed may deposit a second time,
-// so a single host's word isn't enough to call a deposit failed.
+// Waits until a deposit is mined. A user who is told that it failed may deposit a second time, so a single host's word
+// isn't enough to call it failed, and neither is a missing transaction: the wallet may have sent the same deposit again
+// with a higher fee.
 import { setTimeout as delay } from "node:timers/promises";
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { askHosts, type Endpoints } from "../../ethereum-rpc/quorum.js";
 import { asRecord } from "../read-values.js";
-import { DepositError } from "./deposit-error.js";
-import type { BridgeSigner, MissingReceipt } from "./signer.js";
+import { DepositError, givenUp, timedOut } from "./deposit-error.js";
+import { findFate, type RequestedTransaction } from "./replacements.js";
+import type { BridgeSigner } from "./signer.js";
 
 const SUCCEEDED = "succeeded";
 /** How often a second host is looked for that also reports a failure. The others may be a block behind. */
@@ -13,37 +15,39 @@ const MAX_DOUBTS = 5;
 
 export interface ReceiptWait {
   manager: Endpoints;
-  hash: string;
-  what: "approval" | "deposit";
+  transaction: RequestedTransaction;
   signer: Pick<BridgeSigner, "givenUp">;
-  /** Whether the user has cancelled, which only ends the wait for an approval. */
-  shouldAbort?: () => boolean;
   pollMs?: number;
   receiptTimeoutMs?: number;
 }
 
-/** Resolves once the transaction was mined and succeeded. Every error is a `DepositError`. */
+/**
+ * Resolves once the deposit was mined and succeeded. Also resolves if an outside wallet has replaced it, since only the
+ * bridge can tell whether it got the replacement. Every error is a `DepositError`.
+ */
 export async function waitForReceipt({
   manager,
-  hash,
-  what,
+  transaction,
   signer,
-  shouldAbort,
   pollMs = 4_000,
   receiptTimeoutMs = 15 * 60_000,
 }: ReceiptWait): Promise<void> {
+  const { hash } = transaction;
   const deadline = performance.now() + receiptTimeoutMs;
   let doubts = 0;
   while (doubts < MAX_DOUBTS) {
-    if (what === "approval" && shouldAbort?.()) throw cancelled();
     const outcome = await readOutcome(manager.request, hash).catch(() => null);
     if (outcome === SUCCEEDED) return;
     if (outcome) {
-      if (what !== "deposit" || (await isFailureAgreed(manager, hash))) throw reverted(what);
+      if (await isFailureAgreed(manager, hash)) throw reverted();
       doubts += 1;
     } else {
       const fate = signer.givenUp?.(hash);
-      if (fate) throw bridgeStepGivenUp(what, fate);
+      if (fate) throw givenUp("deposit", fate);
+      const isReplaced =
+        !signer.givenUp &&
+        (await findFate(manager.request, transaction).catch(() => null)) === "replaced";
+      if (isReplaced) return;
       if (performance.now() > deadline) throw timedOut();
     }
     await delay(pollMs);
@@ -56,11 +60,7 @@ export async function findDepositRevert(
   manager: Endpoints,
   hash: string,
 ): Promise<DepositError | null> {
-  return (await isFailureAgreed(manager, hash)) ? reverted("deposit") : null;
-}
-
-export function cancelled(): DepositError {
-  return new DepositError("CANCELLED", "The deposit was cancelled.");
+  return (await isFailureAgreed(manager, hash)) ? reverted() : null;
 }
 
 /** Every host that has the transaction must report that it failed in the same block, and there must be two. */
@@ -84,18 +84,10 @@ async function readOutcome(request: RpcRequest, hash: string): Promise<string> {
   return receipt.status === "0x0" ? String(receipt.blockHash).toLowerCase() : SUCCEEDED;
 }
 
-function reverted(what: string): DepositError {
-  const message =
-    what === "deposit"
-      ? "The deposit was included in a block and failed there. Nothing was deposited, and its network fee was charged."
-      : "The transaction was rejected on Ethereum. Nothing was deposited.";
-  return new DepositError("TX_REVERTED", message);
-}
-
-function timedOut(): DepositError {
+function reverted(): DepositError {
   return new DepositError(
-    "TX_TIMEOUT",
-    "Timed out waiting for the transaction to confirm. Check your wallet before retrying.",
+    "TX_REVERTED",
+    "The deposit was included in a block and failed there. Nothing was deposited, and its network fee was charged.",
   );
 }
 
@@ -104,27 +96,4 @@ function doubtful(): DepositError {
     "TX_UNCONFIRMED",
     "An Ethereum node reports that the deposit failed, but the wallet's own endpoints do not show that, so its result is not known yet. Do not deposit again until your history shows it.",
   );
-}
-
-function bridgeStepGivenUp(what: string, fate: MissingReceipt): DepositError {
-  if (fate.status === "replaced") {
-    const other =
-      fate.by === "stopped"
-        ? "another transaction from this account, which the wallet had stopped sending, went through after all and took its place"
-        : "another transaction from this account took its place";
-    const message = `The ${what} was not made: ${other}. Nothing was deposited.`;
-    return new DepositError("TX_REPLACED", message);
-  }
-  if (fate.status === "unsent") {
-    const reason = fate.reason
-      ? `an Ethereum node refused it (${fate.reason})`
-      : "no Ethereum endpoint has it";
-    const message = `The ${what} was not sent: ${reason}. Nothing was deposited.`;
-    return new DepositError("TX_NOT_SENT", message);
-  }
-  const message =
-    what === "deposit"
-      ? "The wallet could not confirm that the deposit reached the network, and has stopped sending it. It may still go through: check your history before you deposit again."
-      : `The wallet could not confirm that the ${what} reached the network, and has stopped sending it. Nothing was deposited.`;
-  return new DepositError("TX_UNCONFIRMED", message);
 }

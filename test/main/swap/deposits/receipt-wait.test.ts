@@ -12,7 +12,7 @@ const mined = { ...failed, status: "0x1" };
 /** How the wait ends when the bridge's node and the wallet's own endpoints have these receipts. */
 async function outcome(
   receipts: Record<string, unknown>,
-  options: Pick<ReceiptWait, "what"> & Partial<ReceiptWait>,
+  options: Partial<ReceiptWait> = {},
 ): Promise<string> {
   const manager = new RpcManager({
     endpoints: Object.keys(receipts),
@@ -23,7 +23,8 @@ async function outcome(
       return Response.json({ result });
     },
   });
-  const wait = { manager, hash: "0x01", signer: {}, pollMs: 1, receiptTimeoutMs: 0, ...options };
+  const transaction = { account: "0x02", hash: "0x01", nonce: 0 };
+  const wait = { manager, transaction, signer: {}, pollMs: 1, receiptTimeoutMs: 0, ...options };
   return waitForReceipt(wait).then(
     () => "mined",
     (error: { code: string }) => error.code,
@@ -43,34 +44,30 @@ test("a deposit counts as failed only when every host that has it says so, and t
   for (const [own, expected] of cases) {
     const receipts: Record<string, unknown> = { "http://node": failed };
     for (const [at, receipt] of own.entries()) receipts[`http://own-${at}`] = receipt;
-    assert.equal(await outcome(receipts, { what: "deposit" }), expected, JSON.stringify(own));
+    assert.equal(await outcome(receipts), expected, JSON.stringify(own));
   }
-  assert.equal(await outcome({ "http://node": failed }, { what: "approval" }), "TX_REVERTED");
   const sameHost = { "https://a.node.example": failed, "https://b.node.example/v2": failed };
-  assert.equal(await outcome(sameHost, { what: "deposit" }), "TX_UNCONFIRMED");
+  assert.equal(await outcome(sameHost), "TX_UNCONFIRMED");
 });
 
 test("the wallet's own endpoints may learn of a failed deposit a moment later", async () => {
   const answers = [null, failed];
   const receipts = { "http://node": failed, "http://own": () => answers.shift() };
-  assert.equal(await outcome(receipts, { what: "deposit" }), "TX_REVERTED");
+  assert.equal(await outcome(receipts), "TX_REVERTED");
 });
 
 test("the wait ends as soon as no receipt can come", async () => {
   const unsent = { givenUp: () => ({ status: "unsent" }) as const };
   const cases: [unknown, Partial<ReceiptWait>, string][] = [
     [{ blockNumber: "0x10" }, {}, "mined"],
-    [mined, { shouldAbort: () => true }, "CANCELLED"],
-    [mined, { shouldAbort: () => true, what: "deposit" }, "mined"],
     [mined, { signer: unsent }, "mined"],
     [null, { signer: unsent }, "TX_NOT_SENT"],
     [null, { signer: { givenUp: () => ({ status: "stopped" }) } }, "TX_UNCONFIRMED"],
-    [null, { signer: { givenUp: () => ({ status: "replaced", by: "other" }) } }, "TX_REPLACED"],
+    [null, { signer: { givenUp: () => ({ status: "replaced", by: "stopped" }) } }, "TX_REPLACED"],
+    // The other transaction may be the same deposit with a higher fee.
+    [null, { signer: { givenUp: () => ({ status: "replaced", by: "other" }) } }, "TX_UNCONFIRMED"],
     [{ ...mined, blockNumber: null }, {}, "TX_TIMEOUT"],
   ];
   for (const [receipt, options, expected] of cases)
-    assert.equal(
-      await outcome({ "http://node": receipt }, { what: "approval", ...options }),
-      expected,
-    );
+    assert.equal(await outcome({ "http://node": receipt }, options), expected);
 });

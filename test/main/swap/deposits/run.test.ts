@@ -14,8 +14,11 @@ import type { BridgeSigner } from "../../../../app/main/swap/deposits/signer.js"
 import "../../../../app/main/swap/deposits/requests.js";
 import { request } from "../../../support/request.js";
 import { addBridge } from "../../../../peers/ethereum/bridge.js";
-import type { Failure } from "../../../../peers/ethereum/behaviour.js";
+import type { EndpointBehaviour, Failure } from "../../../../peers/ethereum/behaviour.js";
+import { startEndpoint } from "../../../../peers/ethereum/endpoint.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";
+import { capApproval } from "../../../../peers/walletconnect-relay/cap-approval.js";
+import { until } from "../../../support/until.js";
 
 const ACCOUNT = `0x${"ac".repeat(20)}`;
 const ZANO_ADDRESS = "ZxTheUsersAddress";
@@ -89,10 +92,10 @@ async function deposit(
   return { prepared, result, steps, recorded, names: steps.map(({ step }) => step).join(" ") };
 }
 
-const approveBefore = async (amount: bigint) => {
+const approveBefore = async (amount: bigint, tokenSymbol = "USDT") => {
   const { approveTx } = prepareDeposit({
     appData: bridge.applicationData,
-    tokenSymbol: "USDT",
+    tokenSymbol,
     amount: "1",
     ethAccount: ACCOUNT,
     zanoAddress: ZANO_ADDRESS,
@@ -265,6 +268,102 @@ test("after the approvals, only a revert by a node that knows them ends the run"
   assert.match(String(poor.result.message), /^The deposit would fail on-chain: .*revert/);
   assert.equal(poor.result.uuid, undefined);
   assert.equal((await bridge.deposits()).length, before.length);
+});
+
+test("goes on once the router may take the amount, whichever transaction allowed it", async () => {
+  const again = "Start again and approve the whole amount.";
+  const reset = "Start again and confirm the reset.";
+  type Change = "speed up" | "cancel" | "nothing";
+  const cases: [tokenSymbol: string, before: bigint, typed: bigint | null, Change, said: string][] =
+    [
+      ["USDC", 0n, null, "speed up", ""],
+      ["USDC", 0n, 50_000_000n, "nothing", ""],
+      ["USDC", 0n, null, "cancel", `Your wallet didn't approve the 10 USDC. ${again}`],
+      ["USDC", 0n, 5_500_000n, "nothing", `Your wallet approved only 5.5 of 10 USDC. ${again}`],
+      ["USDC", 0n, 5_500_000n, "speed up", `Your wallet approved only 5.5 of 10 USDC. ${again}`],
+      ["USDT", 5_000_000n, null, "speed up", ""],
+      ["USDT", 5_000_000n, null, "cancel", `Your wallet didn't reset its USDT allowance. ${reset}`],
+    ];
+  for (const [tokenSymbol, before, typed, change, said] of cases) {
+    const name = `${tokenSymbol} ${typed} ${change}`;
+    await approveBefore(before, tokenSymbol);
+    const sendTransaction: BridgeSigner["sendTransaction"] = async (transaction, options) => {
+      if (options) return signer.sendTransaction(transaction);
+      const data = typed === null ? transaction.data : capApproval(transaction.data, typed);
+      const hash = await ethereum.rpc("eth_sendTransaction", { ...transaction, data });
+      if (change !== "nothing") await ethereum.replace(hash, change);
+      setTimeout(() => void ethereum.mine(), 20);
+      return hash;
+    };
+    const { result } = await deposit(
+      { tokenSymbol },
+      { signer: { ...signer, sendTransaction }, receiptTimeoutMs: 60_000 },
+    );
+    assert.equal(result.message ?? "", said, name);
+    assert.equal(Boolean(result.depositTxHash), said === "", name);
+    assert.equal(result.uuid !== undefined, said === "", name);
+  }
+});
+
+test("one endpoint alone can't end the wait for an approval", async (t) => {
+  const third = await startEndpoint(ethereum.rpc);
+  t.after(() => third.close());
+  const endpoints = [...ethereum.endpoints, third];
+  const isAllowance = ([call]: unknown[]) => (call as { data: string }).data.startsWith(ALLOWANCE);
+  const claim = (amount: bigint) => (result: unknown, params: unknown[]) =>
+    isAllowance(params) ? `0x${amount.toString(16).padStart(64, "0")}` : result;
+  const cases: EndpointBehaviour[] = [
+    { lies: { eth_call: claim(0n) } },
+    { lies: { eth_call: claim(10n ** 12n) } },
+    { lies: { eth_getTransactionCount: () => "0xff", eth_getTransactionByHash: () => null } },
+    { fails: "hangs" },
+  ];
+  for (const [at, behaviour] of cases.entries()) {
+    let isMined = false;
+    const sendTransaction: BridgeSigner["sendTransaction"] = async (transaction, options) => {
+      if (options) {
+        assert.ok(isMined);
+        return signer.sendTransaction(transaction);
+      }
+      const { requests } = ethereum.endpoints[0]!;
+      const polls = requests.eth_call!;
+      const hash = await ethereum.rpc("eth_sendTransaction", transaction);
+      Object.assign(third.behaviour, behaviour);
+      void until("the wallet has asked often", () => requests.eth_call! > polls + 10).then(
+        async () => {
+          isMined = true;
+          await ethereum.mine();
+        },
+      );
+      return hash;
+    };
+    const manager = new RpcManager({
+      endpoints: endpoints.map(({ url }) => url),
+      expectChainId: 1,
+    });
+    const changes = { manager, signer: { ...signer, sendTransaction }, receiptTimeoutMs: 60_000 };
+    const { result } = await deposit({}, changes);
+    assert.ok(result.depositTxHash, `${at}: ${String(result.message)}`);
+    for (const key of Object.keys(third.behaviour)) Reflect.deleteProperty(third.behaviour, key);
+  }
+});
+
+test("stops waiting for a deposit that the wallet has replaced", { timeout: 60_000 }, async () => {
+  for (const change of ["speed up", "cancel"] as const) {
+    const sendTransaction: BridgeSigner["sendTransaction"] = async (transaction, options) => {
+      if (!options) return signer.sendTransaction(transaction);
+      const hash = await ethereum.rpc("eth_sendTransaction", transaction);
+      await ethereum.replace(hash, change);
+      await ethereum.mine();
+      return hash;
+    };
+    const changes = { signer: { ...signer, sendTransaction }, receiptTimeoutMs: Infinity };
+    const { prepared, result } = await deposit({}, changes);
+    // Only the bridge can tell whether it was paid.
+    assert.equal(result.uuid, prepared.uuid);
+    assert.equal(result.code, undefined);
+    assert.equal((await bridge.deposits()).length, 1);
+  }
 });
 
 test("never reports a deposit as failed that the wallet may have sent", async () => {
