@@ -95,6 +95,7 @@ import type {
   SwapOfferRequest,
 } from "./records/ionic-swap.js";
 import type {
+  LargestPayment,
   MoneroKeys,
   MoneroRpcFailure,
   MoneroStartAnswer,
@@ -345,6 +346,8 @@ export interface RequestChannels {
   "swap:payEnd": Request<SwapPayEnd, SwapPayEndAnswer>;
   /** Null while the records can't be read; then no order may be treated as unpaid. */
   "swap:payRecords": Request<void, SwapPayRecord[] | null>;
+  /** Returns the uuid of the deposit to the bridge that a run has recorded, or "". */
+  "swap:payFindDeposit": Request<{ runId: string }, string>;
   /** Whether there is a proxy to ask. */
   "extswap:enabled": Request<void, boolean>;
   "extswap:currencies": Request<
@@ -516,6 +519,7 @@ export interface RequestChannels {
   "monero:stop": Request<void, { ok: true }>;
   "monero:state": Request<void, MoneroState>;
   "monero:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | MoneroRpcFailure>;
+  "monero:largestPayment": Request<{ accountIndex: number }, LargestPayment>;
   "monero:createWallet": Request<
     { password: string; filename?: string; language?: string },
     OpenedMoneroWallet

@@ -23,6 +23,10 @@ export const NODE_AWAY_ERROR =
 export const WALLET_BUSY_ERROR =
   "wallet_busy: the wallet was busy for too long, so nothing was sent";
 
+/** The message when a payment would combine more coins than fit into one transaction. */
+export const TOO_MANY_COINS_TEXT =
+  "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.";
+
 /** The reply to a payment was lost: it may have gone out, and must not be reported as failed. */
 export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
 

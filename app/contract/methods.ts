@@ -130,6 +130,7 @@ export const methods = {
     swapPayBegin: ["swap:payBegin", given],
     swapPayEnd: ["swap:payEnd", given],
     swapPayRecords: ["swap:payRecords"],
+    swapPayFindDeposit: ["swap:payFindDeposit", given],
 
     extSwapEnabled: ["extswap:enabled"],
     extSwapCurrencies: ["extswap:currencies", given],
@@ -181,6 +182,7 @@ export const methods = {
     stop: ["monero:stop"],
     state: ["monero:state"],
     rpc: ["monero:rpc", given],
+    largestPayment: ["monero:largestPayment", given],
     createWallet: ["monero:createWallet", given],
     restoreWallet: ["monero:restoreWallet", given],
     rescan: ["monero:rescan", given],

@@ -9,4 +9,5 @@ Object.assign(zano, {
   swapPayBegin: (order) => request("swap:payBegin", order),
   swapPayEnd: (end) => request("swap:payEnd", end),
   swapPayRecords: () => request("swap:payRecords"),
+  swapPayFindDeposit: (run) => request("swap:payFindDeposit", run),
 } satisfies Partial<typeof zano>);

@@ -41,6 +41,14 @@ export interface OpenedMoneroWallet {
   filename: string;
 }
 
+/** The most that an account can pay in one transaction, which combines only so many coins. */
+export interface LargestPayment {
+  /** Without the fee, as text. */
+  atomic: string;
+  /** Whether the account has more coins than that. */
+  leavesCoins: boolean;
+}
+
 export interface MoneroKeys {
   seed: string;
   viewSecret: string;

@@ -104,6 +104,28 @@ test("offers the active account's unlocked coins for swaps, less their fee", asy
   ]);
 });
 
+test("offers no more than one payment can carry, once that is known", async () => {
+  const page = await openSwaps({ largestPayment: { atomic: "900000000000", leavesCoins: true } });
+  const seen = await page.evaluate(async () => {
+    const describe = () => {
+      const { maxAtomic, feePending, leavesCoins } = xmr.swapWallet.getHolding({
+        coinFrom: "XMR",
+        networkFrom: "XMR",
+      })!;
+      return [String(maxAtomic), feePending, Boolean(leavesCoins)];
+    };
+    const before = describe();
+    const isKnown = new Promise<void>((resolve) => xmr.swapWallet.onChange(resolve));
+    xmr.swapWallet.refresh();
+    await isKnown;
+    return [before, describe()];
+  });
+  assert.deepEqual(seen, [
+    ["999000000000", true, false],
+    ["900000000000", false, true],
+  ]);
+});
+
 test("pays a deposit only after a confirmation, and only from the wallet that was open then", async () => {
   const page = await openSwaps();
   let paid = pay(page);

@@ -26,7 +26,7 @@ interface PlanRequest {
   /** Not needed for a sweep. */
   changeAddress?: string;
   networkName: BitcoinNetwork;
-  /** Spends every coin that is worth its fee. The fee comes out of the amount. */
+  /** Spends every coin that is worth its fee, as far as they fit. The fee comes out of the amount. */
   sweep?: boolean;
   /** Entries of `utxos` that are spent whatever the amount. */
   mustInclude?: readonly CoinEntry[];
@@ -177,6 +177,7 @@ export function estimateSweep(
   };
 }
 
+/** If the coins don't all fit into one transaction, a payment takes the same ones first. */
 function sweptCoins(
   coins: readonly CoinEntry[],
   feeRateSatPerVb: number,
@@ -184,8 +185,18 @@ function sweptCoins(
 ): CoinEntry[] {
   const required = new Set(mustInclude);
   const isWorthSpending = worthAt(feeRateSatPerVb);
-  return coins.filter((coin) => required.has(coin) || isWorthSpending(coin));
+  const worthy = coins.filter((coin) => required.has(coin) || isWorthSpending(coin));
+  if (fitsWithChange(countInputs(worthy))) return worthy;
+  const counts: InputCounts = {};
+  const ordered = trialOrder(coins, mustInclude, feeRateSatPerVb);
+  const end = ordered.findIndex((coin) => {
+    countInput(counts, coin);
+    return !fitsWithChange(counts);
+  });
+  return ordered.slice(0, end);
 }
+
+const fitsWithChange = (counts: InputCounts) => estimateVsize(counts, ["tr", "tr"]) <= MAX_VSIZE;
 
 /** Returns a test for coins that are worth more than their input adds to the fee. */
 function worthAt(feeRateSatPerVb: number): (coin: CoinEntry) => boolean {

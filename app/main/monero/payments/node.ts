@@ -28,6 +28,18 @@ export async function isKnownToNode(txid: string): Promise<boolean> {
   return txs.length === 1;
 }
 
+/** The fee that the wallet program pays while many payments are waiting. */
+export async function readBusyFeePerByte(): Promise<bigint> {
+  const { result } = await askNode("/json_rpc", {
+    jsonrpc: "2.0",
+    id: "0",
+    method: "get_fee_estimate",
+  });
+  const { fees: [, busy] = [] } = result as { fees?: number[] };
+  if (!busy) throw new Error("The node didn't name its fees.");
+  return BigInt(busy);
+}
+
 /** Uses the wallet program's own connection, so that both talk to the same node. */
 async function askNode(path: string, question: object): Promise<Record<string, unknown>> {
   const program = getLiveProgram();

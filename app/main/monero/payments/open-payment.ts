@@ -1,7 +1,7 @@
 // The payment whose outcome isn't known yet. It is saved in the wallet file: there it survives a crash, is
 // restored with its wallet, and can only be read by those who can read the wallet itself.
-import { isAnswered } from "../../request-errors.js";
 import { walletRpcCall } from "../rpc/calls.js";
+import { readAttribute, writeAttribute } from "./attributes.js";
 
 export interface OpenPayment {
   txid: string;
@@ -17,18 +17,11 @@ export interface OpenPayment {
 }
 
 const ATTRIBUTE = "zuderud_eviduv_open_payment";
-const NO_ATTRIBUTE = /attribute not found/i;
 
 /** Null if every payment is settled. */
 export async function readOpenPayment(): Promise<OpenPayment | null> {
-  try {
-    const { result } = await walletRpcCall({ method: "get_attribute", params: { key: ATTRIBUTE } });
-    const { value } = result as { value: string };
-    return value ? (JSON.parse(value) as OpenPayment) : null;
-  } catch (error) {
-    if (isAnswered(error) && NO_ATTRIBUTE.test((error as Error).message)) return null;
-    throw error;
-  }
+  const value = await readAttribute(ATTRIBUTE);
+  return value ? (JSON.parse(value) as OpenPayment) : null;
 }
 
 /** Resolves once the payment is on disk. */
@@ -42,6 +35,6 @@ export function forgetOpenPayment(): Promise<void> {
 }
 
 async function write(value: string): Promise<void> {
-  await walletRpcCall({ method: "set_attribute", params: { key: ATTRIBUTE, value } });
+  await writeAttribute(ATTRIBUTE, value);
   await walletRpcCall({ method: "store" });
 }

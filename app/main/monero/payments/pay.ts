@@ -7,13 +7,14 @@ import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
+import { withLargestCoins } from "./largest-coins.js";
 import {
   forgetOpenPayment,
   keepOpenPayment,
   readOpenPayment,
   type OpenPayment,
 } from "./open-payment.js";
-import { describeRefusal } from "./refusals.js";
+import { describeRefusal, isTooLarge } from "./refusals.js";
 import { relay, resumeSettling, settleSoon } from "./settle.js";
 
 export interface PayOptions {
@@ -102,9 +103,18 @@ async function settleEarlier(recipients: string[]): Promise<void> {
 async function build(transfer: TransferParameters, timeoutMs: number): Promise<BuiltTransfer> {
   const steps = { do_not_relay: true, get_tx_metadata: true, get_tx_hex: true };
   const params = { ...transfer, ...steps };
-  try {
+  const ask = async () => {
     const { result } = await walletRpcCall({ method: "transfer", params, timeoutMs });
     return result as BuiltTransfer;
+  };
+  try {
+    return await ask().catch((error: unknown) => {
+      if (!isTooLarge(error)) throw error;
+      return withLargestCoins(transfer.account_index ?? 0, ask).catch((later: unknown) => {
+        // The largest coins don't cover the amount either.
+        throw isAnswered(later) ? error : later;
+      });
+    });
   } catch (error) {
     throw new Error(describeRefusal(error), { cause: error });
   }

@@ -1,4 +1,5 @@
 // Explains to the user why a payment wasn't made. The wallet program only refuses what hasn't been sent yet.
+import { TOO_MANY_COINS_TEXT } from "../../../contract/error-marks.js";
 import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
@@ -9,12 +10,11 @@ const NO_ANSWER_TEXT =
 const NODE_AWAY_TEXT =
   "The wallet can't reach its Monero node, so nothing was sent. Check your internet connection, or choose another node in Settings.";
 
+const TOO_LARGE = /too large|transfer_split/i;
+
 /** Keyed by what the wallet program answers. */
 const WORDINGS: [RegExp, text: string][] = [
-  [
-    /too large|transfer_split/i,
-    "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",
-  ],
+  [TOO_LARGE, TOO_MANY_COINS_TEXT],
   [/not enough (unlocked )?money|tx not possible/i, FEE_MISSING_TEXT],
   [/no connection to daemon|failed to get/i, NODE_AWAY_TEXT],
   [
@@ -27,6 +27,10 @@ const WORDINGS: [RegExp, text: string][] = [
     "The wallet is busy reading the chain, so nothing was sent. Send the payment again when it has caught up.",
   ],
 ];
+
+/** Whether the payment would combine more coins than fit into one transaction. */
+export const isTooLarge = (error: unknown) =>
+  isAnswered(error) && TOO_LARGE.test((error as Error).message);
 
 /** `error` is what kept the wallet program from building a payment. */
 export function describeRefusal(error: unknown): string {

@@ -3,6 +3,7 @@ import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/w
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";
+import { findLargestPayment, whenThawed } from "../payments/largest-coins.js";
 import { pay } from "../payments/pay.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { refreshMoneroWallet } from "../sync/refresh-wallet.js";
@@ -14,6 +15,7 @@ const CALL_TIMEOUT_MS = 20_000;
 /** The methods that need more than a plain call. */
 const OPERATIONS: Record<string, (request: WalletRpcRequest) => Promise<JsonRpcReply>> = {
   transfer: ({ params, timeoutMs }) => pay(params, { timeoutMs }),
+  get_accounts: (request) => whenThawed().then(() => walletRpcCall(request)),
   refresh: refreshMoneroWallet,
   create_account: changeMoneroAccounts,
   label_account: changeMoneroAccounts,
@@ -34,3 +36,5 @@ handle("monero:rpc", async ({ method, params, id, timeoutMs = CALL_TIMEOUT_MS })
     return { ok: false, error: message, timedOut: isTimeout(error), ...(txid && { txid }) };
   }
 });
+
+handle("monero:largestPayment", ({ accountIndex }) => findLargestPayment(accountIndex));

@@ -8,6 +8,7 @@ import { isAnswered } from "../../request-errors.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { rememberLastWallet } from "../../wallets/wallet-requests.js";
+import { thawCoins } from "../payments/largest-coins.js";
 import { resumeSettling } from "../payments/settle.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
@@ -36,6 +37,8 @@ interface WalletToLoad {
 }
 
 const CLOSE_TIMEOUT_MS = 20_000;
+/** The user is waiting for the wallet, which hardly ever has frozen coins. */
+const THAW_TIMEOUT_MS = 2_000;
 
 /** Also saves the wallet. Harmless if none is open. */
 export function closeMoneroWallet(): Promise<JsonRpcReply> {
@@ -58,6 +61,9 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     rememberLastWallet("monero", walletFile);
     noteWalletOpened();
     setMoneroState({ isViewOnly: await isViewOnly() });
+    await thawCoins(THAW_TIMEOUT_MS).catch((error: Error) => {
+      console.warn("[monero] some coins may still be frozen:", error.message);
+    });
     return reply;
   });
   recordMoneroWallet(call, filename, password);

@@ -9,6 +9,8 @@ import { asRecord, asText, num } from "../read-values.js";
 export interface BridgeDepositEntry {
   /** The settlement key. */
   uuid: string;
+  /** The page's run, by which its order finds the deposit. Missing in entries of earlier versions. */
+  runId?: string;
   /** The token's symbol. */
   token: string;
   /** As given in the request. */
@@ -27,9 +29,18 @@ export interface BridgeDepositEntry {
    * once it has answered.
    */
   openUntil?: number;
+  /** Until a wallet may send the deposit. Missing in entries of earlier versions, which didn't tell. */
+  isUnsent?: true;
 }
 
 const MAX_ENTRIES = 50;
+const CUT_OFF_TEXT =
+  "The application was closed before this deposit was signed, so nothing was deposited. You can start it again.";
+const NOT_RECORDED_TEXT =
+  "The wallet couldn't save a record of this deposit, so nothing was deposited. Free some disk space, then try again.";
+
+/** The deposits of this process that no wallet may send yet. */
+const unsent = new Set<string>();
 
 export function bridgeDepositsPath(): string {
   return path.join(desktop.getFolder("userData"), "bridge-deposits.json");
@@ -37,12 +48,16 @@ export function bridgeDepositsPath(): string {
 
 /** Returns once the entry would survive a power failure. If it throws, nothing may be broadcast. */
 export function appendBridgeDeposit(entry: BridgeDepositEntry): void {
-  writeEntries([...readBridgeDeposits(), entry].slice(-MAX_ENTRIES));
+  writeEntries([...readBridgeDeposits(), { ...entry, isUnsent: true }].slice(-MAX_ENTRIES));
+  unsent.add(entry.uuid);
 }
 
-/** Saved because the transaction may fail long after its run has ended. */
+/**
+ * Saved because the transaction may fail long after its run has ended. If this throws before the deposit is sent,
+ * it mustn't be.
+ */
 export function noteDepositHash(uuid: string, depositTxHash: string): void {
-  note(uuid, { depositTxHash });
+  noteSending(uuid, { depositTxHash });
 }
 
 /** Saved because the page that started the deposit may be gone, and a later one asks. */
@@ -50,9 +65,12 @@ export function noteFailedDeposit(uuid: string, failure: string): void {
   note(uuid, { failure });
 }
 
-/** Saved because the application may close while the wallet still shows the request. */
+/**
+ * Saved because the application may close while the wallet still shows the request. If this throws, the wallet
+ * mustn't be asked.
+ */
 export function noteOpenRequest(uuid: string, openUntil: number): void {
-  note(uuid, { openUntil });
+  noteSending(uuid, { openUntil });
 }
 
 /** When the last open request to an outside wallet ends; 0 without one. Throws if the file can't be read. */
@@ -68,19 +86,49 @@ export function findDeposit(uuid: string): { failure: string; depositTxHash: str
   } catch {
     // The next lookup may succeed.
   }
-  return { failure: asText(entry.failure), depositTxHash: asText(entry.depositTxHash) };
+  const isCutOff = entry.isUnsent === true && !unsent.has(uuid);
+  return {
+    failure: asText(entry.failure) || (isCutOff ? CUT_OFF_TEXT : ""),
+    depositTxHash: asText(entry.depositTxHash),
+  };
+}
+
+/** The uuid of the deposit that a run has recorded. "" if there is none, or if the file can't be read. */
+export function findRunDeposit(runId: string): string {
+  try {
+    return asText(
+      asRecord(readBridgeDeposits().find((entry) => asRecord(entry).runId === runId)).uuid,
+    );
+  } catch {
+    return "";
+  }
+}
+
+/** From the first such note on, the deposit may be sent. Without it, a restart would call the deposit unsent. */
+function noteSending(uuid: string, news: Partial<BridgeDepositEntry>): void {
+  if (!unsent.has(uuid)) return note(uuid, news);
+  try {
+    change(uuid, { ...news, isUnsent: undefined });
+  } catch (error) {
+    throw new Error(NOT_RECORDED_TEXT, { cause: error });
+  }
+  unsent.delete(uuid);
 }
 
 function note(uuid: string, news: Partial<BridgeDepositEntry>): void {
   try {
-    const entries = readBridgeDeposits();
-    const entry = entries.find((entry) => asRecord(entry).uuid === uuid);
-    if (!entry) return;
-    Object.assign(entry, news);
-    writeEntries(entries);
+    change(uuid, news);
   } catch (error) {
     console.warn("[bridge] what became of a deposit could not be noted:", error);
   }
+}
+
+function change(uuid: string, news: Partial<BridgeDepositEntry>): void {
+  const entries = readBridgeDeposits();
+  const entry = entries.find((entry) => asRecord(entry).uuid === uuid);
+  if (!entry) return;
+  Object.assign(entry, news);
+  writeEntries(entries);
 }
 
 function writeEntries(entries: unknown[]): void {

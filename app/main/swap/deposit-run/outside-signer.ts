@@ -31,8 +31,8 @@ export function createOutsideSigner(wallet: OutsideWallet) {
   let isAwaited = false;
 
   function setOpen(uuid: string, until: number): void {
-    openUntil = until;
     noteOpenRequest(uuid, until);
+    openUntil = until;
   }
 
   return async function resolveOutsideSigner(
@@ -62,7 +62,11 @@ export function createOutsideSigner(wallet: OutsideWallet) {
       account: session.account.toLowerCase(),
       async sendTransaction(transaction, deposit) {
         if (deposit) {
-          setOpen(deposit.uuid, deposit.validUntil);
+          try {
+            setOpen(deposit.uuid, deposit.validUntil);
+          } catch (error) {
+            throw new NotSentError((error as Error).message);
+          }
           isAwaited = true;
         }
         const answer = await wallet.requestTransaction(transaction);

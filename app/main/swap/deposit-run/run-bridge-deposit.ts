@@ -16,10 +16,9 @@ import { sendToPage } from "../../window/send-to-page.js";
 import { fmtAmount } from "../bridge/amounts.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";
 import { toUnits } from "../deposits/amounts.js";
-import type { DepositError } from "../deposits/deposit-error.js";
+import { cancelled, type DepositError } from "../deposits/deposit-error.js";
 import { executeDeposit } from "../deposits/execute-deposit.js";
 import { prepareDeposit } from "../deposits/prepare-deposit.js";
-import { cancelled } from "../deposits/receipt-wait.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
 import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
@@ -115,6 +114,7 @@ async function makeDeposit({
     persistUuid: async (uuid) =>
       appendBridgeDeposit({
         uuid,
+        runId: run.id,
         token: prepared.token.symbol,
         amount,
         zanoAddress,

@@ -17,6 +17,8 @@ export interface SwapSpendable {
   stillPending?: boolean;
   /** The wallet's other accounts weren't checked, and may hold some. */
   hasOtherAccounts?: boolean;
+  /** The wallet has more than `maxAtomic`, but in more coins than one payment can combine. */
+  leavesCoins?: boolean;
   /** `maxAtomic` already leaves room for the network fee. */
   feeReserved?: boolean;
   /** Blocks any amount, because the asset that pays the fee is missing. */
@@ -50,8 +52,12 @@ export function swapShortfallNote(amount: string | number, spendable?: SwapSpend
   const { ticker, decimals, maxAtomic } = spendable;
   if (!exceedsSpendable(amount, maxAtomic, decimals)) return spendable.feeNote ?? "";
   if (maxAtomic > 0n) {
+    const most = `${maxInputString(maxAtomic, decimals)} ${ticker}`;
+    if (spendable.leavesCoins) {
+      return `Your ${ticker} is spread over too many small coins to go out in one payment. You can swap up to ${most} at once.`;
+    }
     const end = spendable.feeReserved ? " after the network fee." : ".";
-    return `Not enough ${ticker}. You can swap up to ${maxInputString(maxAtomic, decimals)} ${ticker}${end}`;
+    return `Not enough ${ticker}. You can swap up to ${most}${end}`;
   }
   if (spendable.holdsNone) {
     return `This ${spendable.hasOtherAccounts ? "account" : "wallet"} has no ${ticker} to swap.`;

@@ -7,6 +7,7 @@ import { XMR } from "../constants.js";
 import { getRecentXmrPriceUsd, isXmrPriceDoubted, loadXmrPrice, onPriceChange } from "../price.js";
 import { getMaxSendableAtomic } from "../send/payment.js";
 import { getAddress, getBalance, isUnlocked, state } from "../state.js";
+import { getLargestPayment, onLargestPayment, refreshLargestPayment } from "./largest-payment.js";
 
 export const swapWallet: SwapWallet = {
   getFile: () => state.currentWalletFile,
@@ -23,24 +24,31 @@ export const swapWallet: SwapWallet = {
   getPriceUsd: (ticker) => (ticker === XMR_ASSET.ticker ? getRecentXmrPriceUsd() : null),
   isPriceDoubted: (ticker) => ticker === XMR_ASSET.ticker && isXmrPriceDoubted(),
   onChange(listener) {
-    for (const subscribe of [onBalanceChange, onPriceChange]) subscribe(listener);
+    for (const subscribe of [onBalanceChange, onPriceChange, onLargestPayment]) subscribe(listener);
   },
-  refresh: () => void loadXmrPrice(),
+  refresh() {
+    void loadXmrPrice();
+    void refreshLargestPayment();
+  },
 };
 
 function describeHolding(): SwapHolding | null {
   const balance = getBalance();
-  const maxAtomic = getMaxSendableAtomic();
-  if (!balance || maxAtomic === null) return null;
+  const sendable = getMaxSendableAtomic();
+  if (!balance || sendable === null) return null;
+  const largest = getLargestPayment();
+  const payable = largest ? BigInt(largest.atomic) : sendable;
   const { balanceAtomic, unlockedAtomic } = balance;
   return {
     ticker: XMR.ticker,
     decimals: XMR.decimalPoint,
     balanceText: `${formatXmr(unlockedAtomic)} XMR`,
-    maxAtomic,
+    maxAtomic: payable < sendable ? payable : sendable,
+    leavesCoins: largest?.leavesCoins,
     holdsNone: balanceAtomic === 0n,
     hasOtherAccounts: state.accounts.length > 1,
     stillLocked: balanceAtomic > unlockedAtomic,
     feeReserved: true,
+    feePending: largest === null,
   };
 }

@@ -1,5 +1,5 @@
 // Why a payment didn't go out, in words for the user.
-import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import { isSendOutcomeUnknown, TOO_MANY_COINS_TEXT } from "../../../contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { failureText } from "../wallet/calls.js";
 
@@ -32,10 +32,7 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
   [/wrong_address/i, INVALID_ADDRESS_TEXT],
-  [
-    /tx_is_too_big/i,
-    "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",
-  ],
+  [/tx_is_too_big/i, TOO_MANY_COINS_TEXT],
   [
     /^authorization_required/,
     "The wallet took so long that your password confirmation expired. Nothing was sent. Send the payment again.",

@@ -151,9 +151,11 @@ test("spends no more coins than nodes relay in one transaction", () => {
     code: "too-large",
     message: /^This payment would spend 147\d coins, more than fit/,
   };
-  assert.equal(plan(coins.slice(2), { sweep: true }).vsize, 99_936);
-  assert.throws(() => plan(coins, { sweep: true }), error);
+  assert.equal(plan(coins, { sweep: true }).vsize, 99_936);
   assert.throws(() => plan(coins, { amountSat: 1_370_000n }), error);
+  const { totalSat, feeSat } = estimateSweep(coins, 1);
+  assert.equal(totalSat, 1_469n * coin.valueSat);
+  assert.ok(plan(coins, { amountSat: totalSat - 2n * feeSat }));
 });
 
 test("refuses an impossible payment with the reason", () => {

@@ -6,6 +6,11 @@ import { beforeEach, mock, test } from "node:test";
 import {
   appendBridgeDeposit,
   bridgeDepositsPath,
+  findDeposit,
+  findRunDeposit,
+  noteDepositHash,
+  noteFailedDeposit,
+  noteOpenRequest,
 } from "../../../../app/main/swap/deposit-run/deposit-records.js";
 
 const file = bridgeDepositsPath();
@@ -50,4 +55,56 @@ test("never overwrites a file that may hold keys", () => {
     rmSync(path.join(folder, aside[0]!));
   }
   assert.equal(warn.mock.callCount(), 2);
+});
+
+/** What the application knows about the deposit after a restart. */
+async function restart(uuid: string) {
+  const module = "../../../../app/main/swap/deposit-run/deposit-records.js";
+  const restarted = (await import(`${module}?${Math.random()}`)) as {
+    findDeposit: typeof findDeposit;
+  };
+  return restarted.findDeposit(uuid).failure;
+}
+
+test("only a deposit that no wallet could send was surely not made", async () => {
+  const unsigned = /closed before this deposit was signed, so nothing was deposited/;
+  appendBridgeDeposit({ ...entry("a"), runId: "run" });
+  assert.equal(findRunDeposit("run"), "a");
+  assert.equal(findDeposit("a").failure, "");
+  assert.match(await restart("a"), unsigned);
+
+  const sending: [string, () => void][] = [
+    ["signed here", () => noteDepositHash("a", "0xab")],
+    ["asked for on a phone", () => noteOpenRequest("a", 1)],
+  ];
+  for (const [name, note] of sending) {
+    rmSync(file);
+    appendBridgeDeposit(entry("a"));
+    note();
+    assert.equal(await restart("a"), "", name);
+  }
+
+  // Earlier versions didn't tell.
+  writeFileSync(file, JSON.stringify([entry("a")]));
+  assert.equal(await restart("a"), "");
+});
+
+test("no wallet sends a deposit that can't be noted first", () => {
+  mock.method(console, "warn", () => {});
+  for (const note of [noteDepositHash, (uuid: string) => noteOpenRequest(uuid, 1)]) {
+    appendBridgeDeposit(entry("a"));
+    const text = readFileSync(file);
+    rmSync(file);
+    mkdirSync(file);
+    assert.throws(() => note("a", "0xab"), /nothing was deposited/);
+    rmSync(file, { recursive: true });
+    writeFileSync(file, text);
+    note("a", "0xab");
+    // From here on, an error must not make the deposit look unsent.
+    rmSync(file);
+    mkdirSync(file);
+    note("a", "0xab");
+    noteFailedDeposit("a", "Failed");
+    rmSync(file, { recursive: true });
+  }
 });

@@ -1,14 +1,19 @@
 import {
   contracts,
   ethereum,
+  page,
   readKeptKeys,
   steps,
   ZANO_ADDRESS,
 } from "../../../support/bridge-deposits.js";
 import assert from "node:assert/strict";
+import { mkdirSync, rmSync } from "node:fs";
 import { mock, test } from "node:test";
 import { setConfig } from "../../../../app/main/config/config.js";
-import { findDeposit } from "../../../../app/main/swap/deposit-run/deposit-records.js";
+import {
+  bridgeDepositsPath,
+  findDeposit,
+} from "../../../../app/main/swap/deposit-run/deposit-records.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
 import type { TransactionOutcome } from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
@@ -97,6 +102,18 @@ test("only a deposit whose reply was lost may still be paid", async () => {
   // The page has had the key since before the wallet was asked.
   const asked = steps.findLast((event) => event.step === "deposit");
   assert.equal(asked?.uuid, uuid);
+});
+
+test("asks no wallet for a deposit that can't be noted first", async () => {
+  page.onStep = ({ step }) => {
+    if (step !== "depositCost") return;
+    rmSync(bridgeDepositsPath());
+    mkdirSync(bridgeDepositsPath());
+  };
+  const { answer, requests } = await deposit({});
+  assert.ok(!answer.ok && !("uuid" in answer));
+  assert.match(answer.error, /couldn't save a record of this deposit, so nothing was deposited/);
+  assert.equal(requests, 1);
 });
 
 test("reports a deposit at once that is approved after the user has left it", async () => {

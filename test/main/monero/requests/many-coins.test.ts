@@ -1,0 +1,112 @@
+import { call, startApplication } from "./support.js";
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import path from "node:path";
+import { after, before, test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import { TOO_MANY_COINS_TEXT } from "../../../../app/contract/error-marks.js";
+import { withLargestCoins } from "../../../../app/main/monero/payments/largest-coins.js";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
+import { inTurn } from "../../../../app/main/monero/turns.js";
+import { moneroIsMissing } from "../../../../peers/monero/index.js";
+import { request } from "../../../support/request.js";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
+
+const skip = moneroIsMissing;
+/** As many as one payment can have. */
+const RECIPIENTS = 15;
+const PAYMENTS = 15;
+const PAYMENTS_A_BLOCK = 3;
+const SMALL_COIN = 100_000_000_000n;
+const COIN_LOCK = 10;
+
+let application: Awaited<ReturnType<typeof startApplication>>;
+
+/** Gives Alice more small coins than one payment can combine. */
+async function fillWallet(): Promise<void> {
+  const { network, alice } = application;
+  const folder = temporaryFolder();
+  const { password } = network.addWallet("bob", path.join(folder, "bob"));
+  const { rpc } = await network.openWalletProgram(folder);
+  await rpc("open_wallet", { filename: "bob", password });
+  const destinations = Array(RECIPIENTS).fill({
+    address: alice.address,
+    amount: String(SMALL_COIN),
+  });
+  for (let made = 0; made < PAYMENTS; made++) {
+    if (made % PAYMENTS_A_BLOCK === 0) {
+      await network.mine(COIN_LOCK);
+      await rpc("refresh");
+    }
+    await rpc("transfer", { destinations });
+  }
+  await network.mine(COIN_LOCK);
+}
+
+async function openAlice(): Promise<void> {
+  const { network, alice, open, confirm } = application;
+  await open(alice);
+  await confirm(alice);
+  const { height } = await network.rpc<{ height: number }>("get_info");
+  const readHeight = async () =>
+    ((await walletRpcCall({ method: "get_height" })).result as { height: number }).height;
+  while ((await readHeight()) < height) {
+    await call("refresh");
+    await delay(100);
+  }
+}
+
+async function readBalance(): Promise<bigint> {
+  const balance = await call<{ unlocked_balance: number | string }>("get_balance");
+  assert.ok(typeof balance === "object", JSON.stringify(balance));
+  return BigInt(balance.unlocked_balance);
+}
+
+const transfer = (amount: bigint) =>
+  call<{ fee: number }>("transfer", {
+    destinations: [{ address: application.bob.address, amount: String(amount) }],
+  });
+
+before(async () => {
+  if (skip) return;
+  application = await startApplication();
+  await application.start();
+  await fillWallet();
+  await openAlice();
+});
+after(() => application?.stop());
+
+test(
+  "a wallet saved while coins were frozen has them all when it is opened again",
+  { skip },
+  async () => {
+    const whole = await readBalance();
+    await inTurn(() =>
+      withLargestCoins(0, async () => {
+        assert.ok((await readBalance()) < whole);
+        await walletRpcCall({ method: "store" });
+        const { child } = getLiveProgram()!;
+        child.kill("SIGKILL");
+        await once(child, "exit");
+      }),
+    );
+    await application.start();
+    await openAlice();
+    assert.equal(await readBalance(), whole);
+  },
+);
+
+test("pays as much as it offers from a wallet with very many coins", { skip }, async () => {
+  const whole = await readBalance();
+  const { atomic, leavesCoins } = await request("monero:largestPayment", { accountIndex: 0 });
+  const largest = BigInt(atomic);
+  assert.ok(leavesCoins && largest < whole - 50n * SMALL_COIN, atomic);
+  const refusal = await transfer(largest + 10n * SMALL_COIN);
+  assert.ok(refusal === TOO_MANY_COINS_TEXT, JSON.stringify(refusal));
+  assert.equal(await readBalance(), whole);
+  const paid = await transfer(largest);
+  assert.ok(typeof paid === "object", paid as string);
+  // The smaller coins are still there.
+  assert.ok((await readBalance()) >= 50n * SMALL_COIN);
+});
