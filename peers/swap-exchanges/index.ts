@@ -1,7 +1,8 @@
 // The exchanges behind the operator's proxy. They quote fixed prices; a test moves their orders on.
+import { randomBytes } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
-import type { SwapOrderReply } from "../../app/contract/records/swap.js";
+import type { SwapOrderReply, SwapStatus } from "../../app/contract/records/swap.js";
 import { fail, type HttpFailure } from "../http-failure.js";
 import { NOBODY } from "../monero/ready-chain.js";
 import { serve } from "../serve.js";
@@ -29,6 +30,18 @@ export interface ExchangeHabits {
   maxUsd?: number;
   /** Refuses every quote with this message. */
   refusal?: string;
+  /**
+   * Still carries out orders that it has called expired, and refunds those that it has called failed: one step after
+   * each request for their status.
+   */
+  isLate?: boolean;
+}
+
+interface Arrival {
+  /** What has arrived, if the sender's exchange kept its fee from the deposit. */
+  amount?: number;
+  /** Any word: exchanges also report statuses that only they know, such as "hold". */
+  status?: string;
 }
 
 type Answer = [status: number, body: object];
@@ -49,6 +62,11 @@ const PRICES: Record<string, number> = {
 /** The share of an amount that each exchange keeps. */
 const FEES: Record<string, number> = { exolix: 0.005, changenow: 0.01 };
 const MIN_USD = 20;
+const LATE_STEPS: Partial<Record<SwapStatus, SwapStatus>> = {
+  expired: "exchanging",
+  exchanging: "success",
+  failed: "refunded",
+};
 /** By network. */
 const DEPOSIT_ADDRESSES: Record<string, string> = {
   BTC: "bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4",
@@ -93,9 +111,21 @@ export function createSwapExchanges() {
     return [200, orders.get(id)!];
   }
 
+  function receive(id: string, arrival: Arrival = {}): void {
+    const order = orders.get(id)!;
+    const { amount = order.amount, status = "confirming" } = arrival;
+    order.amountTo *= amount / order.amount;
+    order.depositHash ||= randomBytes(32).toString("hex");
+    Object.assign(order, { amount, status });
+  }
+
   function tell(id: string): Answer {
     const known = orders.get(id);
-    return known ? [200, known] : [404, { error: "Order not found" }];
+    if (!known) return [404, { error: "Order not found" }];
+    const told = { ...known };
+    const isLate = behaviour.habits?.[known.provider]?.isLate;
+    if (isLate) known.status = LATE_STEPS[known.status] ?? known.status;
+    return [200, told];
   }
 
   function route(
@@ -160,6 +190,8 @@ export function createSwapExchanges() {
     /** By their ids. May be changed at any time. */
     orders,
     requests,
+    /** Counts the deposit of an order. Less than it asks for is exchanged at the order's rate. */
+    receive,
     answer,
   };
 }

@@ -120,3 +120,37 @@ test("an exchange that lies or loses its reply leaves nothing to pay, and the fo
   const [payment] = electrum.mempool();
   assert.ok(payment!.outputs.some(({ valueSat }) => valueSat === 1_000_000n));
 });
+
+test("a paid order that expired is followed until it is carried out, and isn't paid again unasked", async (context) => {
+  const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
+  const { page, crash } = await start();
+  await fillForm(page);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await preparePayment(page);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "Deposit sent");
+  await crash();
+  electrum.mine();
+  const [order] = exchanges.orders.values();
+  order!.status = "expired";
+
+  const { page: later } = await start();
+  await waitForText(later, "#externalSwapCard", "hasn't counted your deposit in time");
+  await later.click("#btnExtSwapStartOver");
+  await later.waitForSelector("#extFromAmount");
+  assert.equal(
+    await later.$eval("#extFromAmount", (field) => (field as HTMLInputElement).value),
+    "",
+  );
+  await fillForm(later);
+  await later.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(later, "#swapAgainDialog[open]", order!.id);
+  await later.keyboard.press("Enter");
+  await later.waitForSelector("#btnExtSwapCreate:enabled");
+  assert.equal(exchanges.orders.size, 1);
+
+  order!.status = "success";
+  await later.click("#swapHistoryList button");
+  await waitForText(later, "#externalSwapCard", "Swap complete");
+  await waitForText(later, "#swapHistoryList", "Complete");
+});

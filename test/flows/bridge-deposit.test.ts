@@ -56,6 +56,15 @@ async function enterDollars(page: Page): Promise<void> {
 
 const chooseBridge = (page: Page) => page.locator("#extQuoteList ::-p-text(DazodadOrozur)").click();
 
+async function confirm(page: Page, payout: string): Promise<void> {
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#feeConfirmDialog[open] #payoutConfirmAddress", FRIEND);
+  await waitForText(page, "#payoutConfirmAmount", payout);
+  await page.locator('#feeConfirmDialog [value="pay"]').click();
+  await page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+}
+
 /** Creates one wallet on the page's own network and one on another. */
 function makeOtherWallets(page: Page): Promise<string[]> {
   return page.evaluate(async (password) => {
@@ -66,8 +75,8 @@ function makeOtherWallets(page: Page): Promise<string[]> {
   }, PASSWORD);
 }
 
-/** Kills the application while it sends a deposit of 200 USDC, which then waits for a block. */
-async function dieWhileDepositing(t: TestContext) {
+/** Starts a deposit of 200 USDC, whose approval then waits for a block. */
+async function startDeposit(t: TestContext) {
   const ends: (() => unknown)[] = [];
   // In reverse order, since both applications work in the same folder.
   t.after(async () => {
@@ -76,7 +85,7 @@ async function dieWhileDepositing(t: TestContext) {
   const after = (end: () => unknown) => void ends.push(end);
   const dataFolder = temporaryFolder();
   const standIns = await startBridge(after, dataFolder);
-  const { ethereum, wallet, bridge, options } = standIns;
+  const { ethereum, bridge, options } = standIns;
   async function start() {
     const setting = { ...options, ethereum, dataFolder };
     const application = await startEthereumApplication({ after }, setting);
@@ -93,19 +102,18 @@ async function dieWhileDepositing(t: TestContext) {
   await waitForText(page, "#extRateHint", "Switch to Float");
   await page.locator('[data-rate-type="float"]').click();
   await chooseBridge(page);
-  const confirm = async (payout: string) => {
-    await page.locator("#btnExtSwapCreate:enabled").click();
-    await waitForText(page, "#feeConfirmDialog[open] #payoutConfirmAddress", FRIEND);
-    await waitForText(page, "#payoutConfirmAmount", payout);
-    await page.locator('#feeConfirmDialog [value="pay"]').click();
-    await page.locator("#pwdConfirmInput").fill(PASSWORD);
-    await page.keyboard.press("Enter");
-  };
   bridge.market.sell = sell;
-  await confirm("220 qUSD");
+  await confirm(page, "220 qUSD");
   await waitForText(page, "#extQuoteError", "now pays out 199.6 qUSD, not 220 qUSD");
-  await confirm("199.6 qUSD");
+  await confirm(page, "199.6 qUSD");
   await waitForText(page, "#externalSwapCard", "Approval sent");
+  return { ...standIns, page, crash, start, otherWallets };
+}
+
+/** Kills the application while it sends the deposit, which then waits for a block. */
+async function dieWhileDepositing(t: TestContext) {
+  const { page, crash, otherWallets, ...rest } = await startDeposit(t);
+  const { ethereum, wallet } = rest;
   const { endpoints } = ethereum;
   for (const { behaviour } of endpoints) behaviour.broadcast = { takes: true, then: "hangs" };
   await ethereum.mine();
@@ -121,8 +129,38 @@ async function dieWhileDepositing(t: TestContext) {
   }
   await crash();
   for (const { behaviour } of endpoints) delete behaviour.broadcast;
-  return { ...standIns, start };
+  return rest;
 }
+
+test("a deposit that wasn't signed when the application died can be made again", async (t) => {
+  const { ethereum, contracts, crash, start } = await startDeposit(t);
+  const startOver = async ({ page }: Awaited<ReturnType<typeof start>>) => {
+    await waitForText(page, "#externalSwapCard", "closed before this deposit was signed");
+    await page.locator("#btnExtSwapStartOver:enabled").click();
+    await page.waitForSelector("#extFromAmount");
+    const amount = await page.$eval("#extFromAmount", (field) => (field as HTMLInputElement).value);
+    assert.equal(amount, "200");
+  };
+  await crash();
+  await ethereum.mine();
+  const second = await start();
+  await startOver(second);
+
+  // The wallet is still preparing the deposit, which the history shows already.
+  for (const { behaviour } of ethereum.endpoints) behaviour.failing = { eth_estimateGas: "hangs" };
+  await confirm(second.page, "199.6 qUSD");
+  await waitForText(second.page, "#externalSwapCard", "Signing the bridge deposit");
+  await waitForText(second.page, "#swapHistoryList", "200 USDC → 199.6 qUSD");
+  await second.crash();
+  for (const { behaviour } of ethereum.endpoints) delete behaviour.failing;
+  const third = await start();
+  await startOver(third);
+
+  await confirm(third.page, "199.6 qUSD");
+  await waitForText(third.page, "#externalSwapCard", "Deposit sent");
+  await ethereum.mine();
+  assert.equal((await contracts.deposits()).length, 1);
+});
 
 test("a deposit that was sent as the application died leads to its payout, and is made only once", async (t) => {
   const { ethereum, bridge, contracts, start } = await dieWhileDepositing(t);

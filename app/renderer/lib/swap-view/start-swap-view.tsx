@@ -15,6 +15,7 @@ import { createSwapForm } from "./form/swap-form.js";
 import { followHistory } from "./history/follow-history.js";
 import { recordNativeSwaps, settleLostSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
+import { maySwapAgain } from "./order/ask-about-second-swap.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
 import type { SwapPage } from "./page.js";
@@ -50,8 +51,10 @@ export function startSwapView(
   const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
     page: { ...page, inner },
-    start: (choice) =>
-      choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
+    async start(choice) {
+      if (!(await maySwapAgain(choice, store, page.payer))) return;
+      await (choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice));
+    },
     onChange: paint,
     isWatched,
     isAboutToStart: () =>

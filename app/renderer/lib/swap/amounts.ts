@@ -1,12 +1,14 @@
 // Converts the amounts of swap services and forms to exact decimal text, and to whole numbers of an asset's
 // smallest unit. `atomicToDisplayString` turns those back into text.
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
-import { parseAmountToAtomic } from "../amounts/currency.js";
+import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
 
 const MAX_AMOUNT_CHARS = 60;
 /** The digits that a floating-point number stores reliably: with these, 0.1 + 0.2 is 0.3. */
 const RELIABLE_DIGITS = 15;
 const MAX_DECIMALS = 36;
+/** An exchange may take the same network fee from a small payout as from a large one: up to this share of it. */
+const FLAT_FEE_PERCENT = 10n;
 const AFTER_PROMISED_DECIMALS = /(?<=\.\d{8})\d+$/;
 /**
  * Each format is for amounts from `from` upwards. They are created once, because that takes far longer than
@@ -69,6 +71,13 @@ export function atomicFloorFromDecimal(amount: unknown, decimals: number): bigin
   return text && validDecimals(decimals) ? parseAmountToAtomic(text, decimals) : null;
 }
 
+/** Rounds up what an asset with so many decimals can't pay. The amount is in the format of `plainDecimal`. */
+export function roundUpToDecimals(amount: string, decimals: number): string {
+  const floor = parseAmountToAtomic(amount, decimals);
+  const text = atomicToDisplayString(floor, decimals);
+  return !amount || text === amount ? amount : atomicToDisplayString(floor + 1n, decimals);
+}
+
 /** Whether `amount` is more than `limitPpm` millionths above `base`. Both are in the format of `plainDecimal`. */
 export function exceedsBy(amount: string, base: string, limitPpm: number): boolean {
   const places = Math.max(...[amount, base].map((text) => text.split(".")[1]?.length ?? 0));
@@ -83,6 +92,18 @@ export function exceedsBy(amount: string, base: string, limitPpm: number): boole
 export function isReallyLess(amount: string, other: string): boolean {
   const missing = toComparable(other) - toComparable(amount);
   return missing > toComparable("0.00000001") && exceedsBy(other, amount, 1);
+}
+
+/**
+ * What an order pays out at least, at its agreed rate, if only a part of the deposit has arrived. All amounts are
+ * in the format of `plainDecimal`.
+ */
+export function leastPayout(promised: string, arrived: string, asked: string): string {
+  const payout = toComparable(promised);
+  const whole = toComparable(asked);
+  const missing = whole - toComparable(arrived);
+  const lost = (payout * missing * (100n + FLAT_FEE_PERCENT)) / (whole * 100n);
+  return atomicToDisplayString(payout - lost, MAX_DECIMALS);
 }
 
 /** Whether a payout is clearly less than the form showed. Both amounts are in the format of `plainDecimal`. */

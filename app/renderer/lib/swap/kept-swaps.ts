@@ -21,6 +21,11 @@ export interface KeptSwaps {
 export type EntryFields = Partial<SwapHistoryEntry> & Pick<SwapHistoryEntry, "id">;
 
 const MAX_ENTRIES = 50;
+/**
+ * Records saved by earlier versions have no format. Those versions also noted a deposit for orders that expired
+ * without one.
+ */
+const FORMAT = 2;
 
 const log = createLogger("swap");
 
@@ -32,11 +37,13 @@ export function createKeptSwaps(key: SwapsKey) {
 
   /** Returns new objects every time, so changing them has no effect here. */
   function read(): KeptSwaps {
-    const { entries, onCard } = structuredClone(Object.fromEntries(record.read()));
+    const { format, entries, onCard } = structuredClone(Object.fromEntries(record.read()));
+    const cleaned = Array.isArray(entries)
+      ? entries.map(cleanHistoryEntry).filter((entry) => entry !== null)
+      : [];
+    if (!format) cleaned.forEach(dropDoubtfulDeposit);
     return {
-      entries: Array.isArray(entries)
-        ? entries.map(cleanHistoryEntry).filter((entry) => entry !== null)
-        : [],
+      entries: cleaned,
       onCard: typeof onCard === "string" ? onCard : cleanSwapOrder(onCard),
     };
   }
@@ -48,6 +55,7 @@ export function createKeptSwaps(key: SwapsKey) {
         const { entries, onCard } = edit(read());
         // The order on the card is still in use, however many swaps followed it.
         const kept = entries.filter(({ id }, at) => at < MAX_ENTRIES || id === onCard);
+        fields.set("format", FORMAT);
         fields.set("entries", kept);
         fields.set("onCard", onCard);
       });
@@ -59,6 +67,10 @@ export function createKeptSwaps(key: SwapsKey) {
   }
 
   return { read, change };
+}
+
+function dropDoubtfulDeposit({ envelope: order }: SwapHistoryEntry): void {
+  if (order?.status === "expired" && !order.envelope.depositHash) delete order.depositSeenAt;
 }
 
 /** A new entry comes first; an existing one keeps its place. */

@@ -9,6 +9,7 @@ export const SWAP_STATUS_STEPS = [
   { key: "success", label: "Complete" },
 ] as const;
 const ENDED_WITHOUT_PAYOUT = ["refunded", "expired", "failed"];
+const MAX_FOREIGN_STATUS_CHARS = 32;
 
 export interface ProviderStatus {
   phase: string;
@@ -29,6 +30,17 @@ export function mapProviderStatus(status?: string): ProviderStatus {
   }
   const stepIndex = SWAP_STATUS_STEPS.findIndex(({ key }) => key === phase);
   return { phase, stepIndex: Math.max(stepIndex, 0), terminal: phase === "success", ok: true };
+}
+
+/** The provider's own word for a status that this wallet doesn't know, made safe to show; "" for any other. */
+export function findForeignStatus(status = ""): string {
+  const { phase } = mapProviderStatus(status);
+  const isKnown =
+    ENDED_WITHOUT_PAYOUT.includes(phase) || SWAP_STATUS_STEPS.some(({ key }) => key === phase);
+  if (isKnown) return "";
+  // Neither a sentence nor an address can be made of these characters.
+  const word = phase.replace(/[^\p{L}\p{N}_ -]/gu, "").slice(0, MAX_FOREIGN_STATUS_CHARS);
+  return word.trim() || "an unknown status";
 }
 
 export function isProviderSwapDone(order: { status?: string }): boolean {

@@ -4,6 +4,8 @@
 const MAX_CLIPPED_CHARS = 256;
 /** In milliseconds, a smaller time would be before 1973, so it must be in seconds. */
 const MIN_TIME_MS = 1e11;
+/** Fewer digits may be a year or a date. */
+const TIME_IN_DIGITS = /^\d{10,}$/;
 const TIME_WITHOUT_ZONE = /^\d{4}-\d\d-\d\d[T ][\d:.]+$/;
 /** Control characters, and those that are invisible or change the direction of the text. */
 const UNSHOWN = /[\u0000-\u001f\u007f-\u009f\u200b-\u200f\u2028-\u202e\u2066-\u2069]/g; // eslint-disable-line no-control-regex
@@ -46,9 +48,11 @@ export function readSecureUrl(value: unknown): string {
 
 /** In milliseconds, although services also send seconds and dates, which are in UTC. 0 if there is no time. */
 export function readTime(value: unknown): number {
+  const text = readText(value);
+  const number = TIME_IN_DIGITS.test(text) ? Number(text) : value;
   let time = 0;
-  if (typeof value === "number") time = value < MIN_TIME_MS ? value * 1000 : value;
-  else if (readText(value)) time = Date.parse(readText(value).replace(TIME_WITHOUT_ZONE, "$&Z"));
+  if (typeof number === "number") time = number < MIN_TIME_MS ? number * 1000 : number;
+  else if (text) time = Date.parse(text.replace(TIME_WITHOUT_ZONE, "$&Z"));
   return Number.isFinite(time) && time > 0 ? time : 0;
 }
 

@@ -1,7 +1,8 @@
-// Asks the providers for the status of a page's open orders, except the one on the card, which is polled
-// separately.
+// Asks the providers for the status of a page's orders that may still progress, except the one on the card, which
+// is polled separately.
 import { createLogger } from "../logger.js";
 import type { SwapHistoryEntry } from "./history-entry.js";
+import { isFollowed } from "./order/following.js";
 import type { SwapOrder } from "./order/order.js";
 import { usablePayTxId } from "./order/payment-state.js";
 import { findOrderId } from "./order/saved-order.js";
@@ -14,6 +15,8 @@ export interface RefreshOptions {
   store: SwapOrderStore;
   /** The order on the card, or null. */
   getCard: () => SwapOrder | null;
+  /** Whether to ask about expired, failed and refunded orders, too. They rarely progress. */
+  isWithEnded: boolean;
   /** Asks the order's provider for its status. `depositHash` is this wallet's own deposit, or "". */
   track: (order: { provider: string; id: string; depositHash: string }) => Promise<TypedSwapReply>;
   /** Called after each order that was saved with a change. */
@@ -33,16 +36,17 @@ export async function refreshOtherOrders(options: RefreshOptions): Promise<void>
 /** Returns whether anything has changed. */
 async function refreshOrder(
   entryId: string,
-  { store, getCard, track }: RefreshOptions,
+  { store, getCard, isWithEnded, track }: RefreshOptions,
 ): Promise<boolean> {
   /** Called again after every wait, because the order may have ended or been put on the card. */
-  function findOpen(): SwapHistoryEntry | null {
+  function findDue(): SwapHistoryEntry | null {
     const entry = store.history.get(entryId);
-    const isOpen = entry?.orderId && !isProviderSwapDone(entry);
-    return isOpen && entry.orderId !== findOrderId(getCard() ?? {}) ? entry : null;
+    if (!entry?.envelope || entry.orderId === findOrderId(getCard() ?? {})) return null;
+    const isDue = isFollowed(entry.envelope) && (isWithEnded || !isProviderSwapDone(entry));
+    return isDue ? entry : null;
   }
 
-  const entry = findOpen();
+  const entry = findDue();
   if (!entry) return false;
   const { provider, orderId, envelope } = entry;
   const depositHash = envelope ? usablePayTxId(envelope) : "";
@@ -50,7 +54,7 @@ async function refreshOrder(
     log.warn("history status refresh failed:", entryId, error);
     return null;
   });
-  const order = findOpen() && store.read(orderId);
+  const order = findDue() && store.read(orderId);
   if (!order) return false;
   applySwapStatusReply(order, reply);
   const written = await store.write(order);

@@ -2,13 +2,15 @@
 import { shortenAddress } from "../addresses/shorten-address.js";
 import { describeSigning } from "./bridge-steps.js";
 import { linkTransaction } from "./history-links.js";
-import { recordedDeposit } from "./order/deposit.js";
+import { supportText } from "./order/conflict.js";
+import { payableAmount } from "./order/deposit.js";
+import { isDepositInDoubt, isFollowed } from "./order/following.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { isPayTimeOver } from "./order/payability.js";
 import { depositPaymentState, usablePayTxId } from "./order/payment-state.js";
 import { orderIdText } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
-import { mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
+import { findForeignStatus, mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
 import { readSecureUrl, readText } from "./read-values.js";
 
 export interface SwapStatusLine {
@@ -20,7 +22,7 @@ export interface SwapStatusLine {
 
 export interface StatusChip {
   id: string;
-  /** Shortened to fit the line. */
+  /** Shortened to fit the line, except for a reference, which the user has to pass on. */
   text: string;
   /** A page about it, or "" if there is none. */
   url: string;
@@ -43,7 +45,10 @@ export function describeSwapStatus(
   const reference = failure && readText(supportRef);
   const text = failure ? fail(failure) : describePhase(order, phase);
   // The reference may belong to another chain, so only the provider knows its page.
-  if (reference) return { ...text, chip: makeChip(reference, explorerUrl) };
+  if (reference) {
+    const url = readSecureUrl(explorerUrl);
+    return { ...text, chip: { id: reference, text: reference, url } };
+  }
   if (describeHeldDeposit(order)) {
     const deposit = linkTransaction(order.networkFrom, [order.payTxId, depositHash]);
     return { ...text, chip: deposit && makeChip(deposit.hash, deposit.url) };
@@ -54,18 +59,25 @@ export function describeSwapStatus(
 
 /** Where the money is after an order that may have been paid has failed or expired. "" for any other order. */
 export function describeHeldDeposit(order: SwapOrder): string {
+  if (!isDepositInDoubt(order)) return "";
   const { provider, sendTicker, coinFrom, txId, depositSeenAt } = order;
-  const payment = depositPaymentState(order);
-  const hasEndedBadly = ["failed", "expired"].includes(mapProviderStatus(order.status).phase);
-  if (!hasEndedBadly || (payment === "none" && !depositSeenAt)) return "";
   const name = providerName(provider);
-  const deposit = `${recordedDeposit(order).amount} ${sendTicker || coinFrom}`;
-  const where =
-    payment === "sent" || depositSeenAt
-      ? `They have your ${deposit}`
-      : `If you sent your ${deposit}, they have it`;
+  const id = orderIdText(txId);
+  const deposit = `${order.arrivedAmount ?? payableAmount(order)} ${sendTicker || coinFrom}`;
+  const isSent = depositPaymentState(order) === "sent";
+  if (order.status === "expired" && !depositSeenAt && isFollowed(order)) {
+    const chance = isSent
+      ? "your deposit in time. It"
+      : `a deposit in time. If you sent your ${deposit}, it`;
+    return `${name} hasn't counted ${chance} may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask ${name} and give them the order id ${id}.`;
+  }
+  const where = depositSeenAt
+    ? `They have your ${deposit}`
+    : isSent
+      ? `You have sent your ${deposit}`
+      : `If you sent your ${deposit}, they may have it`;
   // Without a full stop, which would look like a part of the id.
-  return `${name} could not complete this swap. ${where}: contact ${name} with the order id ${orderIdText(txId)}`;
+  return `${name} could not complete this swap. ${where}: contact ${name} with the order id ${id}`;
 }
 
 /**
@@ -87,6 +99,11 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
   const isPayoutElsewhere = order.direction === "out" || order.direction === "through";
   const count = order.payConfirmations ?? 0;
   const isPaid = usablePayTxId(order) !== "";
+  const foreign = findForeignStatus(phase);
+  if (foreign && (isPaid || order.depositSeenAt)) {
+    const message = `${providerName(order.provider)} has your deposit and reports: ${foreign}. ${supportText(order)}`;
+    return { state: "active", message };
+  }
   switch (phase) {
     case "failed":
       return fail(describeHeldDeposit(order) || "The swap failed. You can start a new swap below.");
@@ -117,20 +134,17 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
 }
 
 function describeExpiry({ expiredLocally, provider, txId }: SwapOrder): string {
-  const support = `If you did send a deposit, contact ${providerName(provider)} support`;
-  if (!expiredLocally) {
-    return `The deposit window expired before funds arrived. ${support} with your order id; otherwise just start a new swap below.`;
-  }
-  const id = orderIdText(txId);
-  const withId = id ? `and give them the order id ${id}` : "with your order id";
-  return `No deposit was reported for this order in ${UNPAID_HOURS} hours, so the wallet has filed it as expired. ${support} ${withId}; otherwise just start a new swap below.`;
+  const reason = expiredLocally
+    ? `No deposit was reported for this order in ${UNPAID_HOURS} hours, so the wallet has filed it as expired.`
+    : "The deposit window expired before funds arrived.";
+  return `${reason} If you did send a deposit, contact ${providerName(provider)} support and give them the order id ${orderIdText(txId)}; otherwise just start a new swap below.`;
 }
 
-function describeRefund({ direction, provider }: SwapOrder): string {
+function describeRefund({ direction, provider, txId }: SwapOrder): string {
   const reason = "(e.g. price moved beyond fixed-rate tolerance)";
   return direction === "out"
     ? `The exchange refunded the swap ${reason}. The refund will land back in this wallet.`
-    : `The exchange refunded the deposit ${reason}. Check ${providerName(provider)} support if you need help recovering funds.`;
+    : `The exchange refunded the deposit ${reason}. If you need help recovering funds, contact ${providerName(provider)} support and give them the order id ${orderIdText(txId)}.`;
 }
 
 const fail = (message: string): StatusText => ({ state: "error", message });

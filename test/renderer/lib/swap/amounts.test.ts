@@ -73,6 +73,11 @@ test("the note says what is missing", () => {
       { maxAtomic: 1_500_000_000_000n, feeReserved: true },
       "Not enough ZANO. You can swap up to 1.5 ZANO after the network fee.",
     ],
+    [
+      "2",
+      { maxAtomic: 1_500_000_000_000n, feeReserved: true, leavesCoins: true },
+      "Your ZANO is spread over too many small coins to go out in one payment. You can swap up to 1.5 ZANO at once.",
+    ],
     ["2", { holdsNone: true, stillLocked: true }, "This wallet has no ZANO to swap."],
     ["2", { stillLocked: true }, "Your ZANO is still locked. You can swap it once it unlocks."],
     ["2", { stillPending: true }, "Your ZANO isn't confirmed yet. You can swap it once it is."],

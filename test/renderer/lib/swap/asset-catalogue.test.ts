@@ -8,6 +8,7 @@ import {
   isPairSelectable,
   PICKER_CHIPS,
 } from "../../../../app/renderer/lib/swap/asset-catalogue.js";
+import { findDecimals } from "../../../../app/renderer/lib/swap/asset-decimals.js";
 import { loadBridgePayoutAssets } from "../../../../app/renderer/lib/swap/providers.js";
 import {
   CURATED_EXTERNAL_ASSETS,
@@ -40,6 +41,15 @@ test("the application includes every picture of the catalogue", () => {
     .filter((url) => url !== undefined);
   const missing = pictures.filter((url) => !existsSync(`app/renderer/zano/${url}`));
   assert.deepEqual(missing, []);
+});
+
+test("knows how exactly each asset of the catalogue can be paid", () => {
+  const assets = [...NATIVE_ZANO_ASSETS, ...CURATED_EXTERNAL_ASSETS];
+  assert.equal(names(assets.filter((asset) => findDecimals(asset) === undefined)), "");
+  assert.deepEqual(
+    [findDecimals(find("usdt", "eth")!), findDecimals(find("usdt", "bsc")!)],
+    [6, 18],
+  );
 });
 
 test("a pair can be selected if a provider can swap it", () => {

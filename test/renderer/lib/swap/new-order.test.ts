@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
   depositInstructions,
+  payableAmount,
   swapPayoutDestination,
 } from "../../../../app/renderer/lib/swap/order/deposit.js";
 import { createSwapOrder } from "../../../../app/renderer/lib/swap/order/new-order.js";
@@ -118,7 +119,9 @@ test("the card shows the exact amount that is paid", () => {
   const { amount, amountAtomic } = describe("");
   assert.deepEqual([amount, amountAtomic], ["0.12345679", 12345679n]);
   const unpayable = describe("", []);
-  assert.deepEqual([unpayable.amount, unpayable.amountAtomic], ["0.123456789", null]);
+  assert.deepEqual([unpayable.amount, unpayable.amountAtomic], ["0.12345679", null]);
+  const paidHere = sampleOrder({ deposit: { ...deposit, amount: "0.123456784" } });
+  assert.equal(payableAmount(paidHere), depositInstructions(paidHere, [BTC]).amount);
 
   const codes: [uri: string, isUsed: boolean][] = [
     [link, true],
@@ -130,6 +133,26 @@ test("the card shows the exact amount that is paid", () => {
   ];
   for (const [uri, isUsed] of codes) {
     assert.equal(describe(uri).qrText, isUsed ? uri : ADDRESS, uri);
+  }
+});
+
+test("asks other wallets for an amount that they can pay, never for less than the exchange wants", () => {
+  const cases: [asset: string, amount: string, shown: string][] = [
+    ["QUSD ZANO", "60.3015075376884", "60.3016"],
+    ["QUSD ZANO", "60.3015", "60.3015"],
+    ["QUSD ZANO", "99.99990000000001", "100"],
+    ["USDT TRX", "0.00000000001", "0.000001"],
+    ["ETH ETH", "9007199.2547409930000000001", "9007199.254740993000000001"],
+    ["WBTC ETH", "0.123456789012", "0.123456789012"],
+    ["QUSD ZANO", "", ""],
+  ];
+  for (const [asset, amount, shown] of cases) {
+    const [coinFrom, networkFrom] = asset.split(" ") as [string, string];
+    const uri = `coin:${ADDRESS}?amount=${amount}`;
+    const deposit = { ...sampleOrder().deposit!, coinFrom, networkFrom, amount, uri };
+    const instructions = depositInstructions(sampleOrder({ direction: "in", deposit }), [BTC]);
+    assert.equal(instructions.amount, shown);
+    assert.equal(instructions.qrText, shown ? `coin:${ADDRESS}?amount=${shown}` : ADDRESS);
   }
 });
 

@@ -183,3 +183,20 @@ test("skips a damaged record, and copies the file before the next write", async 
   assert.deepEqual(keptOnDisk.copies, [damaged]);
   assert.equal(store.history.list().length, 2);
 });
+
+test("forgets a deposit only if an earlier version noted it for an order that expired without one", async () => {
+  const seen = { status: "expired", depositSeenAt: 5 };
+  const store = openStore();
+  await store.write(makeOrder(seen));
+  assert.equal((await restart()).read("a1")?.depositSeenAt, 5);
+
+  const { entries } = keptOnDisk.read(KEY) as { entries: { envelope: SwapOrder }[] };
+  const [entry] = entries;
+  const hashed = makeOrder({ ...seen, txId: "a2", envelope: { depositHash: "a".repeat(16) } });
+  const saved = [entry, { ...entry, id: "cross:a2", orderId: "a2", envelope: hashed }];
+  await startWithKeptItems({ [KEY]: JSON.stringify({ entries: saved, onCard: null }) });
+  const later = openStore();
+  await later.write(makeOrder({ ...seen, txId: "a3" }));
+  const found = ["a1", "a2", "a3"].map((id) => later.read(id)?.depositSeenAt);
+  assert.deepEqual(found, [undefined, 5, 5]);
+});

@@ -14,6 +14,9 @@ test("a service's time is in UTC unless it names a zone", () => {
     ["2026-05-01 12:00:00+02", ten],
     ["Fri, 01 May 2026 10:00:00 GMT", ten],
     [ten / 1000, ten],
+    [` ${ten} `, ten],
+    [String(ten / 1000), ten],
+    ["2026", Date.UTC(2026, 0)],
     ["soon", 0],
   ];
   for (const [value, time] of cases) assert.equal(readTime(value), time, String(value));

@@ -22,6 +22,7 @@ async function refresh(options: Pick<RefreshOptions, "store" | "track"> & Partia
   let saved = 0;
   await refreshOtherOrders({
     getCard: () => makeOrder("card"),
+    isWithEnded: true,
     onSaved: () => saved++,
     ...options,
   });
@@ -50,6 +51,40 @@ test("asks only about open orders that aren't on the card, and saves the news of
   ]);
   assert.equal(store.history.get("cross:paid")?.status, "exchanging");
   assert.equal(await refresh({ store, track }), 0);
+});
+
+test("follows orders that ended without a payout for a week, and takes whatever still comes", async () => {
+  const store = openStore();
+  const [now, recent, old] = [0, 6, 8].map((days) => Date.now() - days * DAY_MS);
+  const neverSigned = {
+    route: "bridge",
+    signError: "Refused.",
+    envelope: { failureMessage: "Refused." },
+  };
+  const cases: [changes: Partial<SwapOrder>, reply: string, status: string][] = [
+    [{ status: "expired", payTxId: "ab" }, "exchanging", "exchanging"],
+    // It may have been paid from another wallet.
+    [{ status: "expired", startedAt: recent }, "success", "success"],
+    [{ status: "failed", depositSeenAt: recent, startedAt: old }, "refunded", "refunded"],
+    [{ status: "refunded" }, "sending", "sending"],
+    [{ status: "expired" }, "waiting", "expired"],
+    [{ status: "expired", payTxId: "ab", startedAt: old }, "success", "expired"],
+    [{ status: "success" }, "failed", "success"],
+    [{ status: "failed", ...neverSigned }, "waiting", "failed"],
+  ];
+  for (const [at, [changes]] of cases.entries()) {
+    await store.write(makeOrder(String(at), { startedAt: now, ...changes }));
+  }
+  const readStatuses = () => cases.map((_, at) => store.read(String(at))?.status);
+  const before = readStatuses();
+  const track: RefreshOptions["track"] = async ({ id }) => ({ status: cases[Number(id)]![1] });
+  assert.equal(await refresh({ store, track, isWithEnded: false }), 0);
+  assert.deepEqual(readStatuses(), before);
+  await refresh({ store, track });
+  assert.deepEqual(
+    readStatuses(),
+    cases.map(([, , status]) => status),
+  );
 });
 
 test("keeps changes made to an order while its provider is being asked", async () => {

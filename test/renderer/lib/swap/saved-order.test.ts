@@ -46,12 +46,6 @@ test("cleans a saved order: each field has its type or is left out", () => {
     [{ asked: askedBefore }, { asked: { ...askedBefore, payoutAmount: "", rateType: "float" } }],
     [{ depositConflict: true }, { depositConflict: { at: 0, fields: [] } }],
     [{ depositSeenAt: "yesterday" }, { depositSeenAt: 1 }],
-    // Earlier versions also noted a deposit when an unpaid order expired.
-    [{ status: "expired", depositSeenAt: 5 }, { status: "expired" }],
-    [
-      { status: "expired", depositSeenAt: 5, envelope: { depositHash: "a".repeat(16) } },
-      { status: "expired", depositSeenAt: 5, envelope: { depositHash: "a".repeat(16) } },
-    ],
     [
       { status: "expired", expiredLocally: 7 },
       { status: "expired", expiredLocally: 7 },

@@ -14,6 +14,9 @@ const describe = (order: Partial<SwapOrder>, explorer = "https://chain.example/"
 
 test("the line combines the provider's status with what this wallet has paid", () => {
   const paid = { direction: "out", payTxId: HASH };
+  const hold = { status: "hold", provider: "exolix", txId: "exolix-8" };
+  const held =
+    "Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix and give them the order id exolix-8.";
   const cases: [order: Partial<SwapOrder>, message: string, chip?: string][] = [
     [{ direction: "out", payTxId: "(unknown)" }, "Waiting for deposit…"],
     [paid, "Deposit sent. Waiting for confirmations…", SHORT],
@@ -29,6 +32,8 @@ test("the line combines the provider's status with what this wallet has paid", (
     [{ direction: "through", status: "sending" }, "Sending to your destination…"],
     [{ direction: "in", status: "sending" }, "Sending to your wallet…"],
     [{ status: "partly-paid" }, "Waiting for deposit…"],
+    [{ ...hold, ...paid }, held, SHORT],
+    [{ ...hold, direction: "in", depositSeenAt: 5 }, held],
     [
       { ...paid, status: "success" },
       "Swap complete — your funds have been sent to your destination address.",
@@ -61,10 +66,11 @@ test("says where the money is if an order ends after its deposit", () => {
   const held =
     "Exolix could not complete this swap. They have your 0.003 BTC: contact Exolix with the order id exolix-8";
   const cases: [changes: Partial<SwapOrder>, message: RegExp | string, txId?: string][] = [
-    [{ payTxId: HASH }, held, HASH],
+    [{ payTxId: HASH }, /complete this swap\. You have sent your 0\.003 BTC: contact Exolix/, HASH],
+    [{ payTxId: HASH, depositSeenAt: 5 }, held, HASH],
     [{ direction: "in", depositSeenAt: 5, envelope: { depositHash: HASH } }, held, HASH],
     [{ depositSeenAt: 5 }, held],
-    [{ payTxId: "(unknown)" }, /\. If you sent your 0\.003 BTC, they have it: contact Exolix/],
+    [{ payTxId: "(unknown)" }, /\. If you sent your 0\.003 BTC, they may have it: contact Exolix/],
     [{}, /start a new swap below\.$/],
   ];
   for (const status of ["failed", "expired"]) {
@@ -78,13 +84,46 @@ test("says where the money is if an order ends after its deposit", () => {
     }
   }
   assert.match(describe({ ...order, status: "refunded", payTxId: HASH }).message, /refunded/);
+
+  const recent = { ...order, status: "expired", startedAt: Date.now() };
+  const chance =
+    "may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask Exolix and give them the order id exolix-8.";
+  for (const [changes, message] of [
+    [{ payTxId: HASH }, `Exolix hasn't counted your deposit in time. It ${chance}`],
+    [
+      { payTxId: "(unknown)" },
+      `Exolix hasn't counted a deposit in time. If you sent your 0.003 BTC, it ${chance}`,
+    ],
+    [{ payTxId: HASH, depositSeenAt: 5 }, held],
+  ] as const) {
+    assert.equal(describe({ ...recent, ...changes }).message, message);
+  }
 });
 
-test("an order that the wallet gave up gives its id for the provider's support", () => {
+test("an exchange's own word for a status can't pass for a sentence of the wallet", () => {
+  const order = { provider: "exolix", depositSeenAt: 5 };
+  for (const [status, shown] of [
+    ["aml_check_failed", "aml_check_failed"],
+    ["проверка", "проверка"],
+    ["\u202epay: https://a.example/?b", "pay httpsaexampleb"],
+    ["!", "an unknown status"],
+    ["hold ".repeat(20), "hold hold hold hold hold hold ho"],
+  ] as const) {
+    assert.equal(/reports: ([^.]*)\./.exec(describe({ ...order, status }).message)?.[1], shown);
+  }
+});
+
+test("an order that expired unpaid gives its id for the provider's support", () => {
   const order = { status: "expired", provider: "zavar", txId: "a 1", expiredLocally: 5 };
+  const support =
+    "If you did send a deposit, contact ZAVAR support and give them the order id a1; otherwise just start a new swap below.";
   assert.equal(
     describe(order).message,
-    "No deposit was reported for this order in 24 hours, so the wallet has filed it as expired. If you did send a deposit, contact ZAVAR support and give them the order id a1; otherwise just start a new swap below.",
+    `No deposit was reported for this order in 24 hours, so the wallet has filed it as expired. ${support}`,
+  );
+  assert.equal(
+    describe({ ...order, expiredLocally: undefined }).message,
+    `The deposit window expired before funds arrived. ${support}`,
   );
 });
 

@@ -142,6 +142,7 @@ test("an order that fails or expires while it waits has no deposit", () => {
   for (const [replies, isSeen] of [
     [["failed"], false],
     [["expired"], false],
+    [["overdue"], false],
     [["confirming", "failed"], true],
     [["refunded"], true],
   ] as const) {

@@ -3,7 +3,10 @@
 import { bridgeSteps } from "../../swap/bridge-steps.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { isWaiting } from "../../swap/order/payment-state.js";
+import { findOrderId } from "../../swap/order/saved-order.js";
+import { orderIdText } from "../../swap/order/tx-ids.js";
 import { formatApproxUsd } from "../../swap/prices.js";
+import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
 import { describeHeldDeposit, describeSwapStatus } from "../../swap/status-line.js";
 
@@ -96,7 +99,7 @@ function settlementHint(order: SwapOrder, phase: string, payout: string): string
     case "sending":
       return `Sending ${payout} to this wallet…`;
     case "failed":
-      return "The bridge reported this deposit as failed. Contact support with your order ID if funds left your wallet.";
+      return `The bridge reported this deposit as failed. If funds left your wallet, contact ${providerName(order.provider)} support and give them the order id ${orderIdText(findOrderId(order))}.`;
     case "refunded":
       return "The bridge refunded this deposit to your Ethereum wallet.";
     case "expired":

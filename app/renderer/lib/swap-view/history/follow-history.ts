@@ -18,6 +18,7 @@ export interface FollowHistoryOptions {
 const INTERVAL_MS = 60_000;
 /** Slightly less, so that a timer that fires early isn't skipped. */
 const MIN_INTERVAL_MS = 55_000;
+const ENDED_ORDERS_INTERVAL_MS = 5 * 60_000;
 
 const log = createLogger("swap");
 
@@ -28,18 +29,18 @@ const log = createLogger("swap");
 export function followHistory(options: FollowHistoryOptions) {
   const { store, card, canAsk, settleLostSwaps, onChange } = options;
   let askedAt = -Infinity;
+  let askedForEndedAt = -Infinity;
   let isAsking = false;
 
   async function refresh(): Promise<void> {
     if (isAsking || !canAsk() || performance.now() - askedAt < MIN_INTERVAL_MS) return;
     askedAt = performance.now();
     isAsking = true;
+    const isWithEnded = askedAt - askedForEndedAt >= ENDED_ORDERS_INTERVAL_MS;
+    if (isWithEnded) askedForEndedAt = askedAt;
+    const asked = { store, getCard: card.getOrder, isWithEnded, track: trackProviderSwap };
     try {
-      const getCard = card.getOrder;
-      await Promise.all([
-        refreshOtherOrders({ store, getCard, track: trackProviderSwap, onSaved: onChange }),
-        searchWallet(),
-      ]);
+      await Promise.all([refreshOtherOrders({ ...asked, onSaved: onChange }), searchWallet()]);
     } finally {
       isAsking = false;
     }

@@ -6,12 +6,14 @@ import { Detail } from "../../history/tx-details.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../swap/history-entry.js";
 import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swap/history-links.js";
 import { recordedDeposit } from "../../swap/order/deposit.js";
+import { isFollowed } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { findOtherWallet, isPayTimeOver } from "../../swap/order/payability.js";
 import { depositPaymentState } from "../../swap/order/payment-state.js";
-import { payoutWarning } from "../../swap/order/payout.js";
+import { describeSmallerArrival, payoutWarning } from "../../swap/order/payout.js";
+import { orderIdText } from "../../swap/order/tx-ids.js";
 import { providerName } from "../../swap/provider-names.js";
-import { mapProviderStatus } from "../../swap/provider-status.js";
+import { findForeignStatus, mapProviderStatus } from "../../swap/provider-status.js";
 import { describeHeldDeposit } from "../../swap/status-line.js";
 import { Icon } from "../../ui/icon.js";
 import { hasDepositFailed } from "../order/describe-order.js";
@@ -26,9 +28,9 @@ export interface SwapRowFigures {
   status: string;
   /** Set for a swap that isn't complete, or never will be. */
   tone?: "warning" | "bad";
-  /** Whether the order may still progress. */
+  /** Whether the order may still progress, so that its card says more than its transactions. */
   isUnderWay: boolean;
-  /** Where money is that didn't arrive; may be "". */
+  /** Where money is that didn't arrive, or why less did; may be "". */
   warning: string;
   links: SwapLink[];
 }
@@ -64,10 +66,11 @@ export function describeEntry(
   const { id, orderId, fromText, toText, status, ts, provider, envelope } = entry;
   const { terminal, ok } = mapProviderStatus(status);
   const otherWallet = openFile && findOtherWallet(entry, openFile);
+  const foreign = orderId && findForeignStatus(status);
   const label =
     status === "waiting" && envelope
       ? describeWaiting(envelope, hasFailed)
-      : (STATUS_LABELS.get(status) ?? "In progress");
+      : (!foreign && STATUS_LABELS.get(status)) || "In progress";
   const doubt = orderId ? "the deposit may have been sent" : "may have gone through";
   const sides = [fromText, toText].map((text) => prettySwapAmountText(text) || "—");
   return {
@@ -76,23 +79,25 @@ export function describeEntry(
     title: sides.join(" → "),
     explanation: [
       dateText(ts || Date.now()),
-      providerName(provider),
+      providerName(provider) + (foreign && ` reports: ${foreign}`),
+      ...(foreign ? [`order id ${orderIdText(orderId)}`] : []),
       ...(otherWallet ? [`wallet "${otherWallet}"`] : []),
       ...(label === NOT_CONFIRMED ? [doubt] : []),
     ].join(" · "),
     status: label,
     tone: !ok || label === DEPOSIT_FAILED ? "bad" : terminal ? undefined : "warning",
-    // An order that only this wallet has given up can still be opened, to ask its provider once more.
-    isUnderWay: orderId !== "" && (!terminal || envelope?.expiredLocally !== undefined),
+    isUnderWay: envelope !== null && status !== "refunded" && isFollowed(envelope),
     warning: envelope ? describeLoss(envelope, hasFailed) : "",
     links: swapHistoryLinks(entry),
   };
 }
 
 function describeLoss(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
-  const { failureMessage } = order.envelope;
-  if (order.status === "success") return payoutWarning(order);
-  if (order.status === "failed" && failureMessage) return failureMessage;
+  const { failureMessage, supportRef } = order.envelope;
+  if (order.status === "success") return payoutWarning(order) || describeSmallerArrival(order);
+  if (order.status === "failed" && failureMessage) {
+    return [failureMessage, supportRef].filter(Boolean).join(" ");
+  }
   return hasDepositFailed(order, hasFailed) ? "" : describeHeldDeposit(order);
 }
 

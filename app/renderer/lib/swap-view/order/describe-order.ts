@@ -4,6 +4,7 @@ import { clockText } from "../../amounts/time-text.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
+import { isDepositInDoubt } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import {
   depositCardNotice,
@@ -13,7 +14,7 @@ import {
   type PayabilityCode,
 } from "../../swap/order/payability.js";
 import { depositPaymentState, usablePayTxId } from "../../swap/order/payment-state.js";
-import { payoutTicker, payoutWarning } from "../../swap/order/payout.js";
+import { describeSmallerArrival, payoutTicker, payoutWarning } from "../../swap/order/payout.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { providerName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
@@ -76,7 +77,7 @@ export function describeOrder(
 
   const asset = findAsset(deposit.coinFrom, deposit.networkFrom);
   const ticker = order.sendTicker || deposit.coinFrom;
-  const rate = findRate(order, deposit.amount);
+  const rate = findRate(order, order.arrivedAmount ?? deposit.amount);
   return {
     provider: providerName(order.provider),
     isUnanswered,
@@ -96,7 +97,7 @@ export function describeOrder(
       qrText: deposit.qrText,
     },
     receives: describePayout(order) + describeBridgeFee(order),
-    payoutNote: isToBeSent ? describeFallenEstimate(order) : "",
+    payoutNote: isToBeSent ? describeFallenEstimate(order) : describeSmallerArrival(order),
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
     status: describeStatus(order, payer),
@@ -109,7 +110,7 @@ export function describeOrder(
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
       // Leaving ends a deposit that a wallet is still signing. Any other order stays tracked in the history.
-      label: isProviderSwapDone(order) || isUnsigned(order) ? "Start over" : "New swap",
+      label: isOver(order) || isUnsigned(order) ? "Start over" : "New swap",
       isEnabled: !isBusy,
     },
   };
@@ -117,12 +118,14 @@ export function describeOrder(
 
 export function describeResult(order: SwapOrder): ResultFigures {
   const { id, explorerUrl, hashOut } = order.envelope;
+  const note = describeSmallerArrival(order);
   return {
     received: describePayout(order),
     provider: providerName(order.provider),
     orderId: id || findOrderId(order) || NONE,
     explorerUrl: readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link),
     warning: payoutWarning(order),
+    ...(note && { note }),
   };
 }
 
@@ -140,6 +143,7 @@ function describeStatus(order: SwapOrder, payer: DepositPayer): OrderFigures["st
     : status;
 }
 
+const isOver = (order: SwapOrder) => isProviderSwapDone(order) && !isDepositInDoubt(order);
 const isUnsigned = ({ txId, payTxId }: SwapOrder) => !txId && !payTxId;
 
 function isDepositDue({ status, depositSeenAt, depositConflict }: SwapOrder, code: PayabilityCode) {

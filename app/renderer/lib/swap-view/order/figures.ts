@@ -20,7 +20,7 @@ export interface OrderFigures {
   payBefore: string;
   deposit: DepositFigures;
   receives: string;
-  /** What the user should know about the payout before they pay; may be "". */
+  /** What the user should know about the amount of the payout; may be "". */
   payoutNote?: string;
   rate: string;
   /** `text` is shortened where a tooltip shows the full address. */
@@ -57,6 +57,8 @@ export interface ResultFigures {
   provider: string;
   orderId: string;
   explorerUrl: string;
+  /** Why less was paid out than promised, if nothing is wrong. */
+  note?: string;
   /** A reason to doubt that the payout has arrived. */
   warning?: string;
 }

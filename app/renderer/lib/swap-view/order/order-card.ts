@@ -1,5 +1,6 @@
-// The order on the card: created, saved, tracked until it ends, and paid from this wallet only once.
+// The order on the card: created, saved, tracked as long as it may progress, and paid from this wallet only once.
 import { createLogger } from "../../logger.js";
+import { isFollowed } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { depositPayability, isPayTimeOver } from "../../swap/order/payability.js";
 import { usablePayTxId } from "../../swap/order/payment-state.js";
@@ -112,7 +113,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     if (orderId === followed.orderId) return;
     followed.poll?.stop();
     followed = { orderId, isUnanswered: false };
-    if (!order || !orderId || (isProviderSwapDone(order) && !order.expiredLocally)) return;
+    if (!order || !orderId || !isFollowed(order)) return;
     followed.poll = pollOrder({
       getOrder: () => order!,
       canAsk: () => !page.restsWhileLocked || wallet.isUnlocked(),
@@ -179,8 +180,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   async function restore(): Promise<void> {
     const saved = store.readActive();
     if (!saved) return;
-    // It is too late to ask the wallet what it has signed.
-    if (!findOrderId(saved)) saved.signError ??= CUT_OFF_TEXT;
+    if (!findOrderId(saved)) await findCutOffDeposit(saved);
     await putBack(saved);
   }
 
@@ -290,6 +290,14 @@ function isSameOrder(one: SwapOrder, other: SwapOrder): boolean {
   if (one === other) return true;
   const isSameRun = Boolean(one.runId) && one.runId === other.runId;
   return isSameRun || (findOrderId(one) !== "" && findOrderId(one) === findOrderId(other));
+}
+
+/** The application was closed before the order knew the id of its deposit, by which the bridge can be asked. */
+async function findCutOffDeposit(order: SwapOrder): Promise<void> {
+  const { runId = "" } = order;
+  const uuid = await zano.swapPayFindDeposit({ runId }).catch(() => "");
+  if (uuid) order.uuid = uuid;
+  else order.signError ??= CUT_OFF_TEXT;
 }
 
 function sameIdText({ provider }: SwapOrder): string {

@@ -72,7 +72,7 @@ export function OrderView({ figures, actions }: OrderViewProps) {
 
 /** The card once the swap is complete. */
 export function ResultView({ figures, onNewSwap }: ResultViewProps) {
-  const { received, provider, sent, orderId, explorerUrl, warning } = figures;
+  const { received, provider, sent, orderId, explorerUrl, note, warning } = figures;
   const isInner = sent !== undefined;
   return (
     <SwapCard isInner={isInner} beside={<PoweredBy provider={provider} />}>
@@ -91,6 +91,7 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
               {isInner ? "Swapped from " : "via "}
               <span id={isInner ? "extResultSent" : "extResultProvider"}>{sent ?? provider}</span>
             </p>
+            {note && <p class="hint">{note}</p>}
           </div>
         </div>
       </div>

@@ -1,4 +1,5 @@
 // Handles one press of "Send from this wallet", from its questions to what the card says about the outcome.
+import { TOO_MANY_COINS_TEXT } from "../../../../contract/error-marks.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { OrderHolders } from "../../swap/order/order-copies.js";
 import { payDepositFromWallet, type PressResult } from "../../swap/order/pay-deposit.js";
@@ -30,6 +31,10 @@ export interface PayRefusal {
 
 const NO_RECIPIENT_TEXT =
   "Nothing was sent. This saved order has no payout address, so the wallet won't pay it. Start a new swap.";
+
+/** An exchange expects its deposit in one payment. */
+const SMALLER_SWAP_TEXT =
+  "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Start a new swap of a smaller amount.";
 
 /** Never rejects. */
 export async function payOrder({
@@ -77,6 +82,9 @@ export async function payOrder({
   }
   const failure = { text: message, canRetry: true };
   const { text, ...described } = (!isLocked && payer.describeFailure?.(error)) || failure;
+  if (text === TOO_MANY_COINS_TEXT) {
+    return { result, refusal: { note: SMALLER_SWAP_TEXT, canRetry: false, isLocked, code } };
+  }
   const canRetry = payable && described.canRetry;
   // A node's own message may lack a full stop.
   const sentence = `Send failed: ${text.replace(/[^.!?]$/, "$&.")}`;

@@ -1,10 +1,10 @@
-// Asks an order's provider for its status, from the time it is put on the card until it has ended.
+// Asks an order's provider for its status, as long as the order is on the card and may still progress.
 import { createLogger } from "../../logger.js";
+import { isFollowed } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { nameOrder, usablePayTxId } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { applySwapStatusReply } from "../../swap/order/status-reply.js";
-import { isProviderSwapDone } from "../../swap/provider-status.js";
 import { trackProviderSwap } from "../../swap/providers.js";
 
 export interface OrderPoll {
@@ -49,9 +49,7 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
     const isAnswered = await ask();
     isAsking = false;
     if (isStopped) return;
-    // An order that only this wallet has given up may still have been paid, so the provider has to confirm that
-    // it has ended.
-    if (isAnswered && isProviderSwapDone(getOrder())) stop();
+    if (!isFollowed(getOrder())) stop();
     onAsked(isAnswered);
   }
 

@@ -1,5 +1,6 @@
 // Offers the swap of an order that came to nothing again, so that the user needn't enter it a second time.
 import { recordedDeposit } from "../../swap/order/deposit.js";
+import { isDepositInDoubt } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { isPayTimeOver } from "../../swap/order/payability.js";
 import { isPastPaying } from "../../swap/order/payment-state.js";
@@ -8,11 +9,13 @@ import type { FilledSwap } from "../form/form-state.js";
 import type { DepositPayer } from "../page.js";
 import { findAsset, hasDepositFailed } from "./describe-order.js";
 
-/** Null if the order is complete or may still be, or if its assets are no longer offered. */
+/** Null if the order is complete, may have been paid, or has assets that are no longer offered. */
 export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledSwap | null {
   const isStopped =
     !isPastPaying(order) && (order.depositConflict !== undefined || isPayTimeOver(order));
-  const hasFailed = !mapProviderStatus(order.status).ok || hasDepositFailed(order, payer.hasFailed);
+  const hasFailed =
+    (!mapProviderStatus(order.status).ok && !isDepositInDoubt(order)) ||
+    hasDepositFailed(order, payer.hasFailed);
   const { amount, ...pair } = recordedDeposit(order);
   const from = findAsset(pair.coinFrom, pair.networkFrom);
   const to = findAsset(pair.coinTo, pair.networkTo);
@@ -26,5 +29,7 @@ export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledS
     payoutAddress: direction === "in" ? "" : withdrawalAddress,
     payoutMemo,
     refundAddress: direction === "out" ? "" : refundAddress,
+    // A form that is set to fixed rates would hide the bridge, which has none.
+    ...(order.route === "bridge" && { chosen: { provider: order.provider!, rateType: "float" } }),
   };
 }

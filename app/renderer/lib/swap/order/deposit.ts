@@ -1,7 +1,8 @@
 // What has to be paid for an order, and where it pays out. The card, the confirmation and the payment all use
 // this.
 import { atomicToDisplayString } from "../../amounts/currency.js";
-import { atomicFromDecimal, plainDecimal } from "../amounts.js";
+import { atomicFromDecimal, plainDecimal, roundUpToDecimals } from "../amounts.js";
+import { findDecimals } from "../asset-decimals.js";
 import { readCode, readText } from "../read-values.js";
 import type { SwapOrder, SwapOrderDeposit } from "./order.js";
 import { isSamePayoutAccount } from "./same-account.js";
@@ -41,14 +42,24 @@ export function depositInstructions(
 ): Readonly<DepositInstructions> {
   const deposit = recordedDeposit(order);
   const asset = order.direction === "out" ? findAsset(deposit, assets) : null;
-  let { amount } = deposit;
+  let amount = payableAmount(order);
   let amountAtomic: bigint | null = null;
   if (asset) {
-    amountAtomic = atomicFromDecimal(amount, asset.decimals);
+    amountAtomic = atomicFromDecimal(deposit.amount, asset.decimals);
     amount = amountAtomic === null ? "" : atomicToDisplayString(amountAtomic, asset.decimals);
   }
-  const qrText = describeInQr(deposit.uri, deposit.address, amount);
+  const qrText = describeInQr(deposit, amount);
   return { ...deposit, amount, amountAtomic, asset, qrText };
+}
+
+/** Rounds what a service names to what can be paid: it may have more decimals than the asset. */
+export function payableAmount(order: SwapOrder, amount = recordedDeposit(order).amount): string {
+  const { coinFrom: coin, networkFrom: network } = recordedDeposit(order);
+  const decimals = findDecimals({ coin, network });
+  if (decimals === undefined) return amount;
+  if (order.direction !== "out") return roundUpToDecimals(amount, decimals);
+  // This wallet pays the nearest amount: rounded up, a whole balance might not suffice.
+  return atomicToDisplayString(atomicFromDecimal(amount, decimals) ?? 0n, decimals);
 }
 
 /** An older order, whose deposit wasn't fixed, only has what the provider said last. */
@@ -101,16 +112,20 @@ function findAsset(
   return assets.find(({ coin, network }) => coin === coinFrom && network === networkFrom) ?? null;
 }
 
-/** Uses the provider's link only if it says what the card says, and nothing else. */
-function describeInQr(link: string, address: string, amount: string): string {
-  const [, path, query = ""] = PAYMENT_LINK.exec(link) ?? [];
+/**
+ * Uses the provider's link only if it asks for what the card says, and nothing else. Its amount may have more
+ * decimals than a wallet accepts, so the card's replaces it.
+ */
+function describeInQr({ uri, address, amount: asked }: SwapOrderDeposit, amount: string): string {
+  const [, path, query = ""] = PAYMENT_LINK.exec(uri) ?? [];
   if (!address || path !== address) return address;
   const isTrue = query
     .split("&")
     .filter(Boolean)
     .every((parameter) => {
       const [key = "", ...value] = parameter.split("=");
-      return AMOUNT_PARAMETERS.includes(key) && amount && plainDecimal(value.join("=")) === amount;
+      const named = plainDecimal(value.join("="));
+      return AMOUNT_PARAMETERS.includes(key) && amount && [amount, asked].includes(named);
     });
-  return isTrue ? link : address;
+  return isTrue ? uri.replace(/(?<=[?&](?:tx_)?amount=)[^&]+/g, amount) : address;
 }

@@ -3,7 +3,7 @@ import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js"
 import { EXPIRED_ON_ARRIVAL_TEXT } from "../expired-on-arrival.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
-import { pairOf } from "./deposit.js";
+import { pairOf, payableAmount } from "./deposit.js";
 import type { AskedSwap, SwapOrder } from "./order.js";
 import { payoutTicker } from "./payout.js";
 import { isSamePayoutAccount } from "./same-account.js";
@@ -150,6 +150,6 @@ function seal(order: SwapOrder, asked: AskedSwap, payoutAddress: string): void {
     ...(payoutAddress && { payoutAddress }),
     ...(asked.rateType === "fixed" && payoutAmount && { payoutAmount }),
   };
-  order.amount = Number(order.deposit.amount);
+  order.amount = Number(payableAmount(order));
   order.asked = asked;
 }

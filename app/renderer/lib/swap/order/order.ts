@@ -53,6 +53,8 @@ export interface SwapOrder {
   /** What the provider's replies have said so far. */
   envelope: TypedSwapReply;
   deposit?: SwapOrderDeposit;
+  /** How much of the deposit has reached the provider: the sender's exchange may keep its fee from it. */
+  arrivedAmount?: string;
   asked?: AskedSwap;
   payment?: DepositPayment;
   /** This wallet's deposit transaction; "(unknown)" if the wallet was asked to pay and returned no id. */

@@ -1,8 +1,10 @@
 // What an order pays out: a promise at a fixed rate, and an estimate at a floating one.
-import { isReallyLess, plainPayout } from "../amounts.js";
+import { isReallyLess, leastPayout, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
+import { mapProviderStatus } from "../provider-status.js";
 import { readCode, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
+import { payableAmount } from "./deposit.js";
 import type { SwapOrder } from "./order.js";
 import { orderIdText } from "./tx-ids.js";
 
@@ -30,6 +32,17 @@ export function payoutWarning(order: SwapOrder): string {
   return [describeOtherAccount(order), describeShortPayout(order)].filter(Boolean).join(" ");
 }
 
+/** Says that an order pays out less only because less was deposited. "" if that doesn't explain it. */
+export function describeSmallerArrival(order: SwapOrder): string {
+  const { deposit, arrivedAmount: arrived, sendTicker } = order;
+  const payout = findShortPayout(order);
+  if (!payout || !deposit || !arrived || !mapProviderStatus(order.status).ok) return "";
+  const asked = payableAmount(order);
+  if (!isReallyLess(arrived, asked)) return "";
+  if (isReallyLess(payout.paid, leastPayout(payout.promised, arrived, asked))) return "";
+  return `${arrived} of ${asked} ${sendTicker || deposit.coinFrom} arrived, so the payout is smaller.`;
+}
+
 function describeOtherAccount({ depositConflict, provider, txId }: SwapOrder): string {
   const payout = depositConflict?.fields.find(({ field }) => field === "payoutAddress");
   if (!payout) return "";
@@ -41,12 +54,19 @@ function describeOtherAccount({ depositConflict, provider, txId }: SwapOrder): s
 }
 
 function describeShortPayout(order: SwapOrder): string {
-  const promised = promisedPayout(order);
-  const paid = namedPayout(order, order.envelope);
-  if (!promised || !paid || !isReallyLess(paid, promised)) return "";
+  const payout = findShortPayout(order);
+  if (!payout || describeSmallerArrival(order)) return "";
+  const { promised, paid } = payout;
   const ticker = payoutTicker(order);
   return (
     `This order promised ${promised} ${ticker}, but paid out ${paid} ${ticker}. Contact ` +
     `${serviceName(order.provider)} and give them the order id ${orderIdText(order.txId)}.`
   );
+}
+
+/** Null unless the order pays out less than it promised. */
+function findShortPayout(order: SwapOrder): { promised: string; paid: string } | null {
+  const promised = promisedPayout(order);
+  const paid = namedPayout(order, order.envelope);
+  return promised && paid && isReallyLess(paid, promised) ? { promised, paid } : null;
 }

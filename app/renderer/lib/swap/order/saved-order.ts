@@ -91,6 +91,7 @@ const ORDER: Readers<SwapOrder> = {
   rev: (rev) => orderRev({ rev }) || undefined,
   envelope: readEnvelope,
   deposit: readDeposit,
+  arrivedAmount: (value) => plainDecimal(value) || undefined,
   asked: (value) => readAsked(value) ?? undefined,
   payment: readPayment,
   payTxId: readPayTxId,
@@ -103,10 +104,7 @@ const ORDER: Readers<SwapOrder> = {
 export function cleanSwapOrder(value: unknown): SwapOrder | null {
   if (!isRecord(value)) return null;
   const order = readFields(ORDER, value);
-  const isExpired = order.status === "expired";
-  if (!isExpired) delete order.expiredLocally;
-  // Earlier versions also noted a deposit for orders that expired without one.
-  if (isExpired && !order.envelope.depositHash) delete order.depositSeenAt;
+  if (order.status !== "expired") delete order.expiredLocally;
   // An order that was paid, or whose provider saw a deposit, can't have expired unpaid.
   if (order.payment || order.payTxId || order.depositSeenAt) unfileSwapOrder(order);
   return order;

@@ -1,10 +1,12 @@
 // Applies a provider's reply about an order's status. It only adds progress: what has to be paid, and where the
 // order pays out, stay as they were fixed.
+import { plainDecimal } from "../amounts.js";
 import { isProviderSwapDone } from "../provider-status.js";
 import { readCode, readStatus, readText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { findDifferences } from "./conflict.js";
-import { recordedDeposit } from "./deposit.js";
+import { payableAmount, recordedDeposit } from "./deposit.js";
+import { isFollowed } from "./following.js";
 import { fileLapsedSwapOrder, isOlderThan, unfileSwapOrder } from "./local-expiry.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type ConflictField, type SwapOrder } from "./order.js";
 import { isPastPaying } from "./payment-state.js";
@@ -27,6 +29,8 @@ const FIXED_FIELDS = [
 const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
 /** An order may also fail or expire because nothing was deposited. */
 const WITHOUT_DEPOSIT = ["waiting", "failed", "expired"];
+/** Some exchanges report an order whose deposit hasn't arrived in time with their own word. */
+const LATE_DEPOSIT = "overdue";
 
 /**
  * Updates the order. `reply` is null if there was none; a reply about another order counts as none. Returns whether
@@ -39,8 +43,8 @@ export function applySwapStatusReply(
 ): boolean {
   const isAnswered = reply !== null && isAbout(order, reply);
   if (!isAnswered) fileLapsedSwapOrder(order, { now });
-  // Ended orders are no longer polled, so a reply for one is stale.
-  else if (!isProviderSwapDone(order) || order.expiredLocally) takeReply(order, reply, now);
+  // An order that isn't followed is no longer polled, so a reply for one is stale.
+  else if (isFollowed(order, now)) takeReply(order, reply, now);
   return isAnswered;
 }
 
@@ -59,7 +63,8 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
     delete news.amountTo;
     delete news.rate;
   }
-  const status = readStatus(word);
+  const named = readStatus(word);
+  const status = named === LATE_DEPOSIT ? "expired" : named;
   const saved = withValidHashes(order.envelope, networkFrom, networkTo);
   order.envelope = {
     ...mergeSwapEnvelope(saved, { ...news, ...(status && { status }) }),
@@ -71,6 +76,8 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
   if (hasDeposit || !WITHOUT_DEPOSIT.includes(order.status)) {
     order.depositSeenAt ??= now;
   }
+  const amount = plainDecimal(news.amount);
+  if (order.depositSeenAt && amount) order.arrivedAmount = payableAmount(order, amount);
   if (differences.length) addConflict(order, differences, now);
   sealPayout(order, reply);
   takePayoutAsset(order, readCode(news.payoutAsset));
@@ -113,13 +120,15 @@ function fixedFields({ deposit }: SwapOrder): TypedSwapReply {
 }
 
 function takeStatus(order: SwapOrder, status: string, hasDeposit: boolean, now: number): void {
-  if (order.expiredLocally) {
-    const hasMoved = hasDeposit || (status !== "" && status !== "waiting");
-    // The clock must have been wrong when the order was given up.
-    const isYoung = status !== "" && !isOlderThan(UNPAID_ORDER_MAX_AGE_MS, order, now);
-    if (!hasMoved && !isYoung) return;
-    unfileSwapOrder(order);
-  }
+  const hasMoved = hasDeposit || (status !== "" && status !== "waiting");
+  // The clock must have been wrong when this wallet gave the order up.
+  const isGivenUpEarly =
+    Boolean(order.expiredLocally) &&
+    status !== "" &&
+    !isOlderThan(UNPAID_ORDER_MAX_AGE_MS, order, now);
+  // An ended order that waits again has no deposit, and mustn't be offered for payment a second time.
+  if (isProviderSwapDone(order) && !hasMoved && !isGivenUpEarly) return;
+  unfileSwapOrder(order);
   if (status) order.status = status;
 }
 

@@ -54,12 +54,12 @@ async function openHistory(entries: SwapHistoryEntry[]) {
 test("the keyboard opens one row at a time, which stays open when the list is redrawn", async () => {
   const filed = {
     status: "expired",
-    envelope: { status: "expired", expiredLocally: 1, envelope: {} },
+    envelope: { status: "expired", expiredLocally: Date.now(), envelope: {} },
   };
   const entries = [
     makeEntry("1"),
     makeEntry("2"),
-    makeEntry("3", { status: "odd" }),
+    makeEntry("3", { status: "odd", envelope: { status: "odd", envelope: {} } }),
     makeEntry("4", filed),
   ];
   const { page, show, readRows } = await openHistory(entries);

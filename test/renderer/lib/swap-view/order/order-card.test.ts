@@ -5,6 +5,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.js";
 import { request } from "../../../../support/request.js";
 import { exchanges } from "../../../../support/swap-exchanges.js";
+import { TOO_MANY_COINS_TEXT } from "../../../../../app/contract/error-marks.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { clockText } from "../../../../../app/renderer/lib/amounts/time-text.js";
 import { isWorkUnattended } from "../../../../../app/renderer/lib/page/unattended-work.js";
@@ -210,13 +211,74 @@ test("says what a fixed order had promised if it pays out less", async () => {
   assert.equal(describeEntry(store.history.list()[0]!, "", undefined).warning, warning);
 });
 
+test("blames no exchange for a payout that is smaller because less was deposited", async () => {
+  const arrived = "0.0495 of 0.05 BTC arrived, so the payout is smaller.";
+  const cases: [amount: number, payout: number, note: RegExp, warning: RegExp][] = [
+    [0.0495, 0.98505, /^0\.0495 of 0\.05 BTC arrived, so the payout is smaller\.$/, /^$/],
+    // The exchange took the same network fee as from the whole amount.
+    [0.0495, 0.9845, /^0\.0495 of 0\.05 BTC arrived/, /^$/],
+    [0.0495, 0.98, /^$/, /^This order promised 0\.995 ETH, but paid out 0\.98 ETH\. Contact/],
+    [0.0495, 0.995, /^$/, /^$/],
+    [0.05, 0.98505, /^$/, /^This order promised/],
+  ];
+  for (const [amount, amountTo, note, warning] of cases) {
+    const { card, store, figures } = openCard();
+    await card.create({ ...sampleChoice, direction: "in" });
+    await settle();
+    const { id } = lastOrder();
+    exchanges.receive(id, { amount });
+    await poll();
+    // What has to be paid never follows a reply.
+    assert.deepEqual([figures().amount, card.getOrder()!.depositConflict], ["0.05", undefined]);
+    assert.equal(figures().payoutNote, amount < 0.05 ? arrived : "");
+    Object.assign(lastOrder(), { status: "success", amountTo });
+    await poll();
+    const result = card.getResult()!;
+    assert.match(result.note ?? "", note);
+    assert.match(result.warning!, warning);
+    const row = describeEntry(store.history.list()[0]!, "", undefined);
+    assert.equal(row.warning, result.note ?? result.warning);
+    await card.leave();
+  }
+});
+
+test("passes on what an exchange says about a deposit that it holds back", async () => {
+  const { card, store, figures } = openCard();
+  await card.create({ ...sampleChoice, direction: "in" });
+  await settle();
+  const { id } = lastOrder();
+  exchanges.receive(id, { status: "HOLD" });
+  await poll();
+  const { status, deposit, title } = figures();
+  assert.equal(
+    status.message,
+    `Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix and give them the order id ${id}.`,
+  );
+  assert.deepEqual([title, deposit.isOpen], ["Deposit", false]);
+  const row = describeEntry(store.history.list()[0]!, "", undefined);
+  assert.equal(row.status, "In progress");
+  assert.match(row.explanation, new RegExp(`Exolix reports: hold · order id ${id}$`));
+
+  const failure = { failureMessage: "Write to support and quote this ID:", supportRef: HASH };
+  Object.assign(lastOrder(), { status: "failed", ...failure });
+  await poll();
+  assert.equal(figures().status.chip?.text, HASH);
+  const { warning } = describeEntry(store.history.list()[0]!, "", undefined);
+  assert.equal(warning, `${failure.failureMessage} ${HASH}`);
+  await card.leave();
+});
+
 test("offers the swap of an order again that came to nothing", async () => {
   const addresses = { payoutAddress: PAYOUT, payoutMemo: "77", refundAddress: "" };
   const pair = { from: { ...BTC_ASSET, isOwn: true }, to: { ...ETH_ASSET, isOwn: false } };
   const again = { ...pair, amount: "0.05", ...addresses };
   const cases: [reply: object, isPaid: boolean, swap: FilledSwap | null][] = [
     [{ status: "failed" }, false, again],
-    [{ status: "expired" }, true, again],
+    [{ status: "expired" }, false, again],
+    [{ status: "refunded" }, true, again],
+    // The exchange may still carry it out.
+    [{ status: "expired" }, true, null],
+    [{ status: "failed" }, true, null],
     [{ depositAddress: "bc1qother" }, false, again],
     // The exchange may still complete it.
     [{ depositAddress: "bc1qother" }, true, null],
@@ -246,7 +308,7 @@ test("a deposit that its network rejected isn't with the exchange that gave the 
   assert.match(figures().status.message, /^The deposit failed/);
   const [entry] = store.history.list();
   assert.equal(describeEntry(entry!, "", (txId) => txId === HASH).warning, "");
-  assert.match(describeEntry(entry!, "", undefined).warning, /^Exolix could not complete/);
+  assert.match(describeEntry(entry!, "", undefined).warning, /^Exolix hasn't counted/);
   await card.leave();
   assert.equal(left[0]?.amount, "0.05");
 });
@@ -406,6 +468,19 @@ test("says that sending failed if the engine refuses to plan the payment", async
   }
 });
 
+test("an order that needs too many coins leads to a smaller swap, not to another try", async () => {
+  const send = () => Promise.reject(new Error(TOO_MANY_COINS_TEXT));
+  const { card, figures } = openCard({ send });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  assert.match(
+    figures().payNote,
+    /too many small coins .* Start a new swap of a smaller amount\.$/,
+  );
+  assert.equal(figures().pay?.label, "Send from this wallet");
+});
+
 test("says what a saved order lacks, and pays nothing for it", async () => {
   const prepare = mock.fn(async () => ({}));
   const { card, figures } = openCard({ prepare });
@@ -510,7 +585,9 @@ test("an order stays open while its exchange is unreachable, and can return afte
   assert.match(figures().status.message, /^No deposit was reported for this order in 24 hours/);
   assert.equal(figures().leave.label, "Start over");
 
-  // A new card, as after a restart.
+  // A new card, as after a restart, which ends the polling of the first one.
+  mock.timers.reset();
+  mock.timers.enable({ apis: ["setInterval"] });
   const next = openCard();
   exchanges.behaviour.answers[STATUS] = { status: 503, json: {} };
   await next.card.restore();
@@ -594,6 +671,32 @@ test("links payments on the Zano network to their swap", async () => {
   await until(() => resolveSwapRef(payoutHash) !== null);
   const { provider, swapId, direction } = resolveSwapRef(payoutHash)!;
   assert.deepEqual([provider, swapId, direction], ["exolix", "a1", "in"]);
+});
+
+test("a swap that was carried out late is complete, even after a restart", async (t) => {
+  exchanges.behaviour.habits = { exolix: { isLate: true } };
+  t.after(() => delete exchanges.behaviour.habits);
+  const { card, store, figures } = openCard();
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => !figures().pay && figures().leave.isEnabled);
+  await settle();
+  const { id } = lastOrder();
+  Object.assign(lastOrder(), { status: "expired" });
+  await poll();
+  assert.equal(
+    figures().status.message,
+    `Exolix hasn't counted your deposit in time. It may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask Exolix and give them the order id ${id}.`,
+  );
+  await card.leave();
+
+  const next = openCard();
+  await next.card.resume(id);
+  await settle();
+  assert.equal(next.figures().status.message, "Exchanging…");
+  await poll();
+  assert.equal(next.card.getPhase(), "complete");
+  assert.equal(store.read(id)?.status, "success");
 });
 
 test("checks the other orders once a minute, and never while the page is locked", async (t) => {
