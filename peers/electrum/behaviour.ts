@@ -32,6 +32,35 @@ export interface ElectrumBehaviour {
   broadcast?: BroadcastBehaviour;
   /** Falsifies results, by method, as a dishonest server might with a coin's value or a transaction. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
-  /** Slows down and then disconnects clients that ask too much, as public servers do. */
+  /**
+   * Slows down and then disconnects clients that ask too much, as ElectrumX does. It counts by network address,
+   * whatever the connection.
+   */
   throttles?: boolean;
+  /** How long after a change the server reads the mempool. Only then do histories and notifications tell it. */
+  readsMempoolAfterMs?: number;
+  /**
+   * How long small messages wait for others to fill a packet. One change's notifications for several addresses
+   * can come so far apart.
+   */
+  packetPauseMs?: number;
+  /** An address with so many confirmed transactions gets an error for its history, and null as its new status. */
+  tooLongHistory?: number;
+  /** Says -1 for every fee rate, as long as the node has seen too few payments. */
+  knowsNoFees?: boolean;
 }
+
+/** The habits of every server, with short waits. */
+export const USUAL_MANNERS = {
+  readsMempoolAfterMs: 50,
+  packetPauseMs: 20,
+  tooLongHistory: 10_101,
+} satisfies ElectrumBehaviour;
+
+/** ElectrumX 1.20 with its default settings. */
+export const ELECTRUMX_MANNERS = {
+  ...USUAL_MANNERS,
+  throttles: true,
+  readsMempoolAfterMs: 5_000,
+  packetPauseMs: 1_000,
+} satisfies ElectrumBehaviour;

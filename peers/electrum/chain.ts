@@ -223,6 +223,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     isSpentInBlock: (outpoint: Outpoint) =>
       typeof transactions.get(spenders.get(nameOf(outpoint)) ?? "")?.height === "number",
     outputAt,
+    touchedScripts,
     withDescendants,
     conflictsOf,
     mine,

@@ -4,7 +4,7 @@ import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
 import { addressToScript, DEFAULT_PURPOSE } from "../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../app/main/bitcoin/store.js";
 import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";
-import type { ElectrumBehaviour } from "./behaviour.js";
+import { ELECTRUMX_MANNERS, USUAL_MANNERS, type ElectrumBehaviour } from "./behaviour.js";
 import {
   createChain,
   sum,
@@ -15,11 +15,13 @@ import {
 } from "./chain.js";
 import { fillWallet } from "./fill-wallet.js";
 import { chainWith } from "./invented-chain.js";
+import { chainAsRead } from "./read-chain.js";
 import { relay } from "./relay-rules.js";
 import { startServer } from "./server.js";
 import type { Outpoint, Output } from "./transaction.js";
 
 export type * from "./behaviour.js";
+export { ELECTRUMX_MANNERS } from "./behaviour.js";
 export type { Chain, KnownTransaction } from "./chain.js";
 
 export interface ElectrumOptions {
@@ -33,6 +35,8 @@ export interface ElectrumOptions {
   chain?: Chain;
   /** Any free one by default. */
   port?: number;
+  /** "electrumx" is as slow and as strict as a public server, which takes a test seconds. */
+  manners?: "usual" | "electrumx";
 }
 
 export interface NewWalletOptions {
@@ -49,11 +53,21 @@ export async function startElectrum({
   chain = createChain({ blocks }),
   port = 0,
   blockMs,
+  manners = "usual",
 }: ElectrumOptions = {}) {
   /** May be changed at any time. */
-  const behaviour: ElectrumBehaviour = {};
+  const behaviour: ElectrumBehaviour = {
+    ...(manners === "electrumx" ? ELECTRUMX_MANNERS : USUAL_MANNERS),
+  };
   const invented: KnownTransaction[] = [];
-  const server = await startServer(chainWith(chain, invented), behaviour, port);
+  const server = await startServer(
+    chainWith(
+      chainAsRead(chain, () => behaviour.readsMempoolAfterMs ?? 0),
+      invented,
+    ),
+    behaviour,
+    port,
+  );
   const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;
   const output = (address: string, valueSat: bigint): Output => ({
     valueSat,
@@ -73,6 +87,8 @@ export async function startElectrum({
     server: server.address,
     /** How often each method was called. */
     requests: server.requests,
+    /** What the clients have cost the server. More can be added, as if others shared their address. */
+    account: server.account,
     /** Pays an address from outside, unconfirmed until the next block. Returns the transaction's id. */
     fund: (address: string, valueSat: bigint): string =>
       chain.pay([output(address, valueSat)], FEE_SAT).txid,

@@ -1,4 +1,5 @@
 // The methods of an Electrum server, protocol 1.4.
+import type { ElectrumBehaviour } from "./behaviour.js";
 import { type Chain, type KnownTransaction } from "./chain.js";
 import { relay, RefusedError } from "./relay-rules.js";
 import { sha256 } from "./transaction.js";
@@ -26,12 +27,15 @@ export class AnsweredError extends Error {
 }
 
 /** Subscribing returns the same as asking once; `server.ts` keeps track of the subscriptions. */
-export function createMethods(chain: Chain): Record<string, (...params: never[]) => unknown> {
-  const waits = ({ height }: KnownTransaction) => height === null;
+export function createMethods(
+  chain: Chain,
+  behaviour: ElectrumBehaviour = {},
+): Record<string, (...params: never[]) => unknown> {
+  const waits = (transaction?: KnownTransaction) => transaction?.height === null;
   /** The protocol's height of an unconfirmed transaction is 0, or -1 while an input is unconfirmed too. */
   const heightOf = (transaction: KnownTransaction) =>
     transaction.height ??
-    (transaction.inputs.some((input) => waits(chain.transaction(input.txid)!)) ? -1 : 0);
+    (transaction.inputs.some((input) => waits(chain.transaction(input.txid))) ? -1 : 0);
 
   function find(txid: string): KnownTransaction {
     const transaction = chain.transaction(txid);
@@ -39,6 +43,13 @@ export function createMethods(chain: Chain): Record<string, (...params: never[])
     const text =
       "No such mempool or blockchain transaction. Use gettransaction for wallet transactions.";
     throw new AnsweredError(`daemon error: DaemonError({'code': -5, 'message': '${text}'})`, 2);
+  }
+
+  function historyOf(scriptHash: string): KnownTransaction[] {
+    const history = chain.history(scriptHash);
+    const confirmed = history.filter((transaction) => !waits(transaction));
+    if (confirmed.length < (behaviour.tooLongHistory ?? Infinity)) return history;
+    throw new AnsweredError("history too large");
   }
 
   function header(height: number): string {
@@ -56,7 +67,7 @@ export function createMethods(chain: Chain): Record<string, (...params: never[])
     "mempool.get_fee_histogram": () => [],
     "blockchain.relayfee": () => 0.00001,
     "blockchain.estimatefee": (blocks: number) =>
-      FEES.find((fee) => blocks <= fee.blocks)!.btcPerKilobyte,
+      behaviour.knowsNoFees ? -1 : FEES.find((fee) => blocks <= fee.blocks)!.btcPerKilobyte,
     [HEADERS]: () => ({ height: chain.height(), hex: header(chain.height()) }),
     "blockchain.block.header": header,
     "blockchain.block.headers": (start: number, wanted: number) => {
@@ -65,12 +76,12 @@ export function createMethods(chain: Chain): Record<string, (...params: never[])
       return { count, hex: headers.join(""), max: MAX_HEADERS };
     },
     [SCRIPT_HASH]: (scriptHash: string) => {
-      const entries = chain.history(scriptHash).map((t) => `${t.txid}:${heightOf(t)}:`);
+      const entries = historyOf(scriptHash).map((t) => `${t.txid}:${heightOf(t)}:`);
       return entries.length ? sha256(Buffer.from(entries.join(""))).toString("hex") : null;
     },
     "blockchain.scripthash.unsubscribe": () => true,
     "blockchain.scripthash.get_history": (scriptHash: string) =>
-      chain.history(scriptHash).map((transaction) => ({
+      historyOf(scriptHash).map((transaction) => ({
         tx_hash: transaction.txid,
         height: heightOf(transaction),
         ...(waits(transaction) && { fee: Number(transaction.feeSat) }),

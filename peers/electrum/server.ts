@@ -16,8 +16,15 @@ import {
   refusal,
   SCRIPT_HASH,
 } from "./methods.js";
+import { createPackets } from "./packets.js";
 import { chainUntil } from "./stopped-chain.js";
-import { createThrottle } from "./throttle.js";
+import {
+  CONNECTION_POINTS,
+  createAccount,
+  createThrottle,
+  ERROR_POINTS,
+  pointsOf,
+} from "./throttle.js";
 import { decodeTransaction, txidOf } from "./transaction.js";
 
 const TRICKLE_MS = 50;
@@ -34,6 +41,7 @@ interface Session {
   /** The last status that the client was sent, by script hash. */
   statuses: Map<string, unknown>;
   throttle: ReturnType<typeof createThrottle>;
+  packets: ReturnType<typeof createPackets>;
   /** Data held back by a slow connection. */
   unsent: Buffer;
 }
@@ -45,8 +53,9 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
   const chain = chainUntil(wholeChain, () => behaviour.stoppedAt ?? Infinity);
   // All servers here share one certificate, for clients that remember it by host. It protects nothing.
   const pem = readFileSync(path.join(import.meta.dirname, "certificate.pem"));
-  const methods = createMethods(chain);
+  const methods = createMethods(chain, behaviour);
   const requests = new Map<string, number>();
+  const account = createAccount();
   const sockets = new Set<Socket>();
   const sessions = new Set<Session>();
 
@@ -69,35 +78,46 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
       socket,
       followsHeaders: false,
       statuses: new Map(),
-      throttle: createThrottle(),
+      throttle: createThrottle(account),
+      packets: createPackets(
+        (packet) => write(session, packet),
+        () => behaviour.packetPauseMs ?? 0,
+      ),
       unsent: Buffer.alloc(0),
     };
     let rest = "";
+    account.add(CONNECTION_POINTS);
     sessions.add(session);
     socket.setNoDelay(true);
     socket.setEncoding("utf8");
     socket.on("error", () => socket.destroy());
     socket.on("close", () => sessions.delete(session));
     socket.on("data", (chunk: string) => {
+      account.addBytes(chunk.length);
       const lines = (rest + chunk).split("\n");
       rest = lines.pop()!;
-      for (const line of lines) void answer(session, JSON.parse(line) as Request);
+      for (const line of lines) void receive(session, JSON.parse(line) as Request);
     });
   }
 
   function send(session: Session, message: object) {
-    const line = Buffer.from(`${JSON.stringify(message)}\n`);
-    const write = () => {
-      if (behaviour.bytesPerSecond) void trickle(session, line);
-      else if (session.socket.writable) session.socket.write(line);
-    };
-    if (behaviour.answerAfterMs) setTimeout(write, behaviour.answerAfterMs);
-    else write();
+    const line = `${JSON.stringify(message)}\n`;
+    account.addBytes(line.length);
+    session.packets.add(line);
   }
 
-  async function trickle(session: Session, line: Buffer) {
+  function write(session: Session, packet: Buffer) {
+    const writeNow = () => {
+      if (behaviour.bytesPerSecond) void trickle(session, packet);
+      else if (session.socket.writable) session.socket.write(packet);
+    };
+    if (behaviour.answerAfterMs) setTimeout(writeNow, behaviour.answerAfterMs);
+    else writeNow();
+  }
+
+  async function trickle(session: Session, packet: Buffer) {
     const isUnderWay = session.unsent.length > 0;
-    session.unsent = Buffer.concat([session.unsent, line]);
+    session.unsent = Buffer.concat([session.unsent, packet]);
     if (isUnderWay) return;
     for (let sentAt = performance.now(); session.unsent.length && session.socket.writable;) {
       await wait(TRICKLE_MS);
@@ -109,15 +129,25 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
     }
   }
 
-  async function answer(session: Session, { id, method, params = [] }: Request) {
-    requests.set(method, (requests.get(method) ?? 0) + 1);
-    if (behaviour.throttles && !(await session.throttle(method))) return session.socket.destroy();
+  async function receive(session: Session, request: Request) {
+    requests.set(request.method, (requests.get(request.method) ?? 0) + 1);
+    if (!behaviour.throttles) return answer(session, request);
+    if (await session.throttle(() => answer(session, request))) return;
+    const error = { code: -101, message: "excessive resource usage" };
+    send(session, { jsonrpc: "2.0", id: request.id, error });
+    session.packets.flush();
+    setTimeout(() => session.socket.end(), behaviour.answerAfterMs ?? 0);
+  }
+
+  function answer(session: Session, { id, method, params = [] }: Request) {
+    account.add(pointsOf(method));
     try {
       const result = ask(session, method, params);
       const lie = behaviour.lies?.[method];
       send(session, { jsonrpc: "2.0", id, result: lie ? lie(result, params) : result });
     } catch (error) {
       if (error instanceof NoAnswer) return;
+      account.add(ERROR_POINTS);
       if (!(error instanceof AnsweredError)) console.error(`${method}(${params.join()})`, error);
       const { code, message } =
         error instanceof AnsweredError ? error : { code: -32603, message: "internal error" };
@@ -155,6 +185,16 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
     throw new NoAnswer();
   }
 
+  /** Null for a history that has become too long, which ends the subscription. */
+  function statusOf(session: Session, scriptHash: string): unknown {
+    try {
+      return methods[SCRIPT_HASH]!(scriptHash as never);
+    } catch {
+      session.statuses.delete(scriptHash);
+      return null;
+    }
+  }
+
   const stopListening = chain.onChange(({ scriptHashes, newTip }: ChainChange) => {
     for (const session of sessions) {
       const notify = (method: string, ...params: unknown[]) =>
@@ -162,9 +202,9 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
       if (newTip && session.followsHeaders) notify(HEADERS, methods[HEADERS]!());
       for (const scriptHash of scriptHashes) {
         if (!session.statuses.has(scriptHash)) continue;
-        const status = methods[SCRIPT_HASH]!(scriptHash as never);
+        const status = statusOf(session, scriptHash);
         if (status === session.statuses.get(scriptHash)) continue;
-        session.statuses.set(scriptHash, status);
+        if (session.statuses.has(scriptHash)) session.statuses.set(scriptHash, status);
         notify(SCRIPT_HASH, scriptHash, status);
       }
     }
@@ -179,6 +219,7 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
   return {
     address: { host: "127.0.0.1", port: (server.address() as AddressInfo).port },
     requests,
+    account,
     disconnect,
     async stop() {
       stopListening();
