@@ -25,6 +25,8 @@ export interface BitcoinState {
   progress: { purpose: number | null; account: number | null } | null;
   /** Null until the coins have been read. */
   balance: BitcoinBalance | null;
+  /** An address has more transactions than the server can list, so the balance may lack some. */
+  isCutShort: boolean;
   pendingSends: PendingSendView[];
   recordsNotice: RecordsNotice | null;
   /** The message for the user. */

@@ -111,6 +111,12 @@ test("the pill shows the state of the connection", async () => {
       "A refresh failed.",
     ],
     [
+      { isCutShort: true, lastError: null },
+      "warn",
+      "Balance may be incomplete",
+      "One of your addresses has more transactions than this server can list. Choose a different server in Settings.",
+    ],
+    [
       { server: null },
       "bad",
       "Offline — reconnecting…",
@@ -201,8 +207,12 @@ test("reads history and address again only when they may have changed", async ()
   const countReads = async () => (await callsOf(page, "history")).length;
   let reads = await countReads();
 
+  // On a slow server, a payment shows long before the scan ends.
   await push(page, { balance: { confirmedSat: "1", totalSat: "1", pendingSat: "0" } });
+  await settle();
+  assert.equal(await countReads(), ++reads);
   await push(page, { scanning: true });
+  await settle();
   assert.equal(await countReads(), reads);
   await push(page, { scanning: false });
   await settle();

@@ -145,7 +145,7 @@ test("pays a deposit with the confirmed plan and its unusual fee", async () => {
   await page.click('#feeConfirmDialog [value="pay"]');
   assert.equal(await paid, TXID);
   assert.deepEqual(await calls(page, "prepareSend"), [
-    ["prepareSend", { toAddress: DEPOSIT, amountSat: "50000000", tier: "normal" }],
+    ["prepareSend", { toAddress: DEPOSIT, amountSat: "50000000", tier: "fast" }],
   ]);
   assert.deepEqual(await calls(page, "send"), [
     ["send", { planId: "plan-1", acknowledgedFeeSat: "1410" }],

@@ -43,11 +43,16 @@ export async function standsStill(
   return isAhead(otherBlocks!, blocks!);
 }
 
+export async function readTipHeight(server: ElectrumRequests): Promise<number> {
+  const tip = (await server.request("blockchain.headers.subscribe")) as { height: number };
+  return tip.height;
+}
+
 /** Returns none if the server can't show the blocks that it names. */
 async function readNewestBlocks(server: ElectrumRequests): Promise<Block[]> {
-  const tip = (await server.request("blockchain.headers.subscribe")) as { height: number };
-  const count = Math.min(BLOCKS_COMPARED, tip.height + 1);
-  const answer = await server.request("blockchain.block.headers", [tip.height + 1 - count, count]);
+  const tipHeight = await readTipHeight(server);
+  const count = Math.min(BLOCKS_COMPARED, tipHeight + 1);
+  const answer = await server.request("blockchain.block.headers", [tipHeight + 1 - count, count]);
   const bytes = Buffer.from((answer as { hex: string }).hex, "hex");
   if (bytes.length !== count * HEADER_BYTES) return [];
   return Array.from({ length: count }, (_, index) => {

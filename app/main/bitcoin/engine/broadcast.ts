@@ -50,32 +50,37 @@ function readAnswer(txid: string, message: string): BroadcastOutcome {
 }
 
 /**
- * Whether a server has the payment. If it doesn't, it gets the same bytes again, which can't cause a
- * second payment.
+ * Finds out whether a server has the payment. If it doesn't, it gets the same bytes again, which can't cause a
+ * second payment. "missing": it answered, and doesn't have the payment now either.
  */
 export async function askAndResend(
   session: BitcoinSession,
   record: PendingRecord,
-): Promise<boolean> {
+): Promise<"taken" | "missing" | "unknown"> {
   const isAbandoned = () => !isOpen(session) || !session.pending.includes(record);
 
   const holding = await askWhetherHeld(session, record.txid);
-  if (holding === "unknown" || isAbandoned()) return false;
-  if (holding === "held") return markAccepted(session, record);
+  if (holding === "unknown" || isAbandoned()) return "unknown";
+  if (holding === "held") {
+    markAccepted(session, record);
+    return "taken";
+  }
 
   const outcome = await broadcastOnce(session, record);
-  if (isAbandoned()) return false;
-  if (outcome.kind === "accepted") return markAccepted(session, record);
+  if (isAbandoned()) return "unknown";
+  if (outcome.kind === "accepted") {
+    markAccepted(session, record);
+    return "taken";
+  }
   if ("answer" in outcome) record.lastAnswer = outcome.answer ?? null;
   // The server doesn't have it and won't get it, so the page must not say that the network has it.
   if (outcome.kind === "rejected" || outcome.kind === "withheld") record.acceptedAt = null;
-  return false;
+  return "answer" in outcome || outcome.kind === "withheld" ? "missing" : "unknown";
 }
 
-export function markAccepted(session: BitcoinSession, record: PendingRecord): true {
+export function markAccepted(session: BitcoinSession, record: PendingRecord): void {
   record.acceptedAt ??= session.now();
   record.lastAnswer = null;
-  return true;
 }
 
 async function askWhetherHeld(

@@ -4,7 +4,7 @@ import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { hostOfServer } from "../../host-of.js";
 import { createStopwatch } from "../../stopwatch.js";
 import type { ElectrumManager } from "../electrum/manager.js";
-import { standsStill } from "../electrum/newer-blocks.js";
+import { readTipHeight, standsStill } from "../electrum/newer-blocks.js";
 import type {
   AddressEntry,
   DiscoveredAccount,
@@ -18,8 +18,11 @@ import { compareItems } from "../sync/history.js";
 import { statusOf } from "../sync/server-reader.js";
 import type { WalletContents } from "../sync/wallet-sync.js";
 
-/** Whether another server has a transaction in the same block. "none": no other server answers. */
-type Opinion = "same" | "different" | "none";
+/**
+ * Whether another server has a transaction in the same block. "behind": those that answer don't have that block
+ * yet. "none": no other server answers.
+ */
+type Opinion = "same" | "different" | "behind" | "none";
 
 /** About a day. An older income is no news, so it shows as confirmed while other servers are asked. */
 const NEWS_BLOCKS = 144;
@@ -48,7 +51,10 @@ export function createClaims(
   }
 
   async function askOthers(addresses: readonly AddressEntry[]): Promise<Map<string, Opinion>> {
-    const found = new Map([...questions].map((claim) => [claim, opinions.get(claim) ?? "none"]));
+    // A contradiction stands if no server answers this time.
+    const lastOpinion = (claim: string): Opinion =>
+      opinions.get(claim) === "different" ? "different" : "none";
+    const found = new Map([...questions].map((claim) => [claim, lastOpinion(claim)]));
     questions.clear();
     await manager.askAnother(async (server) => {
       const open = [...found.keys()].filter((claim) => found.get(claim) !== "same");
@@ -57,7 +63,11 @@ export function createClaims(
       const missing = open.filter((claim) => !known.has(claim));
       if (missing.length === 0) return;
       if (!(await standsStill(server, manager))) {
-        for (const claim of missing) found.set(claim, "different");
+        const newest = await readTipHeight(server);
+        for (const claim of missing) {
+          if (heightOf(claim) <= newest) found.set(claim, "different");
+          else if (found.get(claim) === "none") found.set(claim, "behind");
+        }
       }
       throw new Error("The next server may know more");
     });
@@ -67,6 +77,13 @@ export function createClaims(
   return {
     opinionOn,
 
+    /** The claims that another server has confirmed, to be passed to `trust` at the next unlock. */
+    listConfirmed: (): string[] =>
+      [...opinions.keys()].filter((claim) => opinions.get(claim) === "same"),
+    trust(claims: readonly string[]): void {
+      for (const claim of claims) opinions.set(claim, "same");
+    },
+
     /** Shows an income as unconfirmed until another server has confirmed it. */
     holdBackIncomes({ accounts, utxos, history }: WalletContents): WalletContents {
       const unspent = new Set(utxos.map(({ txid }) => txid));
@@ -74,7 +91,9 @@ export function createClaims(
         const { txid, direction, confirmations } = item;
         if (direction === "out" || confirmations === 0 || !unspent.has(txid)) return false;
         const opinion = opinionOn(item);
-        return opinion ? opinion === "different" : confirmations < NEWS_BLOCKS;
+        return opinion
+          ? opinion === "different" || opinion === "behind"
+          : confirmations < NEWS_BLOCKS;
       };
       const heldBack = new Set(history.filter(isHeldBack).map(({ txid }) => txid));
       return {
@@ -105,9 +124,14 @@ export function createClaims(
         void manager.leaveServer();
       }
       if (isNews || questions.size > 0) return 0;
-      return isDisputed ? disputePauseMs : null;
+      const isOpen = isDisputed || found.some(([, opinion]) => opinion === "behind");
+      return isOpen ? disputePauseMs : null;
     },
   };
+}
+
+function heightOf(claim: string): number {
+  return Number(claim.split(":")[1]);
 }
 
 /** Asks a server about the addresses that these transactions are on. Returns all that it has there. */

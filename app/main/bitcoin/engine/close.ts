@@ -1,3 +1,4 @@
+import { saveLearnedAtClose } from "./learned.js";
 import { type BitcoinSession, getSession, resetState, setSession } from "./session.js";
 
 /** Harmless if no wallet is open. */
@@ -16,6 +17,7 @@ function letGo(session: BitcoinSession): void {
     () => clearTimeout(session.refreshTimer ?? undefined),
     () => clearTimeout(session.recheckTimer ?? undefined),
     () => manager.stop(),
+    () => saveLearnedAtClose(session),
     () => session.root.wipePrivateData(),
     ...[...session.accountNodes.values()].map((node) => () => node.wipePrivateData()),
     () => recordsKey?.fill(0),

@@ -21,8 +21,9 @@ export async function settleLostBroadcast(
     if (timeLeft() === 0) break;
     if (!session.manager.connected) continue;
     // An answer that comes too late still updates the record.
-    const isTaken = askAndResend(session, record);
-    if (await withTimeLimit(isTaken, timeLeft()).catch(() => false)) return "accepted";
+    const asking = askAndResend(session, record);
+    const answer = await withTimeLimit(asking, timeLeft()).catch(() => "unknown");
+    if (answer === "taken") return "accepted";
   }
   return readVerdict(session, record) ?? "unknown";
 }

@@ -5,7 +5,7 @@ import { hasListedCoin } from "../pending/coins.js";
 import { findSpender } from "../pending/history.js";
 import { type PaymentObstacle, planObstacle } from "../pending/obstacles.js";
 import { canGiveUp, resendUntil, statusOf } from "../pending/standing.js";
-import type { BitcoinSession } from "./session.js";
+import { type BitcoinSession, hasReached } from "./session.js";
 import { matureCoins } from "./spendable.js";
 
 const ANOTHER_ADDRESS =
@@ -101,7 +101,7 @@ function cannotShareCoin(
   const opening =
     `${retiredText(record)} A new payment to the same address has to spend one of those coins, ` +
     "so that only one of the two can ever go through.";
-  if (!session.everSynced) {
+  if (!hasReached(session, "coins-confirmed")) {
     return `${opening} ${STILL_READING}`;
   }
 
@@ -144,8 +144,9 @@ function retiredText({ txid, amountSat, refusedAt, hidden }: PendingRecord): str
 }
 
 /** No server has the payment or lists its coins. Before the first refresh, an empty list proves nothing. */
-function coinsGone({ everSynced, utxos }: BitcoinSession, record: PendingRecord): boolean {
-  return everSynced && record.acceptedAt === null && !hasListedCoin(record, utxos);
+function coinsGone(session: BitcoinSession, record: PendingRecord): boolean {
+  const isKnown = hasReached(session, "complete") && record.acceptedAt === null;
+  return isKnown && !hasListedCoin(record, session.utxos);
 }
 
 function btc(amountSat: string | null): string {

@@ -176,7 +176,7 @@ function createSession(
     history: [],
     claims: createClaims(manager, servers, { ...DEFAULT_TIMING, ...timing }),
     txCache: new Map(),
-    everSynced: false,
+    stage: "nothing",
     refreshBusy: false,
     refreshAgain: false,
     refreshTimer: null,

@@ -4,21 +4,30 @@ import { toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
 import { addressToScript, validateAddress } from "../keys.js";
 import type { CoinEntry, TxPlan } from "../model.js";
-import { recordsHolding } from "../pending/coins.js";
+import { recordsHolding, spendableUtxos } from "../pending/coins.js";
 import { waitingPayments } from "../pending/history.js";
+import { canGiveUp } from "../pending/standing.js";
 import { TxPlanError } from "../tx/error.js";
 import { estimateSweep as estimateSweepOf, planTransaction } from "../tx/plan.js";
 import { estimateFeeTiers } from "./fee-tiers.js";
-import { nextAddress } from "./keys.js";
+import { nextChangeAddress } from "./keys.js";
 import { assertNoObstacle, NOT_CONNECTED, obstacleMessage, STILL_READING } from "./obstacles.js";
 import { assertRecordsUsable } from "./records.js";
-import { type BitcoinSession, isOpen, requireSession } from "./session.js";
-import { coinsForPayment, coinsForSweep, matureCoins } from "./spendable.js";
+import { areConfirmed } from "./refresh.js";
+import { type BitcoinSession, hasReached, isOpen, requireSession } from "./session.js";
+import {
+  allCoins,
+  coinsForPayment,
+  coinsForSweep,
+  matureCoins,
+  MAX_CHAIN_LENGTH,
+} from "./spendable.js";
 
 const ONLY_CONFIRMED =
-  "Max sends only what a block has confirmed, and that doesn't cover the network fee yet. Wait for the next block, or type an amount.";
+  "Max sends only your confirmed balance, and that doesn't cover the network fee yet. Wait until the pending part is confirmed, or type an amount.";
 const REWARD_TOO_NEW =
   "This payment needs a block reward that is too new to be spent. Try again once the reward's block has 100 confirmations, about 17 hours after it was found.";
+const CHAIN_TOO_LONG = `This payment needs the change of ${MAX_CHAIN_LENGTH} payments in a row that no block has confirmed yet, and the network allows no more. Try again after the next block.`;
 
 /** What sending everything would spend now, and what it would cost. Makes no request and holds no plan. */
 export function estimateSweep({ feeRateSatPerVb }: { feeRateSatPerVb: number }): {
@@ -44,11 +53,10 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
   const payScript = Buffer.from(addressToScript(toAddress, session.network)).toString("hex");
   assertNoObstacle(session, { payScript });
   // Otherwise the user would read that there are no coins.
-  if (!session.everSynced) {
-    throw new Error(session.manager.connected ? STILL_READING : NOT_CONNECTED);
-  }
+  if (!hasReached(session, "from-file")) throw stillReading(session);
   const plan = planPayment(session, { ...request, toAddress, feeRateSatPerVb });
   assertPlanFeeAllowed(plan);
+  await confirmCoins(session, plan);
   assertNoObstacle(session, { payScript, inputs: plan.inputs });
 
   return {
@@ -67,6 +75,18 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
   };
 }
 
+/** A slow server takes long to confirm hundreds of coins, but a payment needs only a few of them. */
+async function confirmCoins(session: BitcoinSession, { inputs }: TxPlan): Promise<void> {
+  if (hasReached(session, "coins-confirmed")) return;
+  const isConfirmed = session.manager.connected && (await areConfirmed(session, inputs));
+  if (!isOpen(session)) throw new Error("No Bitcoin wallet is open");
+  if (!isConfirmed) throw stillReading(session);
+}
+
+function stillReading({ manager }: BitcoinSession): Error {
+  return new Error(manager.connected ? STILL_READING : NOT_CONNECTED);
+}
+
 async function chooseRate({ feeRateSatPerVb, tier }: SendRequest): Promise<number> {
   const own = Number(feeRateSatPerVb);
   if (Number.isFinite(own) && own > 0) return own;
@@ -83,7 +103,7 @@ function planPayment(
     targetAddress: toAddress,
     amountSat: sweep ? 0n : toSats(amountSat),
     feeRateSatPerVb,
-    changeAddress: nextAddress(session, 1).address,
+    changeAddress: nextChangeAddress(session),
     networkName: session.network,
     sweep,
   };
@@ -112,8 +132,16 @@ function whyOutOfReach(
     }
   };
   if (sweep && tryFrom(coinsForPayment(session).utxos)) return ONLY_CONFIRMED;
-  const withHeldCoins = tryFrom(matureCoins(session));
-  if (!withHeldCoins) return tryFrom(session.utxos) && REWARD_TOO_NEW;
+  // A payment that can't be given up is expected to go through, so the coins that it spends are gone.
+  const certain = session.pending.filter((record) => !canGiveUp(record, session.now()));
+  const withHeldCoins = tryFrom(spendableUtxos(matureCoins(session), certain));
+  if (!withHeldCoins) {
+    const tooEarly = tryFrom(spendableUtxos(allCoins(session), certain));
+    return (
+      tooEarly &&
+      (tooEarly.inputs.some(({ isReward }) => isReward) ? REWARD_TOO_NEW : CHAIN_TOO_LONG)
+    );
+  }
   const records = recordsHolding(withHeldCoins.inputs, session.pending);
   return records.length > 0 ? obstacleMessage(session, { kind: "coins-held", records }) : null;
 }

@@ -11,7 +11,7 @@ import { accountPath } from "../keys.js";
 import type { HistoryItem } from "../model.js";
 import { historyRows } from "../pending/views.js";
 import { nextAddress } from "./keys.js";
-import { getBitcoinState, requireSession } from "./session.js";
+import { getBitcoinState, hasReached, requireSession } from "./session.js";
 import { knownCoins, stopOverdue } from "./view.js";
 
 export function getReceiveAddress(): ReceiveAddress {
@@ -21,7 +21,7 @@ export function getReceiveAddress(): ReceiveAddress {
     address,
     path: `${accountPath(84, session.network)}/${path}`,
     index,
-    ...(!session.accounts && !session.isNew && { mayBeUsed: true }),
+    ...(!hasReached(session, "coins-confirmed") && !session.isNew && { mayBeUsed: true }),
   };
 }
 

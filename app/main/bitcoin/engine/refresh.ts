@@ -2,27 +2,35 @@
 // payment.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
-import { DEFAULT_PURPOSE } from "../keys.js";
+import type { CoinEntry, PendingRecord } from "../model.js";
+import { findPayment } from "../pending/history.js";
 import { badAnswer } from "../sync/answers.js";
 import { createWalletSync, type WalletContents, type WalletSync } from "../sync/wallet-sync.js";
+import { nextReceiveHash } from "../sync/worth-asking.js";
 import { accountNode } from "./account-node.js";
+import { keepLearned, loadLearned, saveLearnedSoon } from "./learned.js";
 import {
   type BitcoinSession,
   getBitcoinState,
+  hasReached,
   isOpen,
   REFRESH_DEBOUNCE_MS,
+  type Stage,
   updateState,
 } from "./session.js";
+import { createSlowServerWatch } from "./slow-server.js";
 import { statusProblem } from "./status-problem.js";
 
 const HEADERS = "blockchain.headers.subscribe";
 const ADDRESS = "blockchain.scripthash.subscribe";
+const CONFIRM_COINS_MS = 15_000;
 
 /** What each session has learned from its servers. */
 const syncs = new WeakMap<BitcoinSession, WalletSync>();
 
 export function followConnection(session: BitcoinSession, manager: ElectrumManager): void {
-  const { network, scanPurposes: purposes, txCache } = session;
+  const { network, scanPurposes: purposes, txCache, now } = session;
+  const saved = loadLearned(session);
   const sync = createWalletSync({
     connection: manager,
     network,
@@ -31,30 +39,40 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     txCache,
     isPaid: (scriptHex) =>
       [...session.pending, ...session.unsettled].some(({ payScript }) => payScript === scriptHex),
+    saved,
+    now,
   });
   syncs.set(session, sync);
+  keepLearned(session, sync, saved?.tipHeight ?? null);
+  if (saved) void recall(session, sync, saved.tipHeight);
 
+  const watchServer = createSlowServerWatch(session, manager);
   let lastServer: ServerAddress | null = null;
   manager.on("status", ({ state, server }) => {
     if (!isOpen(session) || state === "stopped") return;
     if (state !== "connected") {
-      updateState({ status: session.everSynced ? "running" : "connecting", server: null });
+      updateState({
+        status: hasReached(session, "complete") ? "running" : "connecting",
+        server: null,
+      });
       return;
     }
     if (server.host !== lastServer?.host || server.port !== lastServer.port) sync.forgetPace();
     lastServer = server;
-    sync.forgetStatuses();
     // A first scan that the old connection left unfinished continues.
-    const goesOn = session.refreshBusy && !session.everSynced;
+    const goesOn = session.refreshBusy && !hasReached(session, "complete");
     updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
+    // The server's newest block is asked for first, since it decides what the other answers mean.
     void startConnection(session, manager, server);
+    sync.forgetStatuses();
+    void watchServer(server);
   });
   manager.on("notification", (method, [first, second]) => {
     if (!isOpen(session)) return;
     if (method === HEADERS) {
       noteTip(first);
       // The notification of a payment can get lost, and this address is waiting for one.
-      const scriptHash = nextReceiveHash(session);
+      const scriptHash = nextReceiveHash(session.accounts ?? []);
       if (scriptHash) sync.forgetStatuses(scriptHash);
     } else if (method === ADDRESS) sync.noteStatus(String(first), second);
     else return;
@@ -102,14 +120,6 @@ async function startConnection(
   }
 }
 
-/** The script hash of the address that the user is shown. */
-function nextReceiveHash({ accounts }: BitcoinSession): string | undefined {
-  const own = accounts?.find(
-    ({ purpose, account }) => purpose === DEFAULT_PURPOSE && account === 0,
-  );
-  return own?.receive.entries[own.receive.nextIndex]?.scriptHash;
-}
-
 function noteTip(header: unknown): boolean {
   const { height } = (header ?? {}) as { height?: unknown };
   if (!Number.isInteger(height)) return false;
@@ -148,6 +158,49 @@ export function refreshInDoubt(
   scheduleRefresh(session, 0);
 }
 
+/** Whether the server lists these coins as the wallet knows them. Returns false if it doesn't say so soon. */
+export async function areConfirmed(
+  session: BitcoinSession,
+  coins: readonly CoinEntry[],
+): Promise<boolean> {
+  const late = new Promise<false>((resolve) => {
+    setTimeout(() => resolve(false), CONFIRM_COINS_MS).unref();
+  });
+  return Promise.race([syncs.get(session)!.areUnchanged(coins), late]);
+}
+
+/** Shows what the wallet held when it was last open. The first refresh waits for this. */
+async function recall(
+  session: BitcoinSession,
+  sync: WalletSync,
+  tipHeight: number | null,
+): Promise<void> {
+  updateState({ tipHeight });
+  session.refreshBusy = true;
+  try {
+    const contents = await sync.recall({ tipHeight: () => tipHeight ?? 0 });
+    if (!contents || !isOpen(session)) return;
+    // The user has already seen these payments in the history.
+    const isListed = (record: PendingRecord) =>
+      findPayment(record, contents.history, session.txCache) !== undefined;
+    session.unsettled.push(...session.pending.filter(isListed));
+    session.pending = session.pending.filter((record) => !isListed(record));
+    takeContents(session, contents, "from-file");
+  } catch (error) {
+    if (!isOpen(session)) return;
+    console.warn("[btc] could not show what the wallet held:", (error as Error).message);
+  } finally {
+    endRefresh(session, 0);
+  }
+}
+
+function endRefresh(session: BitcoinSession, delayMs?: number): void {
+  session.refreshBusy = false;
+  if (!session.refreshAgain) return;
+  session.refreshAgain = false;
+  scheduleRefresh(session, delayMs);
+}
+
 async function refresh(session: BitcoinSession): Promise<void> {
   if (!isOpen(session) || !session.manager.connected) return;
   if (session.refreshBusy) {
@@ -157,15 +210,25 @@ async function refresh(session: BitcoinSession): Promise<void> {
   session.refreshBusy = true;
   const started = performance.now();
   try {
-    updateState({ status: session.everSynced ? "running" : "scanning", scanning: true });
-    const contents = await syncs.get(session)!.read({
-      tipHeight: () => getBitcoinState().tipHeight ?? 0,
+    updateState({
+      status: hasReached(session, "complete") ? "running" : "scanning",
+      scanning: true,
+    });
+    const sync = syncs.get(session)!;
+    const tipHeight = () => getBitcoinState().tipHeight ?? 0;
+    const contents = await sync.read({
+      tipHeight,
       onProgress: (progress) => {
-        if (isOpen(session) && !session.everSynced) updateState({ progress });
+        if (isOpen(session) && !hasReached(session, "complete")) updateState({ progress });
+      },
+      onStep: (contents, { areCoinsConfirmed }) => {
+        if (!isOpen(session)) return;
+        takeContents(session, contents, areCoinsConfirmed ? "coins-confirmed" : "from-file");
       },
     });
     if (!isOpen(session)) return;
-    takeContents(session, contents);
+    takeContents(session, contents, "complete");
+    finishRefresh(session, sync);
     void checkClaims(session, contents);
     const { utxos, history } = contents;
     const elapsedMs = Math.round(performance.now() - started);
@@ -173,29 +236,30 @@ async function refresh(session: BitcoinSession): Promise<void> {
       `[btc] refresh done in ${elapsedMs}ms — ${utxos.length} utxo(s), ${history.length} tx(s)`,
     );
   } finally {
-    session.refreshBusy = false;
-    if (session.refreshAgain) {
-      session.refreshAgain = false;
-      scheduleRefresh(session);
-    }
+    endRefresh(session);
     if (isOpen(session)) session.paymentsOnTheirWay.followUp(session);
   }
 }
 
 /** Takes over everything at once, so that a half-known balance is never shown. */
-function takeContents(session: BitcoinSession, contents: WalletContents): void {
+function takeContents(session: BitcoinSession, contents: WalletContents, reached: Stage): void {
   Object.assign(session, session.claims.holdBackIncomes(contents));
-  session.everSynced = true;
+  if (!hasReached(session, reached)) session.stage = reached;
+  if (reached === "complete") session.paymentsOnTheirWay.settle(session);
+  updateState(session.paymentsOnTheirWay.view(session));
+}
+
+function finishRefresh(session: BitcoinSession, sync: WalletSync): void {
   session.refreshFailures = 0;
-  session.paymentsOnTheirWay.settle(session);
   updateState({
-    ...session.paymentsOnTheirWay.view(session),
     status: "running",
     scanning: false,
     progress: null,
     lastError: null,
+    isCutShort: sync.isCutShort(),
   });
   tellAdopted(session);
+  saveLearnedSoon(session);
 }
 
 async function checkClaims(session: BitcoinSession, { accounts }: WalletContents): Promise<void> {

@@ -6,6 +6,7 @@ import { satsToBtc, toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
 import type { BroadcastAnswer, PendingRecord, SignedTx, TxPlan } from "../model.js";
 import { answerText, answerView } from "../pending/answers.js";
+import { keysOf } from "../pending/coins.js";
 import { createRecord } from "../pending/create-record.js";
 import { recordsErrorText } from "../pending/records-error.js";
 import { RESEND_WINDOW_MS, stoppedBecause } from "../pending/standing.js";
@@ -18,7 +19,9 @@ import { readVerdict, settleLostBroadcast } from "./lost-reply.js";
 import { assertNoObstacle, COINS_CHANGED, NOT_CONNECTED } from "./obstacles.js";
 import { assertRecordsUsable, savePendingSends, whyNotSaved } from "./records.js";
 import { refreshInDoubt, scheduleRefresh } from "./refresh.js";
+import { saveAnswers } from "./resend.js";
 import { type BitcoinSession, type HeldPlan, isOpen, requireSession } from "./session.js";
+import { allCoins } from "./spendable.js";
 import { publishPendingSends } from "./view.js";
 
 const CLOSED_MEANWHILE = "The wallet was closed before the payment was sent, so nothing was sent";
@@ -86,8 +89,8 @@ function assertStillPossible(
 ): void {
   try {
     assertNoObstacle(session, { payScript, inputs: plan.inputs });
-    const listed = new Set(session.utxos.map(outpointKey));
-    if (!plan.inputs.every((coin) => listed.has(outpointKey(coin)))) throw new Error(COINS_CHANGED);
+    const known = keysOf(allCoins(session));
+    if (!plan.inputs.every((coin) => known.has(outpointKey(coin)))) throw new Error(COINS_CHANGED);
   } catch (error) {
     session.plans.delete(planId);
     throw error;
@@ -109,7 +112,8 @@ async function sign(session: BitcoinSession, plan: TxPlan): Promise<SignedTx> {
 function addRecord(session: BitcoinSession, plan: TxPlan, built: SignedTx) {
   const toAddress = plan.outputs[0]?.address ?? "";
   const { txCache } = session;
-  const record = createRecord({ built, plan, toAddress, now: session.now(), txCache });
+  const earlier = [...session.unsettled, ...session.pending];
+  const record = createRecord({ built, plan, toAddress, now: session.now(), txCache, earlier });
   // Repeating a payment that was given up or refused can give the very same transaction.
   const replaced = session.pending.find(({ txid }) => txid === record.txid);
   const before = session.pending;
@@ -137,6 +141,7 @@ async function broadcast(
   switch (outcome.kind) {
     case "accepted":
       markAccepted(session, record);
+      saveAnswers(session);
       break;
     case "lost":
       if (outcome.answer) record.lastAnswer = outcome.answer;

@@ -32,6 +32,8 @@ export const DEFAULT_TIMING = {
   pendingRecheckMs: 60_000,
   /** The pauses before a failed refresh is retried. The last one repeats. */
   refreshRetryDelaysMs: [2_000, 5_000, 15_000, 30_000, 60_000],
+  /** How long a server may take for the first look at the wallet. Each further one may take twice as long. */
+  firstLookMs: 15_000,
   /** How long other servers must contradict the current one before the wallet leaves it. */
   disputeMs: 60_000,
   /** The pause before they are asked again. */
@@ -62,6 +64,15 @@ export interface PaymentsOnTheirWay {
   /** Called after every refresh, even a failed one. Asks about the live payments again, in the background. */
   followUp(session: BitcoinSession): void;
 }
+
+/**
+ * What the wallet knows of its coins and its history, in this order. With "from-file" they are those of the last
+ * time: they are shown, but before a payment a server must confirm the coins that it spends. With
+ * "coins-confirmed" that has happened for all coins. Only with "complete" does a payment that the history doesn't
+ * show, or one that contradicts it, mean anything.
+ */
+const STAGES = ["nothing", "from-file", "coins-confirmed", "complete"] as const;
+export type Stage = (typeof STAGES)[number];
 
 export interface HeldPlan {
   plan: TxPlan;
@@ -112,8 +123,7 @@ export interface BitcoinSession {
   history: HistoryItem[];
   readonly claims: Claims;
   readonly txCache: TxCache;
-  /** A refresh has completed. */
-  everSynced: boolean;
+  stage: Stage;
   refreshBusy: boolean;
   refreshAgain: boolean;
   refreshTimer: NodeJS.Timeout | null;
@@ -143,6 +153,7 @@ const INITIAL_STATE: BitcoinState = {
   scanning: false,
   progress: null,
   balance: null,
+  isCutShort: false,
   pendingSends: [],
   recordsNotice: null,
   lastError: null,
@@ -168,6 +179,10 @@ export function requireSession(): BitcoinSession {
 
 export function isOpen(session: BitcoinSession): boolean {
   return session === openSession;
+}
+
+export function hasReached({ stage }: Pick<BitcoinSession, "stage">, wanted: Stage): boolean {
+  return STAGES.indexOf(stage) >= STAGES.indexOf(wanted);
 }
 
 export function setSession(session: BitcoinSession | null): void {

@@ -4,12 +4,19 @@ import type {
   BitcoinState,
   PendingSendView,
 } from "../../../contract/records/bitcoin.js";
-import { spendableUtxos, unseenChangeSat } from "../pending/coins.js";
+import { withoutSpentCoins } from "../pending/coins.js";
 import { overdue } from "../pending/standing.js";
 import { publicView } from "../pending/views.js";
 import { balanceFromUtxos } from "../sync/balance.js";
 import { savePendingSends } from "./records.js";
-import { type BitcoinSession, getBitcoinState, isOpen, updateState } from "./session.js";
+import {
+  type BitcoinSession,
+  getBitcoinState,
+  hasReached,
+  isOpen,
+  updateState,
+} from "./session.js";
+import { allCoins } from "./spendable.js";
 
 export function publishPendingSends(session: BitcoinSession): void {
   if (isOpen(session)) updateState(viewOf(session));
@@ -18,7 +25,9 @@ export function publishPendingSends(session: BitcoinSession): void {
 /** Includes no balance until the coins have been read. */
 export function viewOf(session: BitcoinSession): Partial<BitcoinState> {
   const pendingSends = pendingView(session);
-  return session.everSynced ? { pendingSends, balance: balanceOf(session) } : { pendingSends };
+  return hasReached(session, "from-file")
+    ? { pendingSends, balance: balanceOf(session) }
+    : { pendingSends };
 }
 
 export function pendingView(session: BitcoinSession): PendingSendView[] {
@@ -30,20 +39,17 @@ export function pendingView(session: BitcoinSession): PendingSendView[] {
 }
 
 /** Undefined until the coins have been read, since an empty list means nothing before that. */
-export function knownCoins({ everSynced, utxos }: BitcoinSession) {
-  return everSynced ? utxos : undefined;
+export function knownCoins(session: BitcoinSession) {
+  return hasReached(session, "complete") ? session.utxos : undefined;
 }
 
-function balanceOf({ utxos, pending }: BitcoinSession): BitcoinBalance {
-  const balance = balanceFromUtxos(
-    spendableUtxos(utxos, pending),
-    getBitcoinState().tipHeight ?? 0,
-  );
-  const change = unseenChangeSat(utxos, pending);
+function balanceOf(session: BitcoinSession): BitcoinBalance {
+  const coins = withoutSpentCoins(allCoins(session), session.pending);
+  const balance = balanceFromUtxos(coins, getBitcoinState().tipHeight ?? 0);
   return {
     confirmedSat: String(balance.confirmedSat),
-    totalSat: String(balance.totalSat + change),
-    pendingSat: String(balance.pendingSat + change),
+    totalSat: String(balance.totalSat),
+    pendingSat: String(balance.pendingSat),
   };
 }
 

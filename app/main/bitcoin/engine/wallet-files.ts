@@ -2,6 +2,7 @@
 // asks to see it.
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
+import { forgetHistory } from "../history-store.js";
 import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../keys.js";
 import type { WalletPayload } from "../model.js";
 import { saveWallet } from "../store.js";
@@ -63,5 +64,6 @@ function save(
   };
   unopened.delete(walletFile);
   saveWallet(walletFile, payload, password);
+  forgetHistory(walletFile);
   return { walletFile };
 }

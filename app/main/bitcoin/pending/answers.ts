@@ -45,6 +45,7 @@ const ANSWERS: Readonly<Record<AnswerCode, Answer>> = {
   "too-long-chain": {
     match: /too-long-mempool-chain/i,
     says: "it spends coins from too long a chain of unconfirmed transactions",
+    again: "Wait for the next block.",
   },
   "mempool-full": {
     match: /mempool full/i,

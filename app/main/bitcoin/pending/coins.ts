@@ -1,43 +1,69 @@
-// The coins that pending payments hold, and those that a new payment must spend.
+// The coins that pending payments hold or create, and those that a new payment must spend.
 import type { CoinEntry, Outpoint, PendingRecord } from "../model.js";
 import { isConfirmedCoin, outpointKey } from "../tx/coin.js";
-import { isLive, isRetired } from "./standing.js";
+import { isLive, isRetired, isUntaken } from "./standing.js";
 
-/** All coins except those that live payments hold. */
-export function spendableUtxos(
-  utxos: readonly CoinEntry[],
+/**
+ * The listed coins, and those that live payments create: the wallet made these payments, so it knows their change
+ * before any server lists it. If one of a payment's coins is gone, the payment may never be made.
+ */
+export function withNewCoins(
+  listed: readonly CoinEntry[],
+  { pending, unsettled }: Record<"pending" | "unsettled", readonly PendingRecord[]>,
+  createdBy: (record: PendingRecord) => CoinEntry[],
+): CoinEntry[] {
+  const known = keysOf(listed);
+  const spent = keysOf(unsettled.flatMap(({ inputs }) => inputs));
+  const created: CoinEntry[] = [];
+  let waiting = pending.filter(isLive);
+  // A payment can spend the change of one that comes later in the list.
+  for (;;) {
+    const next = waiting.find(({ inputs }) => inputs.every((coin) => known.has(outpointKey(coin))));
+    if (!next) return [...listed, ...created];
+    waiting = waiting.filter((record) => record !== next);
+    for (const coin of createdBy(next)) {
+      const key = outpointKey(coin);
+      if (known.has(key) || spent.has(key)) continue;
+      known.add(key);
+      created.push(coin);
+    }
+  }
+}
+
+/** The coins that are left once the live payments are made. */
+export function withoutSpentCoins(
+  coins: readonly CoinEntry[],
   records: readonly PendingRecord[],
 ): CoinEntry[] {
   const held = keysOf(records.filter(isLive).flatMap(({ inputs }) => inputs));
-  return utxos.filter((coin) => !held.has(outpointKey(coin)));
+  return coins.filter((coin) => !held.has(outpointKey(coin)));
 }
 
-/** The live payments that spend any of these coins. */
+/** The coins that no live payment holds. */
+export function spendableUtxos(
+  coins: readonly CoinEntry[],
+  records: readonly PendingRecord[],
+): CoinEntry[] {
+  const untaken = new Set(records.filter(isUntaken).map(({ txid }) => txid));
+  return withoutSpentCoins(coins, records).filter(({ txid }) => !untaken.has(txid));
+}
+
+/** The live payments that spend any of these coins, or create one and haven't reached a server. */
 export function recordsHolding(
   coins: readonly Outpoint[],
   records: readonly PendingRecord[],
 ): PendingRecord[] {
   const keys = keysOf(coins);
-  return records.filter((record) => isLive(record) && spendsAny(record, keys));
-}
-
-/**
- * The change that pending payments will bring back. If one of a payment's coins is gone, the payment may
- * never be made.
- */
-export function unseenChangeSat(
-  utxos: readonly Outpoint[],
-  records: readonly PendingRecord[],
-): bigint {
-  const listed = keysOf(utxos);
-  return records
-    .filter(isLive)
-    .filter(({ inputs }) => inputs.every((coin) => listed.has(outpointKey(coin))))
-    .reduce((sum, { changeSat }) => sum + BigInt(changeSat), 0n);
+  const sources = new Set(coins.map(({ txid }) => txid));
+  return records.filter(
+    (record) =>
+      (isLive(record) && record.inputs.some((coin) => keys.has(outpointKey(coin)))) ||
+      (isUntaken(record) && sources.has(record.txid)),
+  );
 }
 
 export function hasListedCoin(record: PendingRecord, utxos: readonly Outpoint[]): boolean {
-  return spendsAny(record, keysOf(utxos));
+  return needsAny(record, keysOf(utxos));
 }
 
 /**
@@ -51,7 +77,7 @@ export function requiredCoins(
   const byKey = new Map(spendable.map((coin) => [outpointKey(coin), coin]));
   const chosen = new Set<CoinEntry>();
   for (const record of records.filter(isRetired)) {
-    const own = record.inputs
+    const own = coinsNeeded(record)
       .map((coin) => byKey.get(outpointKey(coin)))
       .filter((coin) => coin !== undefined);
     if (own.some((coin) => chosen.has(coin))) continue;
@@ -68,6 +94,14 @@ export function keysOf(coins: readonly Outpoint[]): Set<string> {
   return new Set(coins.map(outpointKey));
 }
 
-export function spendsAny({ inputs }: PendingRecord, keys: ReadonlySet<string>): boolean {
-  return inputs.some((coin) => keys.has(outpointKey(coin)));
+/**
+ * The coins without which a payment can't be made: its own, and those that the unconfirmed transactions before it
+ * spend.
+ */
+export function coinsNeeded({ inputs, parents }: PendingRecord): Outpoint[] {
+  return [...inputs, ...parents.flatMap(({ spends }) => spends)];
+}
+
+export function needsAny(record: PendingRecord, keys: ReadonlySet<string>): boolean {
+  return coinsNeeded(record).some((coin) => keys.has(outpointKey(coin)));
 }

@@ -2,6 +2,7 @@
 import type { PendingRecord, SignedTx, TxCache, TxPlan } from "../model.js";
 import { isConfirmedCoin } from "../tx/coin.js";
 import { parseRawTx } from "../tx/parse.js";
+import { coinsNeeded } from "./coins.js";
 import { sanitizeParents } from "./parents.js";
 
 interface NewRecord {
@@ -10,15 +11,18 @@ interface NewRecord {
   toAddress: string;
   now: number;
   txCache: TxCache;
+  /** The wallet's earlier payments, whose change this one may spend. */
+  earlier: readonly PendingRecord[];
 }
 
-export function createRecord({ built, plan, toAddress, now, txCache }: NewRecord): PendingRecord {
+export function createRecord(payment: NewRecord): PendingRecord {
+  const { built, plan, toAddress, now } = payment;
   const { inputs, outputs } = parseRawTx(built.hex);
   return {
     txid: built.txid,
     hex: built.hex,
     inputs,
-    parents: parentsOf(plan, txCache),
+    parents: parentsOf(payment),
     // The payee comes first in every payment that the wallet makes.
     payScript: Buffer.from(outputs[0]?.script ?? []).toString("hex"),
     createdAt: now,
@@ -43,8 +47,11 @@ export function createRecord({ built, plan, toAddress, now, txCache }: NewRecord
   };
 }
 
-function parentsOf({ inputs }: TxPlan, txCache: TxCache): PendingRecord["parents"] {
-  const unconfirmed = inputs.filter((coin) => !isConfirmedCoin(coin));
-  const parents = unconfirmed.map(({ txid }) => ({ txid, spends: txCache.get(txid)?.inputs }));
+function parentsOf({ plan, txCache, earlier }: NewRecord): PendingRecord["parents"] {
+  const unconfirmed = plan.inputs.filter((coin) => !isConfirmedCoin(coin));
+  const parents = unconfirmed.map(({ txid }) => {
+    const own = earlier.find((record) => record.txid === txid);
+    return { txid, spends: own ? coinsNeeded(own) : txCache.get(txid)?.inputs };
+  });
   return sanitizeParents(parents, unconfirmed);
 }

@@ -58,7 +58,10 @@ export function findReplacedParent(
   for (const parent of record.parents) {
     if (confirmedIds.has(parent.txid)) continue;
     const spent = keysOf(parent.spends);
-    const rival = confirmed.find(({ txid }) => spendsAnyOf(txCache.get(txid), spent));
+    const ancestors = new Set(parent.spends.map(({ txid }) => txid));
+    const rival = confirmed.find(
+      ({ txid }) => !ancestors.has(txid) && spendsAnyOf(txCache.get(txid), spent),
+    );
     if (rival) return { txid: rival.txid, parent: parent.txid };
   }
   return null;

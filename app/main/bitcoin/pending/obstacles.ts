@@ -1,7 +1,7 @@
 // Finds what prevents a new payment, so that no one is paid twice by mistake.
 import type { CoinEntry, Outpoint, PendingRecord } from "../model.js";
 import { outpointKey } from "../tx/coin.js";
-import { keysOf, recordsHolding, spendableUtxos, spendsAny } from "./coins.js";
+import { coinsNeeded, keysOf, needsAny, recordsHolding, spendableUtxos } from "./coins.js";
 import { isLive, isRetired } from "./standing.js";
 
 export type PaymentObstacle =
@@ -31,7 +31,7 @@ interface NewPayment {
 
 export function planObstacle(
   { payScript, inputs }: NewPayment,
-  /** Without block rewards that are too new to be spent. */
+  /** Without those that nodes don't let the wallet spend yet. */
   utxos: readonly CoinEntry[],
   records: readonly PendingRecord[],
 ): PaymentObstacle | null {
@@ -47,14 +47,14 @@ export function planObstacle(
   if (holding.length) return { kind: "coins-held", records: holding };
 
   const spent = keysOf(inputs ?? []);
-  const apart = records.filter((record) => isRetired(record) && !spendsAny(record, spent));
+  const apart = records.filter((record) => isRetired(record) && !needsAny(record, spent));
   if (apart.length === 0) return null;
   const spendable = keysOf(spendableUtxos(utxos, records));
-  const canShare = (record: PendingRecord) => spendsAny(record, spendable);
+  const canShare = (record: PendingRecord) => needsAny(record, spendable);
   const outOfReach = apart.find((record) => record.payScript === payScript && !canShare(record));
   if (outOfReach) {
     const listed = keysOf(utxos);
-    const coins = outOfReach.inputs.filter((coin) => listed.has(outpointKey(coin)));
+    const coins = coinsNeeded(outOfReach).filter((coin) => listed.has(outpointKey(coin)));
     return {
       kind: "cannot-share-coin",
       record: outOfReach,

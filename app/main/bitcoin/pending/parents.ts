@@ -1,5 +1,5 @@
 // The transactions that a payment's unconfirmed coins come from. If one of them is replaced, its coin never
-// comes into being and the payment can't be made.
+// comes into being and the payment can't be made. The same holds for the wallet's own payments before it.
 import type { Outpoint, PendingRecord } from "../model.js";
 import { NO_COIN_TXID } from "../raw-transaction.js";
 

@@ -12,6 +12,11 @@ export function isLive(record: PendingRecord): boolean {
   return record.failedAt === null && record.givenUpAt === null && record.refusedAt === null;
 }
 
+/** As far as the wallet knows, no server has it. Then servers also refuse a payment that spends its change. */
+export function isUntaken(record: PendingRecord): boolean {
+  return isLive(record) && record.acceptedAt === null;
+}
+
 export function isGivenUp(record: PendingRecord): boolean {
   return record.givenUpAt !== null && record.failedAt === null;
 }

@@ -11,7 +11,7 @@ import type {
   Purpose,
 } from "../model.js";
 import { badAnswer } from "./answers.js";
-import type { ServerReader } from "./server-reader.js";
+import type { AddressReader } from "./server-reader.js";
 
 const GAP_LIMIT = 20;
 const MAX_ACCOUNTS = 8;
@@ -35,10 +35,12 @@ export type AddressAt = (
 ) => WalletAddress;
 
 interface ScanOptions {
-  reader: ServerReader;
+  reader: AddressReader;
   /** Called for the same addresses again at every scan. */
   addressAt: AddressAt;
   purposes: readonly Purpose[];
+  /** Where the chains end is already known, so there is no need to look beyond it. */
+  isRepeated?: boolean;
   onProgress?: (progress: { purpose: Purpose; account: number }) => void;
 }
 
@@ -119,7 +121,8 @@ async function discoverChain(
   let used = 0;
   let firstFailure = Infinity;
   for (let index = 0; unused < GAP_LIMIT && index <= firstFailure && !scan.isOver; index++) {
-    const wanted = index + GAP_LIMIT - unused + Math.min(used, MOST_AHEAD);
+    const ahead = scan.isRepeated ? 0 : Math.min(used, MOST_AHEAD);
+    const wanted = index + GAP_LIMIT - unused + ahead;
     while (asked.length < wanted) {
       if (++scan.addressesAsked > MAX_ADDRESSES) {
         throw badAnswer("The server calls more addresses used than a wallet can have");
@@ -140,7 +143,7 @@ async function discoverChain(
   return endAtGap(asked);
 }
 
-function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
+function askAbout(reader: AddressReader, address: WalletAddress): AskedAddress {
   const history = reader.history(address.scriptHash);
   // The address may lie beyond the gap, and then nothing waits for the results.
   const readTransactions = (entries: readonly HistoryEntry[]) => {
@@ -149,7 +152,7 @@ function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
   history.then(readTransactions).catch(() => {});
   const isUsed = reader
     .status(address.scriptHash)
-    .then(async (status) => (status === undefined ? (await history).length > 0 : status !== null));
+    .then(async (status) => typeof status === "string" || (await history).length > 0);
   isUsed.catch(() => {});
   return { address, isUsed, history };
 }

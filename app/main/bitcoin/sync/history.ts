@@ -9,12 +9,12 @@ import type {
 import { confirmationsFor } from "./balance.js";
 import { addressesOf } from "./discovery.js";
 import type { OwnTransactions } from "./own-transactions.js";
-import type { ServerReader } from "./server-reader.js";
+import type { AddressReader } from "./server-reader.js";
 
 type FindOutput = (outpoint: Outpoint) => DecodedTx["outputs"][number] | undefined;
 
 export async function assembleHistory(
-  reader: ServerReader,
+  reader: AddressReader,
   accounts: readonly DiscoveredAccount[],
   transactions: OwnTransactions,
   tipHeight: number,

@@ -1,12 +1,12 @@
 import type { DecodedTx, DiscoveredAccount } from "../model.js";
 import { addressesOf } from "./discovery.js";
-import type { ServerReader } from "./server-reader.js";
+import type { AddressReader } from "./server-reader.js";
 
 /** The transactions in the histories of the wallet's addresses, by their ids. */
 export type OwnTransactions = ReadonlyMap<string, DecodedTx & { height: number }>;
 
 export async function readOwnTransactions(
-  reader: ServerReader,
+  reader: AddressReader,
   accounts: readonly DiscoveredAccount[],
 ): Promise<OwnTransactions> {
   const histories = addressesOf(accounts).map(({ history }) => history);

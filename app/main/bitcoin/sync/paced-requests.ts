@@ -4,17 +4,30 @@
 import { isAnswered, isNotSent } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 
+interface Pace {
+  /** How many requests may be under way. */
+  most: number;
+  /** Servers get slower before they cut off a client, and a request that waits too long is lost. */
+  slowAnswerMs: number;
+  fewestWhenSlow: number;
+}
+
 /** Fills a line with a round trip of 50 ms, as far as public servers keep up. */
-const MOST_UNDER_WAY = 150;
-/** Servers get slower before they cut off a client, and a request that waits too long is lost. */
-const SLOW_ANSWER_MS = 5_000;
-const FEWEST_WHEN_SLOW = 4;
+const HURRIED: Pace = { most: 150, slowAnswerMs: 5_000, fewestWhenSlow: 4 };
+/**
+ * Keeps the queue at the server short, so that a payment or an income doesn't wait behind hundreds of requests.
+ * ElectrumX works on ten at a time, and holds small answers back until about 25 are ready or a second has passed.
+ */
+const CALM: Pace = { most: 30, slowAnswerMs: 1_500, fewestWhenSlow: 10 };
 /** The pauses after refusals. A server that has answered nothing between them is useless. */
 const RESTS_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
 /** How servers say that they get too many requests. */
 const OVERLOAD = /excessive|busy|too many|rate.?limit|throttl|overload/i;
 
-/** Requests that lead to further ones go first, so that all that is left at the end can run in parallel. */
+/**
+ * Requests that lead to further ones go first, so that all that is left at the end can run in parallel. In calm
+ * times it is the other way round, so that news is complete before the next address is asked about.
+ */
 const METHODS = [
   "blockchain.scripthash.subscribe",
   "blockchain.scripthash.get_history",
@@ -29,9 +42,18 @@ interface Question {
   reject: (error: unknown) => void;
 }
 
-export function createPacedRequests(connection: ElectrumRequests) {
+interface PacedRequestsOptions {
+  /** Whether the user can already work with the wallet, so that no answer is urgent. */
+  isCalm?: () => boolean;
+}
+
+export function createPacedRequests(
+  connection: ElectrumRequests,
+  { isCalm = () => false }: PacedRequestsOptions = {},
+) {
   const waiting = new Map(METHODS.map((method) => [method, [] as Question[]]));
-  let limit = MOST_UNDER_WAY;
+  const getPace = () => (isCalm() ? CALM : HURRIED);
+  let limit = HURRIED.most;
   let underWay = 0;
   let restsInARow = 0;
   let isResting = false;
@@ -39,8 +61,11 @@ export function createPacedRequests(connection: ElectrumRequests) {
   const isLost = () => connection.connected === false;
 
   function askNext(): void {
+    limit = Math.min(limit, getPace().most);
+    const methods = isCalm() ? METHODS.toReversed() : METHODS;
     while (!isResting && !isLost() && underWay < Math.floor(limit)) {
-      const question = METHODS.map((method) => waiting.get(method)!)
+      const question = methods
+        .map((method) => waiting.get(method)!)
         .find((questions) => questions.length > 0)
         ?.shift();
       if (!question) return;
@@ -60,9 +85,10 @@ export function createPacedRequests(connection: ElectrumRequests) {
       resolve(await connection.request(method, [param]));
       answers++;
       restsInARow = 0;
-      const isSlow = performance.now() - askedAt > SLOW_ANSWER_MS;
-      if (!isSlow) limit = Math.min(MOST_UNDER_WAY, limit + 1 / limit);
-      else if (limit > FEWEST_WHEN_SLOW) limit--;
+      const { most, slowAnswerMs, fewestWhenSlow } = getPace();
+      const isSlow = performance.now() - askedAt > slowAnswerMs;
+      if (!isSlow) limit = Math.min(most, limit + 1 / limit);
+      else if (limit > fewestWhenSlow) limit--;
     } catch (error) {
       const isRefused = isOverload(error);
       // A server that cut the line or fell silent may have had enough, too.
@@ -101,12 +127,17 @@ export function createPacedRequests(connection: ElectrumRequests) {
       askNext();
     });
   const forgetPace = (): void => {
-    limit = MOST_UNDER_WAY;
+    limit = HURRIED.most;
     restsInARow = 0;
     isResting = false;
   };
+  /** Moves the waiting requests about these addresses or transactions to the front. */
+  const hurry = (params: ReadonlySet<string>): void => {
+    const isLater = ({ param }: Question) => Number(!params.has(param));
+    for (const questions of waiting.values()) questions.sort((a, b) => isLater(a) - isLater(b));
+  };
   /** `goOn` is for a new connection, `forgetPace` for another server. */
-  return Object.assign(request, { goOn: askNext, forgetPace });
+  return Object.assign(request, { goOn: askNext, forgetPace, hurry });
 }
 
 /** Whether the server would answer later, or with fewer requests. */

@@ -1,8 +1,9 @@
-// Reads a wallet's contents from an Electrum server. What a session has learned is kept, so that reading
-// again only asks about what changed.
+// Reads a wallet's contents from an Electrum server. What the wallet has learned is kept, so that reading again
+// only asks about what may have changed.
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { toScriptHash } from "../electrum/script-hash.js";
+import type { SavedHistory } from "../history-store.js";
 import { addressAt } from "../keys.js";
 import type {
   CoinEntry,
@@ -16,7 +17,12 @@ import { findCoins } from "./coins.js";
 import { type AddressAt, scanForRestore, type WalletAddress } from "./discovery.js";
 import { assembleHistory } from "./history.js";
 import { readOwnTransactions } from "./own-transactions.js";
-import { createServerReader } from "./server-reader.js";
+import { findReplaced } from "./replaced.js";
+import { type AddressReader, createServerReader } from "./server-reader.js";
+import { type AddressPlace, findQuiet, findSpendable, findWaiting } from "./worth-asking.js";
+
+/** How long the wallet goes without asking about addresses that should have no news. */
+const ALL_ASKED_EVERY_MS = 24 * 60 * 60_000;
 
 export interface WalletSyncOptions {
   connection: ElectrumRequests;
@@ -27,12 +33,18 @@ export interface WalletSyncOptions {
   txCache: TxCache;
   /** Whether a pending payment goes to this script. Anything else that pays it matters, too. */
   isPaid?: (scriptHex: string) => boolean;
+  /** What an earlier session learned. */
+  saved?: SavedHistory | null;
+  /** In epoch milliseconds. */
+  now?: () => number;
 }
 
 interface ReadOptions {
   /** Called once the transactions are known, since a block may arrive in the meantime. */
   tipHeight: () => number;
   onProgress?: (progress: { purpose: Purpose; account: number }) => void;
+  /** Called with what is known so far, if the wallet was read before and the server is slow. */
+  onStep?: (contents: WalletContents, step: { areCoinsConfirmed: boolean }) => void;
 }
 
 export interface WalletContents {
@@ -42,7 +54,17 @@ export interface WalletContents {
 }
 
 export interface WalletSync {
+  /** Makes no request. Returns null unless an earlier session has read the whole wallet. */
+  recall: (options: Pick<ReadOptions, "tipHeight">) => Promise<WalletContents | null>;
   read: (options: ReadOptions) => Promise<WalletContents>;
+  /** Whether nothing has happened on the addresses of these coins. Asks about them before all others. */
+  areUnchanged: (coins: readonly CoinEntry[]) => Promise<boolean>;
+  /** Whether an address has transactions that the server can't list. */
+  isCutShort: () => boolean;
+  /** Grows whenever there is something new to save. */
+  changes: () => number;
+  /** All that is worth keeping for the next session. */
+  learned: () => Pick<SavedHistory, "allAskedAt" | "histories" | "transactions">;
   /** Called when the server reports that something happened on an address. */
   noteStatus: (scriptHash: string, status: unknown) => void;
   /**
@@ -55,14 +77,23 @@ export interface WalletSync {
 }
 
 export function createWalletSync(options: WalletSyncOptions): WalletSync {
-  const { connection, network, purposes, accountNode, txCache, isPaid } = options;
+  const { connection, network, purposes, accountNode, txCache, isPaid, saved } = options;
+  const { now = Date.now } = options;
   const addresses = new Map<string, WalletAddress>();
+  const places = new Map<string, AddressPlace>();
   const ownScripts = new Set<string>();
-  const reader = createServerReader(
-    connection,
+  let known: WalletContents | null = null;
+  let allAskedAt = saved?.allAskedAt ?? null;
+  let timesAllAsked = 0;
+  let newestBlock = () => Infinity;
+  for (const [txid, transaction] of saved?.transactions ?? []) txCache.set(txid, transaction);
+  const reader = createServerReader(connection, {
     txCache,
-    (scriptHex) => ownScripts.has(scriptHex) || isPaid?.(scriptHex) === true,
-  );
+    isWanted: (scriptHex) => ownScripts.has(scriptHex) || isPaid?.(scriptHex) === true,
+    histories: saved?.histories,
+    isCalm: () => known !== null,
+    tipHeight: () => newestBlock(),
+  });
 
   const findAddress: AddressAt = (purpose, account, chain, index) => {
     const key = [purpose, account, chain, index].join("/");
@@ -71,23 +102,77 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
       const address = addressAt(accountNode(purpose, account), purpose, network, chain, index);
       found = { ...address, scriptHash: toScriptHash(address.script) };
       addresses.set(key, found);
+      places.set(found.scriptHash, { purpose, account, chain, index });
       ownScripts.add(Buffer.from(address.script).toString("hex"));
     }
     return found;
   };
 
+  async function readFrom(
+    source: AddressReader,
+    { tipHeight, onProgress }: ReadOptions,
+  ): Promise<WalletContents> {
+    const accounts = await scanForRestore({
+      reader: source,
+      addressAt: findAddress,
+      purposes,
+      isRepeated: known !== null || source === reader.memory,
+      onProgress,
+    });
+    const transactions = await readOwnTransactions(source, accounts);
+    const listed = await assembleHistory(source, accounts, transactions, tipHeight());
+    const replaced = findReplaced(listed, transactions);
+    const history = listed.filter(({ txid }) => !replaced.has(txid));
+    const current = new Map([...transactions].filter(([txid]) => !replaced.has(txid)));
+    known = { accounts, utxos: findCoins(accounts, current), history };
+    return known;
+  }
+
+  /** Shows what is new on a slow server long before it has answered everything. */
+  async function readInSteps(
+    before: WalletContents,
+    isAll: boolean,
+    readOptions: ReadOptions,
+  ): Promise<WalletContents> {
+    const tipHeight = readOptions.tipHeight();
+    const quiet = isAll ? new Set() : findQuiet(before, places, tipHeight);
+    const spendable = findSpendable(before, tipHeight);
+    while (connection.connected !== false) {
+      void reader.askFirst(spendable);
+      // A new block has the wallet ask again about the address that the user is shown.
+      void reader.askFirst(findWaiting(known ?? before));
+      const { source, unanswered } = reader.glance((scriptHash) => !quiet.has(scriptHash));
+      const contents = await readFrom(source, readOptions);
+      if (unanswered.size === 0) return contents;
+      const areCoinsConfirmed = ![...unanswered].some((hash) => spendable.has(hash));
+      readOptions.onStep?.(contents, { areCoinsConfirmed });
+    }
+    return readFrom(reader.server, readOptions);
+  }
+
+  /** Also true if the clock was set back. */
+  const isAllDue = () => allAskedAt === null || Math.abs(now() - allAskedAt) > ALL_ASKED_EVERY_MS;
+
   return {
-    async read({ tipHeight, onProgress }) {
-      const accounts = await scanForRestore({
-        reader,
-        addressAt: findAddress,
-        purposes,
-        onProgress,
-      });
-      const transactions = await readOwnTransactions(reader, accounts);
-      const history = await assembleHistory(reader, accounts, transactions, tipHeight());
-      return { accounts, utxos: findCoins(accounts, transactions), history };
+    recall: async (readOptions) =>
+      allAskedAt === null ? null : readFrom(reader.memory, readOptions),
+    async read(readOptions) {
+      newestBlock = readOptions.tipHeight;
+      const isAll = !known || isAllDue();
+      const contents = known
+        ? await readInSteps(known, isAll, readOptions)
+        : await readFrom(reader.server, readOptions);
+      if (isAll) {
+        allAskedAt = now();
+        timesAllAsked++;
+      }
+      return contents;
     },
+    areUnchanged: (coins) =>
+      reader.areUnchanged(new Set(coins.map(({ script }) => toScriptHash(script)))),
+    isCutShort: () => reader.isCutShort,
+    changes: () => reader.changes + timesAllAsked,
+    learned: () => ({ allAskedAt, histories: reader.histories, transactions: txCache }),
     noteStatus: reader.noteStatus,
     forgetStatuses: reader.forgetStatuses,
     forgetPace: reader.forgetPace,

@@ -102,7 +102,7 @@ function renderPendingBadge(isKnown: boolean): void {
     lines: [
       `${share} of balance pending`,
       `${formatBtc(pendingSat)} BTC`,
-      "Waiting for the next block",
+      "Waiting to be confirmed",
     ],
   });
 }

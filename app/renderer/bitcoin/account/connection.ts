@@ -8,6 +8,12 @@ import {
 import { $, setText } from "../../lib/ui/dom.js";
 
 const CHECKING = { tone: "warn", text: "Checking balance…" } as const;
+const CUT_SHORT = {
+  tone: "warn",
+  text: "Balance may be incomplete",
+  title:
+    "One of your addresses has more transactions than this server can list. Choose a different server in Settings.",
+} as const;
 
 /** If the record says nothing about the connection, the pill stays as it is. */
 export function renderSyncIndicator(record: BitcoinState): void {
@@ -34,7 +40,7 @@ export function isOffline(record: BitcoinState | null): boolean {
 }
 
 function describeConnection(record: BitcoinState): ConnectionPill | null {
-  const { status, server, tipHeight, lastError } = record;
+  const { status, server, tipHeight, lastError, isCutShort } = record;
   switch (status) {
     case "opening":
     case "connecting": {
@@ -53,6 +59,7 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
       }
       // Connected, but not up to date yet.
       if (lastError) return { ...CHECKING, title: lastError };
+      if (isCutShort) return CUT_SHORT;
       const title = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString("en-US")}`;
       return { ...CONNECTION_PHASES.connected, title };
     }

@@ -25,7 +25,7 @@ const recordListeners = createListeners<[record: BitcoinState]>("btc-state");
 /** Called with each state of the open wallet, after the page has shown it. */
 export const onBtcState = recordListeners.add;
 
-/** What the history's rows depend on: the top block, for confirmations, and payments on their way. */
+/** What shows that the history has changed: the top block, for confirmations, payments on their way, the balance. */
 let historyBasis = "";
 
 const repaintHistoryAndAddress = coalesced(async () => {
@@ -69,7 +69,7 @@ function applyBtcState(record: BitcoinState): boolean {
   const wasScanning = isScanInProgress();
   const basisBefore = historyBasis;
   state.lastBtcState = record;
-  historyBasis = JSON.stringify([record.tipHeight, record.pendingSends]);
+  historyBasis = JSON.stringify([record.tipHeight, record.pendingSends, record.balance]);
   renderSyncIndicator(record);
   renderConnectionRow(record);
   showRecordsNotice(record.recordsNotice);

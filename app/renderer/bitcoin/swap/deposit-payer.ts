@@ -1,6 +1,5 @@
 // Pays a swap's deposit from the open wallet.
 import type { SendPlanPreview } from "../../../contract/records/bitcoin.js";
-import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { BITCOIN_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
@@ -12,6 +11,9 @@ import { sendPlan } from "../send/payment.js";
 import { confirmUnusualFee } from "../send/unusual-fee.js";
 import { session, state } from "../state.js";
 
+/** Fixed-rate orders expire after 15 to 30 minutes, and "normal" only aims at half an hour. */
+export const DEPOSIT_FEE_TIER = "fast";
+
 export const depositPayer: DepositPayer<SendPlanPreview> = {
   getWallet: () => ({ walletFile: state.currentWalletFile, assets: BITCOIN_PAY_ASSETS }),
   ...createPlannedPayer<SendPlanPreview>({
@@ -22,7 +24,7 @@ export const depositPayer: DepositPayer<SendPlanPreview> = {
       bitcoin.prepareSend({
         toAddress: address,
         amountSat: String(amountAtomic),
-        tier: DEFAULT_FEE_TIER,
+        tier: DEPOSIT_FEE_TIER,
       }),
     describePlan: ({ toAddress, amountSat, feeSat }) => ({
       to: toAddress,

@@ -1,5 +1,4 @@
 // The open wallet, as the swap form needs it. Only confirmed coins count.
-import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { BTC_ASSET } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
@@ -9,11 +8,12 @@ import { loadAddress, onAddressChange } from "../receive/index.js";
 import { onFeeTiers, refreshFeeTiers } from "../send/fees.js";
 import { createSweepEstimate } from "../send/sweep.js";
 import { isUnlocked, state } from "../state.js";
+import { DEPOSIT_FEE_TIER } from "./deposit-payer.js";
 
 /** The fee may rise between choosing a deposit's amount and paying it. */
 const FEE_RESERVE = 2n;
 
-const sweep = createSweepEstimate(() => state.feeTiers?.[DEFAULT_FEE_TIER] ?? null);
+const sweep = createSweepEstimate(() => state.feeTiers?.[DEPOSIT_FEE_TIER] ?? null);
 
 export const swapWallet: SwapWallet = {
   getFile: () => state.currentWalletFile,

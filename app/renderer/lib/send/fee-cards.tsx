@@ -9,7 +9,7 @@ export const FEE_TIERS = ["fast", "normal", "slow"] as const;
 type LiveTier = (typeof FEE_TIERS)[number];
 export type FeeChoice = LiveTier | "custom";
 
-/** Swap deposits use it too, because the Swap view offers no choice. */
+/** Ethereum's swap deposits use it too, because the Swap view offers no choice. */
 export const DEFAULT_FEE_TIER: LiveTier = "normal";
 
 const VIEWS_WITH_FEES = "#sendView:not(.hidden), #swapView:not(.hidden)";

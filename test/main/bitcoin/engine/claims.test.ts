@@ -1,6 +1,6 @@
 import { pay, PAYEE, prepareWallet, until } from "./support.js";
 import assert from "node:assert/strict";
-import { existsSync } from "node:fs";
+import { existsSync, rmSync } from "node:fs";
 import { test, type TestContext } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { ElectrumManager } from "../../../../app/main/bitcoin/electrum/manager.js";
@@ -12,6 +12,7 @@ import {
   getHistory,
   getReceiveAddress,
 } from "../../../../app/main/bitcoin/engine/index.js";
+import { historyFileFor } from "../../../../app/main/bitcoin/history-store.js";
 import type {
   DiscoveredAccount,
   HistoryEntry,
@@ -43,10 +44,17 @@ async function prepareServers(t: TestContext) {
 
 /** Collects what the user is shown from now on. */
 function watch(t: TestContext) {
-  const seen = { confirmedSat: new Set<string>(), statuses: new Set<string>() };
+  const seen = {
+    totalSat: new Set<string>(),
+    confirmedSat: new Set<string>(),
+    statuses: new Set<string>(),
+  };
   const timer = setInterval(() => {
     const { balance, pendingSends } = getBitcoinState();
-    if (balance) seen.confirmedSat.add(balance.confirmedSat);
+    if (balance) {
+      seen.totalSat.add(balance.totalSat);
+      seen.confirmedSat.add(balance.confirmedSat);
+    }
     for (const { status } of pendingSends) seen.statuses.add(status);
   }, 1);
   t.after(() => clearInterval(timer));
@@ -63,8 +71,8 @@ test("an income that only one server knows stays unconfirmed, and that server is
   const seen = watch(t);
   network.invent(address, 900_000_000n);
   await openWallet();
-  const { server, balance } = await until((state) => state.balance?.confirmedSat === "70000");
-  assert.deepEqual([server, balance?.pendingSat], [servers[0], "900000000"]);
+  const { server, balance } = await until((state) => state.balance?.pendingSat === "900000000");
+  assert.deepEqual([server, balance?.confirmedSat], [servers[0], "70000"]);
   assert.deepEqual(
     getHistory().map(({ amountSat, confirmations }) => [amountSat, confirmations]),
     [
@@ -74,7 +82,36 @@ test("an income that only one server knows stays unconfirmed, and that server is
   );
   const later = await until((state) => state.balance?.totalSat === "70000");
   assert.deepEqual(later.server, servers[1]);
-  assert.deepEqual([...seen.confirmedSat].sort(), ["0", "70000"]);
+  assert.deepEqual([...seen.confirmedSat], ["70000"]);
+});
+
+test("an income stays while another server lacks its block, even when the wallet has to move there", async (t) => {
+  const { network, other, servers, openWallet } = await prepareServers(t);
+  await openWallet();
+  await until(({ balance }) => balance);
+  other.behaviour.stoppedAt = network.chain.height();
+  network.fund(getReceiveAddress().address, 70_000n);
+  network.mine();
+  await until(({ balance }) => balance?.pendingSat === "70000");
+
+  const seen = watch(t);
+  const visits = () => other.requests.get("server.version") ?? 0;
+  const before = visits();
+  // The wallet would have left a server in dispute by then.
+  await until(() => visits() >= before + 10);
+  assert.deepEqual(getBitcoinState().server, servers[0]);
+
+  network.behaviour.connections = "refused";
+  network.disconnect();
+  other.requests.clear();
+  await until(
+    ({ server, scanning }) =>
+      server?.port === servers[1].port && !scanning && other.requests.has(SUBSCRIBE),
+  );
+  other.behaviour.stoppedAt = undefined;
+  network.mine();
+  await until(({ balance }) => balance?.confirmedSat === "70000");
+  assert.deepEqual([[...seen.totalSat], getHistory().length], [["70000"], 1]);
 });
 
 test("a payment doesn't fail because one server claims that its coin was spent", async (t) => {
@@ -109,6 +146,8 @@ test("an unlock asks another server about unspent incomes only, and shows old on
   network.fund(getReceiveAddress().address, 5_000n);
   network.mine();
   close();
+  // The wallet has to ask for everything again.
+  rmSync(historyFileFor(walletFile));
 
   const seen = watch(t);
   other.requests.clear();
@@ -128,8 +167,9 @@ test("what other servers say about a transaction", async () => {
   const chain = createChain({ blocks: 20 });
   const { txid } = chain.pay([{ script, valueSat: 5_000n }], 0n);
   const stale = createMethods(chainUntil(chain, () => 15));
-  chain.mine(3);
-  const height = chain.height() - 2;
+  chain.mine();
+  const height = chain.height();
+  const late = createMethods(chainUntil(chain, () => height - 1));
   const upToDate = createMethods(chain);
   const history = [{ tx_hash: txid, height }];
   const withHistory = (changed: HistoryEntry[]) => ({
@@ -141,18 +181,19 @@ test("what other servers say about a transaction", async () => {
 
   type Methods = typeof upToDate;
   const cases: [string, others: Methods[], opinion: string, confirmations: number][] = [
-    ["the same", [upToDate], "same", 3],
+    ["the same", [upToDate], "same", 1],
     [
       "the same, but not what the mempool holds",
       [withHistory([...history, { tx_hash: "ee".repeat(32), height: 0 }])],
       "same",
-      3,
+      1,
     ],
     ["another block", [withHistory([{ tx_hash: txid, height: height + 1 }])], "different", 0],
     ["nothing", [lacking, lacking], "different", 0],
-    ["one of them nothing", [lacking, upToDate], "same", 3],
-    ["nothing, since it stands still", [stale], "none", 3],
-    ["no answer", [{}], "none", 3],
+    ["one of them nothing", [lacking, upToDate], "same", 1],
+    ["nothing, since it lacks the newest block", [late], "behind", 0],
+    ["nothing, since it stands still", [stale], "none", 1],
+    ["no answer", [{}], "none", 1],
   ];
   for (const [name, others, opinion, confirmations] of cases) {
     const connectTo = (methods: Methods) => ({
@@ -179,7 +220,7 @@ test("what other servers say about a transaction", async () => {
     const income: HistoryItem = {
       txid,
       height,
-      confirmations: 3,
+      confirmations: 1,
       deltaSat: 5_000n,
       direction: "in",
     };
@@ -190,7 +231,7 @@ test("what other servers say about a transaction", async () => {
     assert.equal(await claims.check(accounts), 0, name);
     assert.equal(claims.opinionOn(income), opinion, name);
     assert.equal(show().confirmations, confirmations, name);
-    const again = { same: null, none: null, different: 50 }[opinion];
+    const again = { same: null, none: null, behind: 50, different: 50 }[opinion];
     assert.equal(await claims.check(accounts), again, name);
   }
 });

@@ -15,7 +15,7 @@ function refusalOf(
     utxos: [...listed].map((digit) => listedCoin(digit)),
     history: [],
     txCache: new Map(),
-    everSynced: true,
+    stage: "complete",
     now: () => NOW,
     ...session,
   } as unknown as BitcoinSession;
@@ -75,7 +75,7 @@ test("an address stays blocked while a payment to it that was given up could sti
 
   assert.equal(refusalOf([givenUp], { listed: "1" }), "");
   assert.match(
-    refusalOf([givenUp], { everSynced: false }),
+    refusalOf([givenUp], { stage: "nothing" }),
     /still reading its coins from the server/,
   );
   assert.match(

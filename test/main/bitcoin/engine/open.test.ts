@@ -1,6 +1,6 @@
-import { PASSWORD, PAYEE, prepareWallet, until } from "./support.js";
+import { pay, PASSWORD, PAYEE, prepareFundedWallet, prepareWallet, until } from "./support.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -17,6 +17,7 @@ import {
   getSeedForDisplay,
   prepareSend,
 } from "../../../../app/main/bitcoin/engine/index.js";
+import { historyFileFor } from "../../../../app/main/bitcoin/history-store.js";
 import { saveWallet } from "../../../../app/main/bitcoin/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 import { type ElectrumBehaviour, startElectrum } from "../../../../peers/electrum/index.js";
@@ -96,7 +97,7 @@ test("a first scan that keeps losing its connection continues where it was", asy
 });
 
 test("leaves a server that only greets for one that works, and remembers only the latter", async (t) => {
-  const { network: good, openWallet } = await prepareWallet(t);
+  const { network: good, openWallet, walletFile } = await prepareWallet(t);
   const HISTORY = "blockchain.scripthash.get_history";
   const GET = "blockchain.transaction.get";
   const behaviours: ElectrumBehaviour[] = [
@@ -110,11 +111,15 @@ test("leaves a server that only greets for one that works, and remembers only th
   ];
   await openWallet();
   good.fund(getReceiveAddress().address, 60_000n);
+  await until(({ balance }) => balance?.totalSat === "60000");
   for (const behaviour of behaviours) {
     const bad = await startElectrum({ chain: good.chain });
     t.after(() => bad.stop());
     Object.assign(bad.behaviour, behaviour);
     const adopted: unknown[] = [];
+    // The wallet has to ask for everything again.
+    close();
+    rmSync(historyFileFor(walletFile));
     await openWallet({
       serversFor: () => [bad.server, good.server],
       preferredFor: () => bad.server,
@@ -124,6 +129,62 @@ test("leaves a server that only greets for one that works, and remembers only th
     assert.equal(balance!.totalSat, "60000");
     assert.deepEqual(adopted, [good.server], JSON.stringify(behaviour));
   }
+});
+
+test("leaves a slow server during the first scan, and goes on elsewhere with what it has read", async (t) => {
+  const timing = { firstLookMs: 3_000, requestTimeoutMs: 60_000 };
+  const { network, openWallet, walletFile, asked } = await prepareWallet(t, timing);
+  const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
+  const other = await startElectrum({ chain: network.chain });
+  t.after(() => other.stop());
+  network.behaviour.answerAfterMs = 20;
+  await openWallet({
+    serversFor: () => [network.server, other.server],
+    preferredFor: () => network.server,
+  });
+  const GET = "blockchain.transaction.get";
+  // At most 150 of them still wait for an answer.
+  await until(() => asked(GET) >= 200);
+  network.behaviour.bytesPerSecond = 100;
+  const { balance, server } = await until((state) => state.balance);
+  assert.deepEqual([balance!.totalSat, server], [String(balanceSat), other.server]);
+  assert.ok(other.requests.get(GET)! < 300);
+});
+
+test("an unlock shows the last balance at once, and pays while a slow server is still being asked", async (t) => {
+  const { network, openWallet, walletFile } = await prepareWallet(t, { requestTimeoutMs: 30_000 });
+  const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 100 });
+  await openWallet();
+  await until(({ status }) => status === "running");
+  const known = [getHistory(), getReceiveAddress()];
+
+  close();
+  network.behaviour.connections = "refused";
+  await openWallet();
+  const { balance, status } = await until((state) => state.balance);
+  assert.deepEqual([balance!.totalSat, status], [String(balanceSat), "connecting"]);
+  assert.deepEqual(
+    [getHistory(), { ...getReceiveAddress(), mayBeUsed: undefined }],
+    [known[0], { ...known[1], mayBeUsed: undefined }],
+  );
+  await assert.rejects(pay(PAYEE, 50_000), /^Error: Not connected to an Electrum server /);
+
+  close();
+  network.behaviour.connections = undefined;
+  network.behaviour.throttles = true;
+  network.account.add(4_000);
+  await openWallet();
+  await pay(PAYEE, 50_000);
+  assert.equal(getBitcoinState().status, "scanning");
+  assert.equal(network.mempool().length, 1);
+});
+
+test("keeps the balance of an address that the server can no longer list", async (t) => {
+  const { network, openWallet } = await prepareFundedWallet(t);
+  network.behaviour.tooLongHistory = 1;
+  await openWallet();
+  const { balance } = await until(({ isCutShort }) => isCutShort);
+  assert.equal(balance!.confirmedSat, "1000000");
 });
 
 test("keeps asking the only server until it works", async (t) => {
@@ -136,8 +197,8 @@ test("keeps asking the only server until it works", async (t) => {
   await until(({ balance }) => balance);
 });
 
-test("a slow connection slows down a first scan, but doesn't end it", async (t) => {
-  const { network, openWallet, walletFile } = await prepareWallet(t);
+test("a slow connection to the only server slows down a first scan, but doesn't end it", async (t) => {
+  const { network, openWallet, walletFile, asked } = await prepareWallet(t, { firstLookMs: 100 });
   const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
   network.behaviour.bytesPerSecond = 60_000;
   await openWallet();
@@ -148,6 +209,7 @@ test("a slow connection slows down a first scan, but doesn't end it", async (t) 
   }, 60_000);
   assert.equal(balance!.totalSat, String(balanceSat));
   assert.deepEqual([...problems], [null]);
+  assert.equal(asked("server.version"), 2);
 });
 
 test("shows a payment that the server didn't announce with its block, at the cost of one request", async (t) => {

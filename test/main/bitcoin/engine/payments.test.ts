@@ -28,6 +28,12 @@ import {
 } from "../../../../app/main/bitcoin/engine/index.js";
 
 import { getSession } from "../../../../app/main/bitcoin/engine/session.js";
+import {
+  addressAt,
+  deriveAccount,
+  mnemonicToSeed,
+  rootFromSeed,
+} from "../../../../app/main/bitcoin/keys.js";
 
 const BROADCAST = "blockchain.transaction.broadcast";
 const GET = "blockchain.transaction.get";
@@ -86,10 +92,7 @@ test("Max sends the whole confirmed balance, as its estimate says", async (t) =>
     await until(({ balance }) => Number(balance?.totalSat) === before + Number(amountSat));
   };
   await receive(400_000n);
-  await assert.rejects(
-    prepareSend(everything),
-    /^Error: Max sends only what a block has confirmed/,
-  );
+  await assert.rejects(prepareSend(everything), /^Error: Max sends only your confirmed balance/);
   network.mine();
   await until(({ balance }) => balance?.confirmedSat === "400000");
   await receive(300_000n);
@@ -117,6 +120,73 @@ test("finds a payment whose reply was lost, and doesn't repeat it", async (t) =>
     network.mine();
     await until(({ pendingSends }) => pendingSends.length === 0);
   }
+});
+
+test("payments in a row spend each other's change before the server lists any of them", async (t) => {
+  const { network, openWallet } = await prepareFundedWallet(t, {
+    timing: { pendingRecheckMs: 60_000 },
+  });
+  network.behaviour.untoldNews = ["blockchain.scripthash.subscribe"];
+  const seed = mnemonicToSeed(`${"abandon ".repeat(11)}about`);
+  const strangers = deriveAccount(rootFromSeed(seed), 84, "signet");
+  const payees = Array.from(
+    { length: 26 },
+    (_, index) => addressAt(strangers, 84, "signet", 0, index).address,
+  );
+  let leftSat = 1_000_000;
+  const changeScripts = new Set<string>();
+  for (const payee of payees.slice(0, 25)) {
+    const { txid, feeSat } = await pay(payee, 1_000);
+    leftSat -= 1_000 + Number(feeSat);
+    assert.equal(getBalance().totalSat, String(leftSat));
+    changeScripts.add(network.transaction(txid)!.outputs[1]!.script.toString("hex"));
+  }
+  assert.equal(getBitcoinState().pendingSends.length, 25);
+  assert.ok(changeScripts.size >= 20, "the change goes to new addresses");
+  const tooMany = /and the network allows no more\. Try again after the next block/;
+  await assert.rejects(pay(payees[25]!, 1_000), tooMany);
+
+  close();
+  const reopened = openWallet();
+  assert.ok(getBitcoinState().pendingSends.every(({ taken }) => taken));
+  await reopened;
+  // Now the server lists them.
+  await until(({ balance, pendingSends }) => balance && pendingSends.length === 0);
+  assert.equal(getBalance().totalSat, String(leftSat));
+  await assert.rejects(pay(payees[25]!, 1_000), tooMany);
+
+  network.behaviour.untoldNews = undefined;
+  network.mine();
+  await until(({ balance }) => balance?.confirmedSat === String(leftSat));
+  assert.equal((await pay(payees[25]!, 1_000)).broadcastUnconfirmed, false);
+});
+
+test("the change of a payment that no server has taken isn't spent", async (t) => {
+  const { network } = await prepareFundedWallet(t);
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  const { feeSat } = await pay(PAYEE, 20_000);
+  assert.equal(getBalance().totalSat, String(1_000_000 - 20_000 - Number(feeSat)));
+  await assert.rejects(pay(OTHER_PAYEE, 20_000), /is still open .* and holds coins this payment/);
+  network.behaviour.broadcast = undefined;
+  await until(({ pendingSends }) => pendingSends.every(({ taken }) => taken));
+  assert.equal((await pay(OTHER_PAYEE, 20_000)).broadcastUnconfirmed, false);
+});
+
+test("a payment that the server refuses is sent again less and less often", async (t) => {
+  const { network, asked } = await prepareFundedWallet(t);
+  const { txid } = await pay(PAYEE, 20_000);
+  await until(({ pendingSends }) => pendingSends.length === 0);
+  const refusal = { refuse: `${NODE_REFUSES}mempool min fee not met` };
+  network.behaviour.broadcast = { takes: false, then: refusal };
+  network.drop(txid);
+  await until(() => onItsWay(txid)?.lastAnswer?.refused);
+  const checks = asked("blockchain.scripthash.subscribe");
+  const sent = asked(BROADCAST);
+  await until(() => asked("blockchain.scripthash.subscribe") >= checks + 30);
+  const again = asked(BROADCAST) - sent;
+  assert.ok(again >= 2 && again <= 15, `sent ${again} times in 30 checks`);
+  network.behaviour.broadcast = undefined;
+  await until(() => network.transaction(txid));
 });
 
 test("only a refusal that the wallet recognises ends a payment, which can then be made again", async (t) => {
@@ -235,8 +305,8 @@ test("a payment that the network drops after it was in the history is neither lo
   network.behaviour.broadcast = { takes: false, then: "silence" };
   network.drop(txid);
   await openWallet();
-  await until(({ balance }) => balance);
-  assert.deepEqual([getBalance().totalSat, onItsWay(txid)?.txid], [totalSat, txid]);
+  await until(() => onItsWay(txid));
+  assert.equal(getBalance().totalSat, totalSat);
 });
 
 test("resends a payment whose block is replaced by one without it, however old it is", async (t) => {

@@ -68,7 +68,7 @@ function openSession({ answer = () => null }: { answer?: (method: string) => unk
       followUp: () => void refreshes.push(now),
     },
     claims: createClaims(manager as unknown as ElectrumManager, [SERVER], DEFAULT_TIMING),
-    everSynced: false,
+    stage: "nothing",
     refreshFailures: 0,
   } as unknown as BitcoinSession;
   setSession(session);
@@ -167,7 +167,7 @@ test("retries a failed refresh, after longer and longer pauses", async () => {
   const { session, refreshes } = openSession({
     answer: (method) => (method === ADDRESS ? "used" : {}),
   });
-  session.everSynced = true;
+  session.stage = "complete";
   const started = now;
   scheduleRefresh(session, 0);
   await passTime(0);
@@ -191,7 +191,7 @@ test("discards what was read for a wallet that was closed meanwhile", async () =
   const state = getBitcoinState();
   for (const answer of answers) answer();
   await settle();
-  assert.equal(session.everSynced, false);
+  assert.equal(session.stage, "nothing");
   assert.equal(getBitcoinState(), state);
   assert.deepEqual([refreshes, other.refreshes], [[], []]);
 });

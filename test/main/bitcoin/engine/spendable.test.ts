@@ -19,7 +19,7 @@ const TIP = 200;
 
 function walletWith(utxos: CoinEntry[], pending: PendingRecord[] = []): BitcoinSession {
   updateState({ tipHeight: TIP });
-  const rest = { history: [], txCache: new Map(), everSynced: true, now: () => NOW };
+  const rest = { history: [], txCache: new Map(), stage: "complete", now: () => NOW };
   return { utxos, pending, ...rest } as unknown as BitcoinSession;
 }
 

@@ -5,16 +5,21 @@ import {
   recordsHolding,
   requiredCoins,
   spendableUtxos,
-  unseenChangeSat,
+  withNewCoins,
+  withoutSpentCoins,
 } from "../../../../app/main/bitcoin/pending/coins.js";
 import { planObstacle } from "../../../../app/main/bitcoin/pending/obstacles.js";
-import { coin, listedCoin, makeRecord, NOW, script } from "./support.js";
+import { coin, id, listedCoin, makeRecord, NOW, script } from "./support.js";
 
 const givenUp = { givenUpAt: NOW };
 const refused = { refusedAt: NOW };
 const toB = { payScript: script("b") };
+const afterOneWithCoin2 = makeRecord("8", {
+  ...givenUp,
+  parents: [{ txid: id("8"), spends: [coin("2")] }],
+});
 
-test("live payments reserve their coins, and their change counts until the list shows it", () => {
+test("live payments reserve their coins", () => {
   const live = makeRecord("12");
   const records = [live, makeRecord("3", givenUp)];
   const utxos = [..."1234"].map((digit) => listedCoin(digit));
@@ -22,8 +27,36 @@ test("live payments reserve their coins, and their change counts until the list 
   assert.equal(digits(spendableUtxos(utxos, records)), "34");
   assert.deepEqual(recordsHolding([coin("2"), coin("3")], records), [live]);
   assert.deepEqual(recordsHolding([coin("1", 1)], records), []);
-  assert.equal(unseenChangeSat(utxos, records), 4_800n);
-  assert.equal(unseenChangeSat(utxos.slice(1), records), 0n);
+});
+
+test("the change of live payments counts once, whatever the server lists of them", () => {
+  const first = makeRecord("1", { acceptedAt: NOW });
+  const changeOf = ({ txid }: PendingRecord) => [{ ...listedCoin("0", 4_800n, 0), txid, vout: 1 }];
+  const second = { ...makeRecord("2"), inputs: [{ txid: first.txid, vout: 1 }] };
+  const [firstChange, secondChange] = [first, second].flatMap(changeOf);
+  const one = listedCoin("1");
+  const cases: { name: string; listed: CoinEntry[]; settled?: boolean; left: bigint }[] = [
+    { name: "neither", listed: [one], left: 4_800n },
+    { name: "only the first", listed: [firstChange!], left: 4_800n },
+    { name: "both", listed: [secondChange!], left: 4_800n },
+    { name: "only the second", listed: [one, secondChange!], left: 4_800n },
+    { name: "only the second, settled", listed: [one, secondChange!], settled: true, left: 4_800n },
+    { name: "another payment with their coin", listed: [], left: 0n },
+  ];
+  for (const { name, listed, settled = false, left } of cases) {
+    // The order doesn't matter.
+    const pending = settled ? [first] : [second, first];
+    const records = { pending, unsettled: settled ? [second] : [] };
+    const coins = withoutSpentCoins(withNewCoins(listed, records, changeOf), pending);
+    assert.equal(
+      coins.reduce((sum, { valueSat }) => sum + valueSat, 0n),
+      left,
+      name,
+    );
+    // A server would refuse a payment with the change of one that it doesn't have.
+    const isUntaken = !listed.includes(secondChange!) && !settled;
+    if (isUntaken) assert.deepEqual(spendableUtxos(coins, pending), [], name);
+  }
 });
 
 test("a new payment spends one coin of every payment that could still be repeated", () => {
@@ -53,6 +86,8 @@ test("a new payment spends one coin of every payment that could still be repeate
       required: "",
     },
     { listed: [listedCoin("2")], records: [makeRecord("1", givenUp)], required: "" },
+    // Without this coin, the payment before the one that was given up can't be made either.
+    { listed: [listedCoin("2")], records: [afterOneWithCoin2], required: "2" },
   ];
   for (const { listed, records, required } of cases) {
     const coins = requiredCoins(listed, records);
@@ -119,6 +154,12 @@ test("names the first obstacle to a payment", () => {
       records: [gone],
       spends: "3",
       obstacle: { kind: "cannot-share-coin", record: gone, holders: [] },
+    },
+    {
+      name: "a coin that the payment before it spent",
+      records: [afterOneWithCoin2],
+      spends: "2",
+      obstacle: null,
     },
     { name: "the same to another address", records: [goneToB], spends: "3", obstacle: null },
     {

@@ -68,6 +68,9 @@ test("a payment ends when the transaction behind one of its coins was replaced",
   assert.equal(verdict(replacing, { txid: id("1") }, { txid: id("2") }), null);
   assert.equal(verdict({ ...replacing, confirmations: 0 }), null);
   assert.equal(verdict({ ...replacing, txid: record.txid }), null);
+  // The payment before the parent, whose change the parent spends.
+  waiting.parents[0]!.spends.push(coin(other[0]!));
+  assert.deepEqual(verdict(replacing), { txid: other, parent: id("2") });
 });
 
 test("adds up what a conflicting payment sent to the same address", () => {

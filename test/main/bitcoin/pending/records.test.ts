@@ -25,7 +25,8 @@ test("a signed payment's record survives being saved and loaded", async () => {
   const txCache = new Map(
     coins.map(({ txid }, i) => [txid, { inputs: [coin("b", i)], outputs: [] }]),
   );
-  const record = createRecord({ built, plan, toAddress: payee.address, now: NOW, txCache });
+  const payment = { built, plan, toAddress: payee.address, now: NOW, txCache };
+  const record = createRecord({ ...payment, earlier: [] });
   assert.deepEqual(
     { ...record, hex: "" },
     {
@@ -44,6 +45,12 @@ test("a signed payment's record survives being saved and loaded", async () => {
     },
   );
   assert.deepEqual(sanitizeRecords(JSON.parse(JSON.stringify([record]))), [record]);
+
+  // It needs all that the wallet's own payment before it needs.
+  const parents = [{ txid: id("5"), spends: [coin("6")] }];
+  const before = { ...makeRecord("5", { parents }), txid: coins[1]!.txid };
+  const next = createRecord({ ...payment, earlier: [before] });
+  assert.deepEqual(next.parents, [{ txid: before.txid, spends: [coin("5"), coin("6")] }]);
 });
 
 test("a mark that can't be read still counts as a mark", () => {

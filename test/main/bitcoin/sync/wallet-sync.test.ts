@@ -70,7 +70,8 @@ function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
     purposes,
     accountNode,
   };
-  const sync = createWalletSync({ ...options, txCache: new Map() });
+  let clock = 1;
+  let sync = createWalletSync({ ...options, txCache: new Map(), now: () => clock });
   chain.onChange(({ scriptHashes }) => {
     for (const hash of scriptHashes) sync.noteStatus(hash, methods[METHODS.status]!(hash as never));
   });
@@ -79,7 +80,20 @@ function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
     lies,
     options,
     read: async () => inOrder(await sync.read({ tipHeight: chain.height })),
+    /** Goes on with a new session. Returns what it knows before it has asked a server. */
+    reopen: async ({ daysLater = 0 } = {}) => {
+      const saved = {
+        ...sync.learned(),
+        tipHeight: chain.height(),
+        confirmedClaims: [],
+      };
+      clock += daysLater * 24 * 60 * 60_000;
+      sync = createWalletSync({ ...options, txCache: new Map(), saved, now: () => clock });
+      const contents = await sync.recall({ tipHeight: chain.height });
+      return contents && inOrder(contents);
+    },
     readPlainly: async () => inOrder(await readPlainly(options, chain.height())),
+    isCutShort: () => sync.isCutShort(),
     /** How often each method was called since the last count. */
     countRequests: () => {
       const taken = asked.splice(0);
@@ -169,8 +183,93 @@ test("gets the same result with few requests as with a request for everything", 
       if (roll(3)) chain.mine(1 + roll(2));
       if (roll(5) === 0) chain.reorganise(1);
       assert.deepEqual(await wallet.read(), await wallet.readPlainly(), `${seed}/${round}`);
+      assert.deepEqual(await wallet.reopen({ daysLater: 2 }), await wallet.readPlainly());
     }
   }
+});
+
+test("a later session asks only about addresses that may have news, and misses none", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain } = wallet;
+  const addressOf = (onChain: ChainIndex, index: number) => wallet.address(84, 0, onChain, index);
+  const payTo = (script: Uint8Array, valueSat = 9_000n) =>
+    chain.accept({
+      version: 2,
+      lockTime: 0,
+      inputs: [foreignInput(chain)],
+      outputs: [output(script, valueSat)],
+    });
+  /** As another program with the same phrase pays. */
+  const spendWithChange = (coin: CoinEntry, changeIndex: number) =>
+    chain.accept({
+      version: 2,
+      lockTime: 0,
+      inputs: [spend(coin, addressOf(coin.chain, coin.index))],
+      outputs: [output(addressOf(1, changeIndex).script, coin.valueSat - 100n)],
+    });
+  assert.equal(await wallet.reopen(), null, "nothing was read yet");
+
+  payTo(addressOf(0, 0).script);
+  for (let change = 0; change < 30; change++) {
+    const [coin] = (await wallet.read()).utxos;
+    spendWithChange(coin!, change);
+  }
+  chain.mine(7);
+  const before = await wallet.read();
+  wallet.countRequests();
+  assert.deepEqual(await wallet.reopen(), before);
+  assert.deepEqual(wallet.countRequests(), {});
+  assert.deepEqual(await wallet.read(), before);
+  // 21 addresses to receive on, and 20 of the next account; the change with the coin, and the next 20.
+  assert.deepEqual(wallet.countRequests(), { status: 62 });
+
+  for (const news of [
+    () => payTo(addressOf(0, 0).script),
+    () => payTo(addressOf(0, 12).script),
+    () => void payTo(wallet.address(84, 1, 0, 3).script),
+    () => spendWithChange(before.utxos[0]!, 45),
+  ]) {
+    await wallet.reopen();
+    news();
+    assert.deepEqual(await wallet.read(), await wallet.readPlainly(), news.toString());
+  }
+  // Only a stranger who looks at the chain pays to old change addresses.
+  await wallet.reopen();
+  payTo(addressOf(1, 3).script);
+  await wallet.reopen({ daysLater: 2 });
+  assert.deepEqual(await wallet.read(), await wallet.readPlainly());
+});
+
+test("keeps what it knows of an address whose history has become too long for the server", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain, lies } = wallet;
+  const { script } = wallet.address(84, 0, 0, 0);
+  const outputs = [output(script, 5_000n)];
+  chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(chain)], outputs });
+  chain.mine();
+  const before = await wallet.read();
+  const refuse = () => {
+    throw answeredError("Electrum error: history too large");
+  };
+  const isLong = (param: string) => param === toScriptHash(script);
+  lies[METHODS.history] = (answer, param) => (isLong(param) ? refuse() : answer);
+  for (const told of [() => null, refuse]) {
+    lies[METHODS.status] = (answer, param) => (isLong(param) ? told() : answer);
+    await wallet.reopen();
+    wallet.countRequests();
+    assert.deepEqual(await wallet.read(), before);
+    assert.ok(wallet.isCutShort());
+    await wallet.read();
+    // An error costs the wallet much of the server's patience.
+    assert.ok((wallet.countRequests().history ?? 0) <= 1);
+  }
+  // A reorganisation can leave an address truly unused.
+  delete lies[METHODS.status];
+  lies[METHODS.history] = (answer, param) => (isLong(param) ? [] : answer);
+  lies[METHODS.status] = (answer, param) => (isLong(param) ? null : answer);
+  await wallet.reopen();
+  assert.deepEqual((await wallet.read()).utxos, []);
+  assert.ok(!wallet.isCutShort());
 });
 
 test("asks a server only about what changed", async () => {
@@ -184,10 +283,10 @@ test("asks a server only about what changed", async () => {
   await wallet.read();
   assert.deepEqual(wallet.countRequests(), { status: 40 });
 
-  // The next account is read as well, and one address more than needed.
+  // The next account is read as well.
   pay(0);
   await wallet.read();
-  assert.deepEqual(wallet.countRequests(), { status: 42, history: 1, transaction: 1 });
+  assert.deepEqual(wallet.countRequests(), { status: 41, history: 1, transaction: 1 });
 
   chain.mine();
   await wallet.read();
@@ -309,11 +408,40 @@ test("never takes an impossible reply for a harmless one", async () => {
   );
 });
 
+test("keeps a transaction on a server that lacks its block, but not on one that has the block without it", async () => {
+  const { chain, lies, options, address } = createWallet();
+  chain.pay([output(address(84, 0, 0, 0).script, 5_000n)], 0n);
+  chain.mine();
+  for (const [blocksBehind, rows] of [
+    [1, 1],
+    [6, 1],
+    [0, 0],
+    [7, 0],
+  ]) {
+    const sync = createWalletSync({ ...options, txCache: new Map() });
+    const read = (tipHeight: number) => {
+      sync.forgetStatuses();
+      return sync.read({ tipHeight: () => tipHeight });
+    };
+    await read(chain.height());
+    lies[METHODS.status] = () => null;
+    lies[METHODS.history] = () => [];
+    for (let time = 0; time < 2; time++) {
+      const { history, utxos } = await read(chain.height() - blocksBehind!);
+      assert.deepEqual([history.length, utxos.length], [rows, rows], `${blocksBehind} behind`);
+      assert.ok(history.every(({ confirmations }) => confirmations === 0));
+    }
+    assert.equal((await read(chain.height())).history.length, 0);
+    delete lies[METHODS.status];
+    delete lies[METHODS.history];
+  }
+});
+
 test("stops looking when a server calls every address used", async () => {
   let derived = 0;
   const request = async (method: string) => (method === METHODS.history ? [] : "some status");
   const scan = scanForRestore({
-    reader: createServerReader({ request }, new Map(), () => true),
+    reader: createServerReader({ request }, { txCache: new Map(), isWanted: () => true }).server,
     purposes: PURPOSES,
     addressAt: () => ({ ...SOME_ADDRESS, scriptHash: String(derived++) }),
   });
