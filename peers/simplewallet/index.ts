@@ -5,9 +5,12 @@ import { writeSeed } from "./keys.js";
 import { writeWallet } from "./session.js";
 import { newWallet } from "./wallet-file.js";
 
-/** The shell starts the program and finds out whether SIGPIPE is ignored. JavaScript reads a string and a comment. */
+/**
+ * The shell starts the program and finds out whether SIGPIPE is ignored. JavaScript reads a string and a comment. With a
+ * single arena, all memory comes from the heap, as in the real program while it waits for its password.
+ */
 const FIRST_LINES = `#!/bin/sh
-":" //; sh -c 'kill -PIPE $$' && export ZANO_STAND_IN_OUTLIVES_READER=yes; exec node "$0" "$@"`;
+":" //; sh -c 'kill -PIPE $$' && export ZANO_STAND_IN_OUTLIVES_READER=yes; export MALLOC_ARENA_MAX=1; exec node "$0" "$@"`;
 
 export const buildSimplewallet = (): Promise<string> =>
   buildProgram({
