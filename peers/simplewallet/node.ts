@@ -8,10 +8,6 @@ import {
   type WalletBehaviour,
 } from "../zano-node/index.js";
 import type { Options } from "./options.js";
-import { scaled } from "./settings.js";
-
-/** A busy machine needs this long, whatever the speed. */
-const SHORTEST_TIMEOUT_MS = 2000;
 
 export interface Node {
   address: string;
@@ -32,7 +28,6 @@ export async function connectNode(
   { "daemon-address": option = "127.0.0.1:11211", "set-timeout": timeout = "10000" }: Options,
 ): Promise<Node> {
   const address = option.replace(/^http:\/\//, "");
-  const timeoutMs = Math.max(scaled(Number(timeout)), SHORTEST_TIMEOUT_MS);
   const isThere = await shareLife(address, Number(timeout));
   return {
     address,
@@ -42,7 +37,8 @@ export async function connectNode(
       const reply = await fetch(`http://${address}/stand-in/chain`, {
         method: "POST",
         body: serialize({ name, args } satisfies ChainCall),
-        signal: AbortSignal.timeout(timeoutMs),
+        // As long as the real one, whatever the speed: the application's limits for a silent node don't change either.
+        signal: AbortSignal.timeout(Number(timeout)),
       });
       if (!reply.ok) throw new Error(`${address} has no chain for this program`);
       return deserialize(Buffer.from(await reply.arrayBuffer())) as never;

@@ -27,13 +27,7 @@ function fill(page: Page, id: string, text: string): Promise<void> {
   );
 }
 
-async function openSend(page: Page): Promise<void> {
-  // After the first scan, the wallet program is restarted as soon as the user has done nothing for a while. On a busy
-  // machine that may be now, and the click would find the button disabled.
-  await page.mouse.move(1, 1);
-  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
-  await page.locator("#btnOpenSend").click();
-}
+const openSend = (page: Page) => page.locator("#btnOpenSend").click();
 
 /** Fills in the Send form and opens the confirmation. */
 async function review(page: Page, address: string, amount: string): Promise<void> {

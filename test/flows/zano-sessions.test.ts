@@ -214,7 +214,7 @@ test("a wallet that opens without its program gets it started", async (t) => {
   await view(page, "wallet");
   assert.equal(await readAddress(page), newAddress);
 
-  // The start of a restored wallet is refused.
+  // Another user's program may hold the port, so a restored wallet opens on a free one.
   await openWalletForm(page, "restore");
   await fill(page, {
     restoreWalletName: "again",
@@ -227,8 +227,6 @@ test("a wallet that opens without its program gets it started", async (t) => {
   t.after(() => stranger.close());
   await page.evaluate((walletRpcBindPort) => zano.configSet({ walletRpcBindPort }), port);
   await page.click("#btnRestoreWalletWizard");
-  await sidebarSays(`Port ${port} is in use`);
-  stranger.close();
   assert.equal(await readAddress(page), wallet.address);
 });
 

@@ -33,8 +33,10 @@ export interface SimplewalletState extends WalletProgramState {
   scanBlocksPerSec?: number | null;
   daemonLinkDown?: boolean;
   resumeStale?: boolean;
-  /** The first scan is over and saved, and payments are faster after a restart of the program. */
+  /** The first scan is over and saved. Until its next start, the program depends on the server of known assets. */
   isRestartDue?: boolean;
+  /** That server is silent, so payments and everything else wait for it. */
+  isRestartUrgent?: boolean;
   /** The wallet that the program was started on; the page may be on another by now. */
   walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */

@@ -36,7 +36,7 @@ export async function endChild(
     tag,
   }: {
     graceMs: number;
-    needsMoreMs?: () => Promise<number>;
+    needsMoreMs?: (waitedMs: number) => Promise<number>;
     /** Stands before its lines in the log. */
     tag: string;
   },
@@ -47,7 +47,7 @@ export async function endChild(
   do {
     if (await waitForExit(child, waitMs)) return true;
     waitedMs += waitMs;
-    waitMs = await needsMoreMs();
+    waitMs = await needsMoreMs(waitedMs);
   } while (waitMs > 0);
   console.warn(`[${tag}] no exit after ${waitedMs}ms — escalating to SIGKILL`);
   sendSignal(child, "SIGKILL", tag);

@@ -9,8 +9,6 @@ import { listOnWindows, type Process } from "./windows-tools.js";
 /** On Windows each check starts a program. */
 const POLL_MS = process.platform === "win32" ? 2_000 : 200;
 const PS_TIMEOUT_MS = 3_000;
-/** A program that has done no work for this long isn't saving, but stuck. */
-const IDLE_LIMIT_MS = 60_000;
 
 interface Waiting {
   /** The start of the first argument, which identifies a run that works on wallets. */
@@ -24,14 +22,18 @@ interface Waiting {
   isCancelled: () => boolean;
   /** Whether the user would rather lose what the runs haven't saved than wait on. */
   isGivenUp?: () => boolean;
-  idleLimitMs?: number;
+  /**
+   * Called for each run that is waited for, with its command line. The returned function tells how long the run may do
+   * no work before it counts as stuck, and is killed.
+   */
+  limitIdleness: (command: string) => () => number;
 }
 
 /**
  * Tells every such run of `program` to save and end. Resolves when those that are waited for have ended, or when
- * cancelled. Returns the process ids of the others.
+ * cancelled.
  */
-export async function endLeftPrograms(program: string, waiting: Waiting): Promise<number[]> {
+export async function endLeftPrograms(program: string, waiting: Waiting): Promise<void> {
   const { isAwaited = () => true, onWait } = waiting;
   const left = await findLeft(program, waiting);
   for (const { pid, command } of left) {
@@ -41,8 +43,7 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
   }
   const awaited = left.filter(({ command }) => isAwaited(command));
   if (awaited.length) onWait?.();
-  await Promise.all(awaited.map(({ pid }) => waitForEnd(program, pid, waiting)));
-  return left.filter((process) => !awaited.includes(process)).map(({ pid }) => pid);
+  await Promise.all(awaited.map((process) => waitForEnd(program, process, waiting)));
 }
 
 /**
@@ -52,17 +53,22 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
 const isLookedAfter = () => process.platform === "win32";
 
 /** Checks again before each signal, because the system reuses the ids of ended processes. */
-async function waitForEnd(program: string, pid: number, waiting: Waiting): Promise<void> {
-  const { isCancelled, isGivenUp, idleLimitMs = IDLE_LIMIT_MS } = waiting;
+async function waitForEnd(
+  program: string,
+  { pid, command }: Process,
+  waiting: Waiting,
+): Promise<void> {
+  const { isCancelled, isGivenUp, limitIdleness } = waiting;
   const isLeft = async () =>
     (await findLeft(program, waiting)).some((process) => process.pid === pid);
+  const getIdleLimitMs = limitIdleness(command);
   const hasWorked = createCpuWatch(pid);
   await hasWorked();
-  let deadline = performance.now() + idleLimitMs;
+  let idleSince = performance.now();
   while (!isCancelled() && (await isLeft())) {
     if (isGivenUp?.()) signal(pid, "SIGKILL");
-    else if (performance.now() > deadline && !isLookedAfter()) {
-      if (await hasWorked()) deadline = performance.now() + idleLimitMs;
+    else if (performance.now() - idleSince > getIdleLimitMs() && !isLookedAfter()) {
+      if (await hasWorked()) idleSince = performance.now();
       else if (await isLeft()) signal(pid, "SIGKILL");
     }
     await sleep(POLL_MS);

@@ -1,8 +1,5 @@
 import { once } from "node:events";
 import net from "node:net";
-import { setTimeout as sleep } from "node:timers/promises";
-
-const PORT_RELEASE_MS = 1_500;
 
 /** Whether something accepts connections there. */
 export function isPortOpen(host: string, port: number, timeoutMs = 80): Promise<boolean> {
@@ -19,21 +16,16 @@ export function isPortOpen(host: string, port: number, timeoutMs = 80): Promise<
   });
 }
 
-/** A program that has just ended may hold its port for a moment longer. */
-export async function staysPortOpen(host: string, port: number): Promise<boolean> {
-  for (const end = performance.now() + PORT_RELEASE_MS; performance.now() < end; await sleep(50)) {
-    if (!(await isPortOpen(host, port))) return false;
-  }
-  return true;
-}
-
-/** Whether the system lets no program listen there. Windows reserves ranges of ports, for example for Docker or WSL. */
-export async function isPortReserved(host: string, port: number): Promise<boolean> {
+/**
+ * Whether another program listens there, or the system lets none listen. Windows reserves ranges of ports, for example
+ * for Docker or WSL.
+ */
+export async function isPortTaken(host: string, port: number): Promise<boolean> {
   try {
     await listenBriefly(host, port);
     return false;
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "EACCES";
+    return ["EADDRINUSE", "EACCES"].includes((error as NodeJS.ErrnoException).code!);
   }
 }
 

@@ -1,23 +1,15 @@
-// Finds the program that listens on a port of this machine, which may not be the wallet program expected there.
+// Finds out whether a program listens on a port of this machine. Another one may listen there instead.
 import type { ChildProcess } from "node:child_process";
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
-import path from "node:path";
 import { runTool } from "../run-tool.js";
 import { isAlive } from "./child-process.js";
 
 const TOOL_TIMEOUT_MS = 3_000;
-
-interface PortOwner {
-  pid: number;
-  /** Finds the file name of its executable. On some systems that takes another tool, and a while. */
-  findProgram(): Promise<string>;
-}
-
 const LISTENING = "0A";
 
-const finders: Partial<Record<NodeJS.Platform, typeof findOnMac>> = {
-  darwin: findOnMac,
-  win32: findOnWindows,
+const checks: Partial<Record<NodeJS.Platform, typeof listensOnMac>> = {
+  darwin: listensOnMac,
+  win32: listensOnWindows,
 };
 
 /** The sockets that listen on the port, by their inodes, from a table of `/proc/net`. */
@@ -38,9 +30,14 @@ export function listeningPids(table: string, port: number): string[] {
   return [...new Set(rows.filter(isListener).map((row) => row.at(-1)!))];
 }
 
-/** Whether this very process listens on the port. */
 export async function isListeningOn(port: number, pid: number): Promise<boolean> {
-  return (await findPortOwners(port, pid)).some((owner) => owner.pid === pid);
+  const check = checks[process.platform] ?? listensOnLinux;
+  try {
+    return await check(port, pid);
+  } catch (error) {
+    console.warn(`[port-owner] port ${port}:`, (error as Error).message);
+    return false;
+  }
 }
 
 /** Checked until it is true once: a program that listens goes on until it ends or is told to stop. */
@@ -52,47 +49,19 @@ export function createListenerCheck(child: ChildProcess, port: number): () => Pr
   };
 }
 
-/** Names the program that holds a port, if the system tells: the processes of other accounts are hidden. */
-export async function describePortInUse(port: number): Promise<string> {
-  const [owner] = await findPortOwners(port);
-  const holder = (await owner?.findProgram().catch(() => "")) || "another program";
-  return `Port ${port} is in use by ${holder}. Close it, or choose another RPC port in Settings.`;
-}
-
-/** With a `pid`, other processes may be left out, which is faster where each has to be inspected. */
-async function findPortOwners(port: number, pid?: number): Promise<PortOwner[]> {
-  const find = finders[process.platform] ?? findOnLinux;
-  try {
-    return await find(port, pid);
-  } catch (error) {
-    console.warn(`[port-owner] port ${port}:`, (error as Error).message);
-    return [];
-  }
-}
-
-function findOnLinux(port: number, only?: number): PortOwner[] {
+function listensOnLinux(port: number, pid: number): boolean {
   const tables = ["tcp", "tcp6"].map((name) =>
     attempt(() => readFileSync(`/proc/net/${name}`, "utf8")),
   );
   const inodes = tables.flatMap((table) => listeningInodes(table ?? "", port));
   const sockets = inodes.map((inode) => `socket:[${inode}]`);
-  const ownsSocket = (pid: string) =>
-    attempt(() => readdirSync(`/proc/${pid}/fd`))?.some((fd) =>
-      sockets.includes(attempt(() => readlinkSync(`/proc/${pid}/fd/${fd}`)) ?? ""),
-    );
-  return (only ? [String(only)] : readdirSync("/proc"))
-    .filter((name) => /^\d+$/.test(name) && ownsSocket(name))
-    .map((pid) => ({
-      pid: Number(pid),
-      async findProgram() {
-        const executable = readlinkSync(`/proc/${pid}/exe`);
-        // An update has replaced the file while the program ran.
-        return path.basename(executable.replace(/ \(deleted\)$/, ""));
-      },
-    }));
+  const files = attempt(() => readdirSync(`/proc/${pid}/fd`)) ?? [];
+  return files.some((fd) =>
+    sockets.includes(attempt(() => readlinkSync(`/proc/${pid}/fd/${fd}`)) ?? ""),
+  );
 }
 
-/** Returns undefined when the work throws: processes end, and those of other accounts can't be inspected. */
+/** Returns undefined when the work throws, because the process has ended or closed the file. */
 function attempt<T>(work: () => T): T | undefined {
   try {
     return work();
@@ -101,25 +70,13 @@ function attempt<T>(work: () => T): T | undefined {
   }
 }
 
-async function findOnMac(port: number): Promise<PortOwner[]> {
+async function listensOnMac(port: number, pid: number): Promise<boolean> {
   const pids = await run("lsof", "-nP", "-t", `-iTCP:${port}`, "-sTCP:LISTEN");
-  return pids
-    .split("\n")
-    .filter(Boolean)
-    .map((pid) => ({
-      pid: Number(pid),
-      findProgram: async () => path.basename((await run("ps", "-o", "comm=", "-p", pid)).trim()),
-    }));
+  return pids.split("\n").includes(String(pid));
+}
+
+async function listensOnWindows(port: number, pid: number): Promise<boolean> {
+  return listeningPids(await run("netstat", "-ano"), port).includes(String(pid));
 }
 
 const run = (tool: string, ...args: string[]) => runTool(tool, args, TOOL_TIMEOUT_MS);
-
-async function findOnWindows(port: number): Promise<PortOwner[]> {
-  return listeningPids(await run("netstat", "-ano"), port).map((pid) => ({
-    pid: Number(pid),
-    async findProgram() {
-      const row = await run("tasklist", "/FI", `PID eq ${pid}`, "/FO", "CSV", "/NH");
-      return /^"([^"]+)"/.exec(row.trim())?.[1] ?? "";
-    },
-  }));
-}

@@ -6,13 +6,7 @@ import type {
 } from "../../contract/records/zano.js";
 import { getConfig } from "../config/config.js";
 import { normalizeWalletPath } from "../wallet-path.js";
-import {
-  findFreePort,
-  isPortOpen,
-  isPortReserved,
-  staysPortOpen,
-} from "../wallet-program/loopback-port.js";
-import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.js";
+import { findFreePort, isPortTaken } from "../wallet-program/loopback-port.js";
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { retryOnTakenPort } from "../wallet-program/taken-port.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
@@ -92,14 +86,14 @@ export async function startZanoWallet(
   }
 
   await stopOwnProgram(walletFile);
-  const left = await waitForLeftRuns(launch, isCancelled);
+  await waitForLeftRuns(launch, isCancelled);
   if (isCancelled()) return stoppedAnswer();
   wantedRpcUrl = rpcUrlOf(launch);
   await checkNode(daemonAddress);
   await refuseShortChain(launch);
 
   const ready = await retryOnTakenPort(async () => {
-    const rpcBindPort = await choosePort(launch, left);
+    const rpcBindPort = await choosePort(launch);
     if (isCancelled()) return null;
     await startSimplewallet({ ...launch, rpcBindPort, simplewalletExePath: requireResolvedExe() });
     noteLaunched();
@@ -173,19 +167,9 @@ async function stopOwnProgram(walletFile: string): Promise<void> {
   }
 }
 
-/**
- * Returns the port from the settings, or a free one when the system has reserved that port or a program left running
- * on another wallet holds it, which may last for hours.
- */
-async function choosePort({ rpcBindIp, rpcBindPort }: Launch, left: number[]): Promise<number> {
-  const holders = await Promise.all(left.map((pid) => isListeningOn(rpcBindPort, pid)));
-  if (holders.includes(true) || (await isPortReserved(rpcBindIp, rpcBindPort))) {
-    return findFreePort(rpcBindIp);
-  }
-  if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
-    throw new Error(await describePortInUse(rpcBindPort));
-  }
-  return rpcBindPort;
+/** The port from the settings, or a free one when that one is taken, for example by another user's wallet. */
+async function choosePort({ rpcBindIp, rpcBindPort }: Launch): Promise<number> {
+  return (await isPortTaken(rpcBindIp, rpcBindPort)) ? findFreePort(rpcBindIp) : rpcBindPort;
 }
 
 async function checkNode(node: string): Promise<void> {

@@ -60,6 +60,8 @@ export interface ZanoPageState {
   sendInProgress: boolean;
   /** The rescan holds the wallet file and keeps the backend stopped. */
   rescanInProgress: boolean;
+  /** The wallet program is being replaced, and what the page shows of the wallet stays true meanwhile. */
+  restartInProgress: boolean;
 }
 
 export const state: ZanoPageState = {
@@ -89,6 +91,7 @@ export const state: ZanoPageState = {
   intentionalBackendStop: false,
   sendInProgress: false,
   rescanInProgress: false,
+  restartInProgress: false,
 };
 
 export const session = createSession(state);

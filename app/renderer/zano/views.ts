@@ -40,6 +40,8 @@ export interface ConnectionStatus {
   pct?: number | null;
   /** False for a scan that is only suspected: the wallet's actions stay as they are. */
   gate?: boolean;
+  /** Why the wallet's actions are disabled, for users who point at one. */
+  reason?: string;
 }
 
 export function setSettingsActiveTab(tab: string): void {
@@ -60,7 +62,8 @@ export function setStatus(status: ProcessStatus): void {
   setDisabled("btnStopWallet", status === "stopped");
 }
 
-export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatus): void {
+export function setConnectionStatus(status: ConnectionStatus): void {
+  const { phase, pct, gate = true, reason } = status;
   const bar = $("sidebarSyncBar");
   for (const element of [$("sidebarStatus"), bar]) {
     element.classList.remove(
@@ -78,12 +81,15 @@ export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatu
   else if (Number.isFinite(pct)) bar.style.setProperty("--sync-pct", `${pct}%`);
 
   setStatus(phase === "offline" ? "stopped" : "running");
-  if (phase !== "scanning" || gate) setWalletUiGates(phase === "connected");
+  if (phase !== "scanning" || gate) setWalletUiGates(phase === "connected", reason);
 }
 
 /** A busy page keeps its marked controls disabled, whatever the wallet's state. */
-export function setWalletUiGates(isReady: boolean): void {
-  for (const id of NEEDS_SYNC) setDisabled(id, !isReady);
+export function setWalletUiGates(isReady: boolean, reason = ""): void {
+  for (const id of NEEDS_SYNC) {
+    setDisabled(id, !isReady);
+    $(id).title = reason;
+  }
   if (state.uiBusy) holdBusyControls();
 }
 

@@ -45,7 +45,7 @@ async function end(program: string, idleLimitMs = 60_000): Promise<number> {
   let waits = 0;
   const onWait = () => void waits++;
   const waiting = { firstArgument: "--wallet-file=", onWait, isCancelled: () => false };
-  await endLeftPrograms(program, { ...waiting, idleLimitMs });
+  await endLeftPrograms(program, { ...waiting, limitIdleness: () => () => idleLimitMs });
   return waits;
 }
 

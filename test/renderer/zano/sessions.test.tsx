@@ -344,7 +344,7 @@ test("a start that can't succeed leads to the setting that would fix it", async 
     answers: {
       simplewalletChooseExe: { path: "/simplewallet" },
       simplewalletResolveExe: { resolved: "/simplewallet", candidates: [] },
-      simplewalletStart: { error: "Port 12233 is in use by node." },
+      simplewalletStart: { error: "The wallet backend did not stop." },
     },
   });
   await page.click(`${notice} button`);
@@ -353,7 +353,7 @@ test("a start that can't succeed leads to the setting that would fix it", async 
   // The password is still in its field, which has the focus.
   await page.keyboard.press("Enter");
   await page.waitForSelector("#btnUnlockChangeNode:not([hidden])");
-  assert.equal((await look()).hint, "Port 12233 is in use by node.");
+  assert.equal((await look()).hint, "The wallet backend did not stop.");
   await page.click("#btnUnlockChangeNode");
   assert.equal((await look()).shows, "settingsView");
 });

@@ -85,7 +85,7 @@ export async function startMoneroWalletRpc(
     firstArgument: WALLET_DIR_ARGUMENT,
     onWait: () => setMoneroState({ awaitsLeftRun: true }),
     isCancelled,
-    idleLimitMs: LEFT_RUN_IDLE_LIMIT_MS,
+    limitIdleness: () => () => LEFT_RUN_IDLE_LIMIT_MS,
   });
   setMoneroState({ awaitsLeftRun: false });
   if (isCancelled()) return STOPPED;

@@ -4,7 +4,12 @@ import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { markSelfDeclaredFullScan } from "./full-scan.js";
-import { bringsAssetListBack, countRefreshPasses, scanMarkers } from "./output-markers.js";
+import {
+  bringsAssetListBack,
+  countRefreshPasses,
+  missesAssetList,
+  scanMarkers,
+} from "./output-markers.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState } from "./state.js";
@@ -41,6 +46,8 @@ export interface Evidence {
   logProgress: SyncProgress;
   logActive: boolean;
   refreshPasses: number;
+  /** The server of known assets was silent since the last look. */
+  missesAssetList: boolean;
   /** The log or the processor shows work that the wallet's height may not show. */
   active: boolean;
   /** Null when the node wasn't asked or gave no height. */
@@ -108,7 +115,7 @@ export function createEvidenceReader(program: Program) {
     }
   }
 
-  function readNewLog(): Pick<Evidence, "logActive" | "refreshPasses"> {
+  function readNewLog(): Pick<Evidence, "logActive" | "refreshPasses" | "missesAssetList"> {
     const news = wholeLines(readLog());
     program.walletName ??= findWalletName(news, launch.walletFile);
     const text = ownLines(news, program.walletName);
@@ -122,7 +129,11 @@ export function createEvidenceReader(program: Program) {
     const advanced =
       logProgress.syncHeight > before.syncHeight ||
       logProgress.syncTransferCount > before.syncTransferCount;
-    return { logActive: syncing || advanced, refreshPasses: countRefreshPasses(text) };
+    return {
+      logActive: syncing || advanced,
+      refreshPasses: countRefreshPasses(text),
+      missesAssetList: missesAssetList(text),
+    };
   }
 
   async function askNode({

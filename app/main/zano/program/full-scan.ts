@@ -1,10 +1,9 @@
-// Whether the wallet that was started last still needs a scan of the whole chain.
+// Whether a wallet, usually the one that was started last, still needs a scan of the whole chain.
 import { findPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { getLastStartedWalletFile } from "./program.js";
 
 /** True when such a scan has begun and hasn't finished. */
-export function pendingFullScanActive(): boolean {
-  const walletFile = getLastStartedWalletFile();
+export function pendingFullScanActive(walletFile = getLastStartedWalletFile()): boolean {
   const scan = walletFile ? findPendingFullScan({ chain: "zano", walletFile }) : null;
   return scan !== null && scan.startedAt !== 0;
 }

@@ -7,6 +7,8 @@ import { normalizeWalletPath } from "../../wallet-path.js";
 import { endLeftPrograms } from "../../wallet-program/left-behind.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import { listKnownWalletAddresses } from "../../wallets/known-wallets.js";
+import { createEndLimit } from "./end-limit.js";
+import { pendingFullScanActive } from "./full-scan.js";
 import { getLeftPrograms } from "./program.js";
 import { fetchDaemonHeight } from "./rpc.js";
 import { setSimplewalletState } from "./state.js";
@@ -16,6 +18,7 @@ import { fromProgramPath } from "./wallet-path.js";
 /** Most programs have saved before the first report. */
 const REPORT_MS = 3_000;
 const WALLET_FILE = /--wallet-file=(.*?) --(?:rpc-bind-ip|rpc-bind-port|daemon-address)=/s;
+const NODE = / --daemon-address=(\S+)/;
 const SCANNED = /\[PULL BLOCKS\] \d+ --> (\d+)|, at height (\d+)/;
 const END_OF_SCAN = / Refresh done, | Storing to temporary file /;
 
@@ -33,12 +36,9 @@ export function endLeftRun(): void {
 
 /**
  * Resolves when no earlier run works on the wallet's file any more, or when cancelled: two programs on one wallet
- * file undo each other's work. Returns the process ids of the runs that go on with other wallets.
+ * file undo each other's work.
  */
-export async function waitForLeftRuns(
-  wallet: Wallet,
-  isCancelled: () => boolean,
-): Promise<number[]> {
+export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean): Promise<void> {
   isGivenUp = false;
   const program = getUserDataPaths().simplewalletRuntimePath;
   const readScan = createScanReader(walletLogBeside(program), wallet.walletFile);
@@ -49,19 +49,22 @@ export async function waitForLeftRuns(
     const scan = readScan();
     if (timer === report) setSimplewalletState({ leftRun: scan && { ...scan, target } });
   };
+  // The user can only end a program that is still scanning, so no other one is waited for without a limit.
+  const isScanKept = () => pendingFullScanActive(wallet.walletFile) && readScan() !== null;
   const onWait = () => {
     // The unlock prompt recognises this line and shows its own text for it.
     setSimplewalletState({ passwordVerified: false, stdoutTail: "Still busy with wallet...\n" });
     report = setInterval(() => void showScan(), REPORT_MS);
   };
   try {
-    return await endLeftPrograms(program, {
+    await endLeftPrograms(program, {
       firstArgument: "--wallet-file=",
       listOwn,
       isAwaited: (command) => mayUse(command, wallet.walletFile),
       onWait,
       isCancelled,
       isGivenUp: () => isGivenUp && readScan() !== null,
+      limitIdleness: (command) => createEndLimit(NODE.exec(command)?.[1] ?? "", isScanKept),
     });
   } finally {
     if (report) setSimplewalletState({ stdoutTail: "", leftRun: null });

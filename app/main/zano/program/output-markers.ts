@@ -1,5 +1,6 @@
 // Finds in the wallet program's output what its calls don't tell.
 const FULL_SCAN_MARKERS = [
+  "reseting genesis block",
   "wallet is getting fully resynced",
   "unable to load history data from wallet file",
 ];
@@ -18,6 +19,10 @@ export function scanMarkers(text: string | null | undefined): {
 /** A scan from the first block lets the program fetch its list of assets again, until its next start. */
 export const bringsAssetListBack = (text: string): boolean =>
   /Reseting genesis block|Wallet is getting fully resynced/.test(text);
+
+/** The program tries again and again to fetch its list of assets, and everything else waits meanwhile. */
+export const missesAssetList = (text: string): boolean =>
+  text.includes("cannot connect to api.zano.org");
 
 /** The program prints the wallet's address right after it has read the wallet file. */
 export function readLoadedAddress(lines: string): string | undefined {

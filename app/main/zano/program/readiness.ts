@@ -1,7 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
-import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { portTakenError } from "../../wallet-program/taken-port.js";
@@ -93,7 +92,9 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
   // The exit code is the same as for a wrong password.
   if (program?.stdout.raw().includes("Failed to bind to ")) {
     if (await isPortOpen(rpcBindIp, rpcBindPort)) {
-      return portTakenError(await describePortInUse(rpcBindPort));
+      return portTakenError(
+        "Another program took the port that was meant for Zano's wallet program. Try again.",
+      );
     }
     // The program doesn't support IPv6.
     const choice = rpcBindIp.includes(":") ? "the address 127.0.0.1" : "another port";

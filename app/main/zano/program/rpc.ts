@@ -119,7 +119,7 @@ export async function walletRpcCall(
  */
 export async function checkNode(): Promise<void> {
   const node = getLastStartedDaemonAddress();
-  const isAway = getSimplewalletState().daemonLinkDown || (node && !(await doesAnswer(node)));
+  const isAway = getSimplewalletState().daemonLinkDown || (node && !(await doesNodeAnswer(node)));
   if (isAway) throw neverSentError(NODE_AWAY_ERROR);
 }
 
@@ -151,7 +151,7 @@ export async function fetchDaemonHeight(daemonAddress: string): Promise<number |
 }
 
 /** Any answer counts: a busy node refuses a payment with a clear message. */
-async function doesAnswer(node: string): Promise<boolean> {
+export async function doesNodeAnswer(node: string): Promise<boolean> {
   try {
     await withAbort(NODE_TIMEOUT_MS, async (signal) => {
       await fetchWhole(`http://${node}/getinfo`, { timeoutMs: NODE_TIMEOUT_MS, signal });

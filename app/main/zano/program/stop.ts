@@ -3,6 +3,8 @@ import { endChild, isAlive, sendSignal, waitForExit } from "../../wallet-program
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { readCpuSecondsOnWindows } from "../../wallet-program/windows-tools.js";
 import { cancelAutoRestart } from "./auto-restart.js";
+import { BUSY_LIMIT_MS, createEndLimit, SAVE_LIMIT_MS } from "./end-limit.js";
+import { pendingFullScanActive } from "./full-scan.js";
 import {
   getLeftPrograms,
   getLiveProgram,
@@ -11,18 +13,11 @@ import {
   noteStopRequest,
   type Program,
 } from "./program.js";
-import { abortInFlightCalls, fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
+import { abortInFlightCalls, doesNodeAnswer, isAbortError, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopSyncMonitor } from "./sync-monitor.js";
 import { cancelResumeProbe } from "./wake.js";
 
-/** A kill while the program saves its cache makes the next unlock scan the chain from scratch. */
-const EXIT_GRACE_MS = 6_000;
-/**
- * The program notices the signal only between two batches of blocks, or two attempts to reach its node. On a silent
- * node an attempt takes 30 seconds, and the program saves after it.
- */
-const EXIT_GRACE_BUSY_MS = 40_000;
 /** With `keepsScan`, the next wallet waits no longer than this. */
 const LEAVE_AFTER_MS = 2_000;
 /** A call refused after this long was held up by a scan, and its token may have expired meanwhile. */
@@ -62,7 +57,7 @@ export async function stopSimplewallet({
   stopSyncMonitor();
   cancelResumeProbe();
 
-  const { status, isScanning, isSyncing, daemonLinkDown } = getSimplewalletState();
+  const { status, isScanning = false, isSyncing = false } = getSimplewalletState();
   const program = getLiveProgram();
   if (!program) {
     if (status === "stopping") setSimplewalletState({ status: "stopped" });
@@ -76,9 +71,8 @@ export async function stopSimplewallet({
     sendSignal(program.child, "SIGTERM", "sw");
     return { exited: false, ms: 0 };
   }
-  const isBusy = isScanning || isSyncing || daemonLinkDown;
-  const graceMs = isBusy ? EXIT_GRACE_BUSY_MS : EXIT_GRACE_MS;
-  const result = keepsScan ? letProgramEnd(program) : endProgram(program, graceMs);
+  const isBusy = isScanning || isSyncing;
+  const result = keepsScan ? letProgramEnd(program) : endProgram(program, isBusy);
   const stop = { program, result };
   underWay = stop;
   await result;
@@ -99,24 +93,27 @@ export async function stopForRestart(): Promise<{ exited: boolean; wanted: boole
   return { exited, wanted: getStopRequests() === before + 1 };
 }
 
-async function endProgram(program: Program, graceMs: number): Promise<StopResult> {
+async function endProgram(program: Program, isBusy: boolean): Promise<StopResult> {
   const { child, launch } = program;
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
   // They would delay the application's quit until they time out.
   abortInFlightCalls();
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
-  if (process.platform === "win32") await saveByCall(program, graceMs);
-  const hasWorked = createCpuWatch(child.pid);
-  let hasExtension = false;
-  async function needsMoreMs(): Promise<number> {
-    if (hasExtension || graceMs >= EXIT_GRACE_BUSY_MS) return 0;
-    hasExtension = true;
-    // It may be saving a large wallet, or have lost its node, which the state shows only later.
-    const isBusy = (await hasWorked()) || !(await fetchDaemonHeight(launch.daemonAddress));
-    return isBusy ? EXIT_GRACE_BUSY_MS - elapsed() : 0;
+  if (process.platform === "win32") {
+    const hasTime = isBusy && (await doesNodeAnswer(launch.daemonAddress));
+    await saveByCall(program, hasTime ? BUSY_LIMIT_MS : SAVE_LIMIT_MS);
   }
-  const ending = endChild(child, { graceMs, needsMoreMs, tag: "sw" });
+  // After a quit the program goes on by itself. Otherwise the user has agreed to lose the scan, or the program is stuck.
+  const isScanKept = () => isQuitting && pendingFullScanActive(launch.walletFile);
+  const getLimitMs = createEndLimit(launch.daemonAddress, isScanKept);
+  const hasWorked = createCpuWatch(child.pid);
+  async function needsMoreMs(waitedMs: number): Promise<number> {
+    const leftMs = Math.min(getLimitMs() - waitedMs, BUSY_LIMIT_MS);
+    const isUseful = isBusy || isScanKept() || (await hasWorked());
+    return isUseful && leftMs > 0 ? leftMs : 0;
+  }
+  const ending = endChild(child, { graceMs: SAVE_LIMIT_MS, needsMoreMs, tag: "sw" });
   void hasWorked();
   const exited = await ending;
   return { exited, ms: elapsed() };

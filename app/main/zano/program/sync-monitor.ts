@@ -179,6 +179,11 @@ export function createSyncMonitor(program: Program) {
     return isPromoted ? { status: "running", rpcUrl: program.rpcUrl } : {};
   }
 
+  /** Payments wait for the server of known assets as long as it is silent. */
+  function judgeRestart({ record, missesAssetList }: Picture): Patch {
+    return { isRestartUrgent: record.isRestartDue === true && missesAssetList };
+  }
+
   /** A scan that isn't saved would be lost if the program had to be killed. */
   async function prepareRestart(): Promise<void> {
     if (isSaving || !program.fetchesAssetList || getSimplewalletState().isRestartDue) return;
@@ -202,7 +207,15 @@ export function createSyncMonitor(program: Program) {
       if (!evidence) return;
       const picture = look(evidence);
       noteReadHeight(program.launch.walletFile, picture);
-      const verdicts = [report, judgeScan, judgeHealth, judgeLink, judgeSyncing, judgeStatus];
+      const verdicts = [
+        report,
+        judgeScan,
+        judgeHealth,
+        judgeLink,
+        judgeSyncing,
+        judgeStatus,
+        judgeRestart,
+      ];
       const patches = verdicts.map((judge) => judge(picture));
       setSimplewalletState(Object.assign({}, ...patches) as Patch);
       if (picture.answer && picture.daemonHeight && picture.phase.phase === "connected") {

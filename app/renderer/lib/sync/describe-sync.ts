@@ -12,6 +12,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   needsRescan?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
+  /** The backend is being replaced by a new one. */
+  isRestarting?: boolean;
   /** No wallet is open, so the backend has nothing to report. */
   isLocked?: boolean;
   /** The state of the page's own search for a node, while no backend is running. */
@@ -62,6 +64,13 @@ const LOCKED: PartialVerdict = {
   headline: "Locked",
   hint: "Unlock the wallet to connect it to the network.",
   tone: "idle",
+  pct: null,
+};
+
+const RESTARTING: PartialVerdict = {
+  headline: "Connecting",
+  detail: "Restarting the wallet program…",
+  hint: "You can send again in a few seconds. Balances and history stay as they are.",
   pct: null,
 };
 
@@ -149,6 +158,7 @@ function formatRate(blocksPerSec: number): string {
 function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
   if (record.nodeProbe) return describeProbe(record.nodeProbe);
   if (record.isLocked) return LOCKED;
+  if (record.isRestarting) return RESTARTING;
   if (record.status !== "running" && record.status !== "starting") {
     return describeStop(record.syncProblem?.trim() ?? "");
   }
@@ -239,13 +249,15 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
   if (record.daemonLinkDown) {
     // A node that was never reached can't have been lost.
     if (!record.daemonHeight) return describeProbe("unreachable");
+    const outlook = caveat
+      ? `the node is down, and the scan goes on when it is back.${caveat}`
+      : "the wallet reconnects by itself, to another node if this one stays unreachable.";
     return {
       ...stuck,
       headline: "Reconnecting",
       detail: "Node connection lost",
       hint: "Lost connection to the node. Check your internet connection, or click the arrows to switch to another node.",
-      advice:
-        "The wallet lost its connection to the node. Check your internet connection. If it works, the wallet reconnects by itself, to another node if this one stays unreachable.",
+      advice: `The wallet lost its connection to the node. Check your internet connection. If it works, ${outlook}`,
     };
   }
   if (record.walletUnresponsive) {

@@ -78,6 +78,9 @@ function handleBackendState(backend: SimplewalletState): void {
   streamBackendOutput(backend);
   if (hasStopped) explainEnd(backend);
   keepProgramRunning(backend);
+  // A silent node matters more to the user than the restart.
+  if (backend.daemonLinkDown) state.restartInProgress = false;
+  if (state.restartInProgress) return;
   if (isNodeSilent() !== wasNodeSilent) redrawHistory();
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
   if (isWalletUnread() !== wasUnread) void showReadWallet();
@@ -106,7 +109,7 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
     void repaintAfterScan(backend, hasScanEnded);
     if (!isNodeBehind(backend)) {
       void showNeededRescan(backend);
-      restartAfterScan(backend);
+      restartAfterScan(backend, () => handleBackendState(last));
     }
   }
   paintDetails({ ...backend, isNodeBehind: isNodeBehind(backend) });

@@ -4,9 +4,13 @@ import { $, appendLog } from "../../lib/ui/dom.js";
 import { knownNodes } from "./nodes.js";
 import { readProgramState } from "./program-state.js";
 
-/** Returns whether a restart would use another node, one that answers. Never throws. */
+/**
+ * Returns whether a restart would use another node, one that answers. Never throws. During a scan of the whole chain,
+ * only the user decides about a restart, which would begin the scan again.
+ */
 export async function failoverNodeIfUnreachable(): Promise<boolean> {
   const backend = await readProgramState().catch(() => null);
+  if (backend?.scanIsFullScan && backend.syncHeight) return false;
   return replaceSilentNode({
     knownNodes,
     readSettings: readConfiguration,

@@ -1,6 +1,9 @@
 // The page's copy of the wallet program's state. Every change is pushed, so there is no need to ask for it.
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
+import { isWorkUnattended } from "../../lib/page/unattended-work.js";
 import { isFullScan } from "../../lib/sync/describe-sync.js";
+import { state } from "../state.js";
 
 let last: SimplewalletState | undefined;
 let runs = 0;
@@ -26,6 +29,15 @@ export async function readProgramState(): Promise<SimplewalletState> {
  */
 export function isWalletUnread(): boolean {
   return last !== undefined && (last.walletHeight === null || beganEmpty || isFullScan(last));
+}
+
+/**
+ * Whether the program should make way for a new one as soon as it isn't needed. A payment that was asked for in the
+ * browser doesn't show here.
+ */
+export function isRestartDue(config: Pick<WindowConfiguration, "companionEnabled">): boolean {
+  const isNeeded = state.sendInProgress || isWorkUnattended() || config.companionEnabled;
+  return last?.isRestartDue === true && !isNeeded;
 }
 
 /** The wallet program can't reach its node. */

@@ -56,9 +56,10 @@ const reconnect = createReconnect({
 let startProblem = "";
 export const getStartProblem = () => startProblem;
 
-// A requested stop and the last start's problem only concern the session that they belong to.
+// A requested stop, a restart and the last start's problem only concern the session that they belong to.
 onSessionChange(() => {
   startProblem = "";
+  state.restartInProgress = false;
   if (isUnlocked()) state.intentionalBackendStop = false;
 });
 
@@ -110,7 +111,7 @@ async function startAndShowWallet({ isAutomatic = false } = {}): Promise<WalletS
   if (!answer?.ok) return answer;
   // A wallet that was opened without its program shows nothing yet.
   if (!state.walletAddress) void loadWallet();
-  else await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
+  else await Promise.allSettled([refreshBalance(), refreshHistory()]);
   renderSidebarAccountCard();
   return answer;
 }

@@ -62,7 +62,7 @@ export async function startWalletRpc(
   { isAutomatic = false } = {},
 ): Promise<WalletStart | undefined> {
   const isCurrent = currentSession();
-  clearWalletHistoryState();
+  if (!state.restartInProgress) clearWalletHistoryState();
   const [config, program] = await Promise.all([readConfiguration(), resolveExePath()]);
   // The choice may not have been saved to the configuration.
   const chosen = state.currentWalletFile || config.lastWalletPath.trim();
@@ -73,7 +73,7 @@ export async function startWalletRpc(
   if (!password) return void tell("Enter your wallet password first.");
   if (!walletFile) return void tell("Enter a wallet file path first.");
   const { walletRpcBindIp: rpcBindIp, walletRpcBindPort: rpcBindPort } = config;
-  tell(`Starting simplewallet RPC on ${rpcBindIp}:${rpcBindPort}…`);
+  tell("Starting simplewallet…");
   tell(`simplewallet: ${program.resolved ?? "(not found)"}`);
   const tried = program.candidates.map((path) => `- ${path}`);
   if (!program.resolved) tell(["Tried:", ...tried].join("\n"));

@@ -41,7 +41,8 @@ export function showNewSearch(): void {
 }
 
 function getEmptyText(): string {
-  if (!state.historyInitialized || isWalletUnread()) {
+  const isUnread = isWalletUnread() && !state.restartInProgress;
+  if (!state.historyInitialized || isUnread) {
     return isNodeSilent() ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
   }
   if (isSearching) return "No matches so far.";

@@ -15,7 +15,7 @@ import { state } from "../state.js";
 import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
 import { type AssetAmount, checkFunds } from "./funds.js";
-import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, RESTART_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SendPlan extends AssetAmount {
   /** In epoch milliseconds. The confirmation shows what was known at that time. */
@@ -97,6 +97,7 @@ export function planSend({
 export function readSendForm(): SendPlan {
   // Registering an alias is a payment too.
   if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
+  if (state.restartInProgress) throw new SendRefusal(RESTART_TEXT);
   const valueOf = (id: string) => $<HTMLInputElement>(id).value;
   const plan = planSend({
     address: readRecipient(),

@@ -9,6 +9,7 @@ export class SendRefusal extends Error {}
 export const INVALID_ADDRESS_TEXT =
   "The wallet could not confirm that this is a valid Zano address. Check it and try again.";
 export const OWN_ADDRESS_TEXT = "Refusing to send to your own wallet address.";
+export const RESTART_TEXT = "The wallet program is being restarted. Try again in a few seconds.";
 export const VIEW_ONLY_TEXT =
   "Nothing was sent. This is a view-only wallet: it shows payments, but can't make any.";
 const MISSING_MONEY = /not[_ ]enough[_ ]money/i;

@@ -1,8 +1,9 @@
 // Leaves the open wallet. The sidebar's lock and the auto-lock keep the wallet program running, so that
-// the next unlock needs no restart; a hard lock and the one in Settings stop it.
+// the next unlock needs no restart, unless one is due; a hard lock and the one in Settings stop it.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { createWalletLock } from "../../lib/session/wallet-lock.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { isRestartDue } from "../backend/program-state.js";
 import {
   clearBalanceState,
   clearWalletHistoryState,
@@ -44,10 +45,13 @@ export async function lockWallet(lock = lockPage): Promise<void> {
   const config = readConfiguration().catch(() => null);
   if (state.sendInProgress && (await config)?.hardLock && refuseDuringPayment()) return;
   lock();
-  const requests = (await config)?.hardLock
-    ? [stopWalletRpc(), zano.sessionForget()]
-    : [zano.sessionClearAuthorization()];
-  await Promise.allSettled(requests);
+  const settings = await config;
+  const isHard = settings?.hardLock === true;
+  const endsProgram = isHard || (settings !== null && isRestartDue(settings));
+  await Promise.allSettled([
+    endsProgram && stopWalletRpc(),
+    isHard ? zano.sessionForget() : zano.sessionClearAuthorization(),
+  ]);
 }
 
 /** Called when a new wallet replaces the open one, whose file stays as it is. */

@@ -119,7 +119,7 @@ test("another program that takes the port while the wallet loads isn't mistaken 
   }).listen(launch.rpcBindPort, "127.0.0.1");
   t.after(() => stranger.close().closeAllConnections());
   await assert.rejects(waitForWalletRpcReady(launch), {
-    message: `Port ${launch.rpcBindPort} is in use by node. Close it, or choose another RPC port in Settings.`,
+    message: "Another program took the port that was meant for Zano's wallet program. Try again.",
   });
   assert.deepEqual([calls, countSpawned(events)], [0, 1]);
 });

@@ -10,6 +10,7 @@ import { findWalletName } from "../../../../app/main/zano/program/wallet-log.js"
 test("tells a resync from a plain reorganisation by the program's log", () => {
   const both = { syncing: true, fullScan: true };
   assert.deepEqual(scanMarkers("Wallet is getting FULLY resynced due to"), both);
+  assert.deepEqual(scanMarkers("[W:ZxCuuw] Reseting genesis block..."), both);
   assert.deepEqual(scanMarkers("DETACHING blockchain on height 1"), { ...both, fullScan: false });
   assert.deepEqual(scanMarkers(null), { syncing: false, fullScan: false });
   const passes = "Refresh done, blocks received: 5\nrefresh done, blocks received: 5\n";

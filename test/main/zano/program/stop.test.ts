@@ -10,7 +10,6 @@ import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { SimplewalletState } from "../../../../app/contract/records/zano.js";
 import {
   getSimplewalletState,
   isManagedProcessRunning,
@@ -38,42 +37,46 @@ function showCpuTime(t: TestContext, command: string): void {
   t.after(() => (process.env.PATH = PATH));
 }
 
-test("a program that is scanning or has lost its node gets more time to save", async (t) => {
-  const cases: [state: Partial<SimplewalletState>, graceMs: number][] = [
-    [{}, 6_000],
-    [{ isScanning: true }, 40_000],
-    [{ daemonLinkDown: true }, 40_000],
-  ];
+test("a program that is scanning or works gets more time to save, if its node answers", async (t) => {
+  const cases = [
+    { isScanning: false, works: false, trouble: undefined, hasTime: false },
+    { isScanning: true, works: false, trouble: undefined, hasTime: true },
+    { isScanning: false, works: true, trouble: undefined, hasTime: true },
+    { isScanning: true, works: true, trouble: "down", hasTime: false },
+  ] as const;
   const endWait = controlWaits(t);
-  for (const [state, graceMs] of cases) {
-    const { wallet, network } = await openWallet(t);
-    network.misbehave(wallet.address, { ignoreTerminate: true });
-    setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false, ...state });
-    const stopping = stopSimplewallet();
-    assert.equal(getSimplewalletState().isScanning, false);
-    assert.equal(endWait(graceMs), true);
-    assert.equal((await stopping).exited, true);
-    assert.equal(getSimplewalletState().lastExitCode, null);
-  }
-});
-
-test("a program that is still working, or has only just lost its node, gets more time as well", async (t) => {
-  const endWait = controlWaits(t);
-  for (const cause of ["node", "works"]) {
-    await t.test(cause, async (t) => {
+  for (const { isScanning, works, trouble, hasTime } of cases) {
+    await t.test(JSON.stringify({ isScanning, works, trouble }), async (t) => {
       const { wallet, network } = await openWallet(t);
       network.misbehave(wallet.address, { ignoreTerminate: true });
-      if (cause === "node") network.troubleNode("down");
-      else pretendMacProcessorTime(t, "date +0:%s.%N");
-      setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
+      network.troubleNode(trouble);
+      pretendMacProcessorTime(t, works ? "date +0:%s.%N" : "echo 0:01.00");
+      setSimplewalletState({ isScanning, isSyncing: false });
       const stopping = stopSimplewallet();
+      assert.equal(getSimplewalletState().isScanning, false);
       // The processor time is read now and after the wait.
       await sleep(1_000);
       assert.equal(endWait(6_000), true);
-      await until("the program gets more time", () => endWait(30_000, 40_000));
-      assert.equal((await stopping).exited, true);
+      if (hasTime) await until("the program gets more time", () => endWait(34_000));
+      const { exited, ms } = await stopping;
+      assert.ok(exited && ms < 10_000);
+      assert.equal(getSimplewalletState().lastExitCode, null);
     });
   }
+});
+
+test("a silent node doesn't delay the end of its program by more than six seconds", async (t) => {
+  const { network } = await openWallet(t);
+  network.troubleNode("silent");
+  const isAnswering = () =>
+    walletRpcCall({ method: "getaddress", timeoutMs: 500 }).then(
+      () => true,
+      () => false,
+    );
+  while (await isAnswering()) await sleep(10);
+  setSimplewalletState({ isScanning: true });
+  const { exited, ms } = await stopSimplewallet();
+  assert.ok(exited && ms < 8_000, `after ${ms} ms`);
 });
 
 test("a stop ends the calls in progress", async (t) => {

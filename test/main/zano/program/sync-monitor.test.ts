@@ -68,7 +68,7 @@ test("a scan is over once the node's newest height agrees", async (t) => {
   assert.equal(stub.nodeCalls, nodeCalls + 1);
 });
 
-test("a restart is due once the first scan is over and saved", async (t) => {
+test("a restart is due once the first scan is over and saved, and urgent while the server of assets is silent", async (t) => {
   const { stub, monitor } = await watch(t);
   setSimplewalletState({ isRestartDue: false });
   stub.wallet = 500;
@@ -83,6 +83,12 @@ test("a restart is due once the first scan is over and saved", async (t) => {
   assert.equal(stub.walletCalls, walletCalls + 2);
   await monitor.tick();
   assert.equal(stub.walletCalls, walletCalls + 3);
+  assertState({ isRestartUrgent: false });
+  stub.log("[RPC0]invoke_request: cannot connect to api.zano.org:443");
+  await monitor.tick();
+  assertState({ isRestartUrgent: true });
+  await monitor.tick();
+  assertState({ isRestartUrgent: false });
 });
 
 test("the log stands in for a wallet that doesn't reply", async (t) => {

@@ -15,7 +15,7 @@ const UNREAD = "This wallet hasn't been fully scanned yet. Its transactions will
 const running: SimplewalletState = { status: "running", walletHeight: 1500, daemonHeight: 2000 };
 
 /** The whole page, with the wallet program in the given state. */
-async function open(backend?: SimplewalletState): Promise<Page> {
+async function open(backend?: SimplewalletState, answers = {}): Promise<Page> {
   const page = await openPage("zano/index.html", {
     answers: {
       configGet: CONFIG,
@@ -26,14 +26,15 @@ async function open(backend?: SimplewalletState): Promise<Page> {
       daemonGetinfo: { ok: false },
       sessionVerify: { ok: true },
       ...(backend && { simplewalletState: backend }),
+      ...answers,
     },
   });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   return page;
 }
 
-async function openUnlocked(): Promise<Page> {
-  const page = await open(running);
+async function openUnlocked(answers = {}): Promise<Page> {
+  const page = await open(running, answers);
   await page.type("#unlockPassword", "secret\n");
   await page.waitForSelector("#unlockOverlay.hidden");
   return page;
@@ -184,24 +185,67 @@ test("a node that is far behind what the wallet had read isn't shown as connecte
   assert.equal(await status(page), "Connected: Block 1,500");
 });
 
-test("restarts the program after a first scan, but only while the user does nothing", async () => {
+const due: SimplewalletState = { ...running, isRestartDue: true };
+const countStops = (page: Page) =>
+  page.evaluate(() => requests.filter(([name]) => name === "simplewalletStop").length);
+
+test("a restart that is due after a first scan waits for the next lock", async () => {
   const page = await openUnlocked();
-  const countStops = async () => {
-    await push(page, { ...running, isRestartDue: true });
+  await push(page, due);
+  assert.equal(await countStops(page), 0);
+  await page.click("#navLock");
+  await page.waitForFunction(() => requests.some(([name]) => name === "simplewalletStop"));
+});
+
+test("restarts the program at once for a silent server, but only while the user does nothing", async () => {
+  const reply = { ok: true, data: { result: { balances: [], transfers: [], total_transfers: 0 } } };
+  const page = await openUnlocked({ walletRpc: reply });
+  await page.waitForFunction(() =>
+    document.getElementById("history")!.textContent.includes("No transactions yet."),
+  );
+  const countStopsAfter = async (record: SimplewalletState) => {
+    await push(page, record);
     await page.evaluate(() => new Promise((done) => setTimeout(done, 50)));
-    return page.evaluate(() => requests.filter(([name]) => name === "simplewalletStop").length);
+    return countStops(page);
   };
   const passTime = () =>
     page.evaluate(() => {
       const later = Date.now() + 20_000;
       Date.now = () => later;
     });
-  assert.equal(await countStops(), 0);
+  await page.evaluate(() => {
+    const bridge = zano;
+    const started = new Promise((resolve) => addEventListener("started", resolve, { once: true }));
+    const simplewalletStart = () => started.then(() => ({ ok: true }));
+    globalThis.zano = new Proxy(bridge, {
+      get: (_, method: keyof typeof zano) =>
+        method === "simplewalletStart" ? simplewalletStart : bridge[method],
+    });
+  });
+  const urgent = { ...due, isRestartUrgent: true };
+  assert.equal(await countStopsAfter(urgent), 0);
   await passTime();
+  assert.equal(await countStopsAfter(due), 0);
   await page.keyboard.press("Shift");
-  assert.equal(await countStops(), 0);
+  assert.equal(await countStopsAfter(urgent), 0);
   await passTime();
-  assert.equal(await countStops(), 1);
+  assert.equal(await countStopsAfter(urgent), 1);
+
+  const look = async () => [
+    await status(page),
+    await page.$eval("button#btnOpenSend", ({ disabled, title }) => (disabled ? title : "enabled")),
+    await text(page, "history"),
+  ];
+  const steps = ["stopping", "stopped", "starting", "running"] as const;
+  for (const status of steps) {
+    await push(page, { status, walletHeight: null });
+    const reason = "Restarting the wallet program…";
+    assert.deepEqual(await look(), [`Connecting: ${reason}`, reason, "No transactions yet."]);
+  }
+  await page.evaluate(() => dispatchEvent(new Event("started")));
+  await push(page, running);
+  await page.waitForSelector("#btnOpenSend:enabled");
+  assert.deepEqual(await look(), ["Connected: Block 1,500", "enabled", "No transactions yet."]);
 });
 
 test("logs a lost node once, and disables what needs it", async () => {

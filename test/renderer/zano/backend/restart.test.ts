@@ -131,6 +131,9 @@ test("leaves a program without its node alone until another node responds", asyn
   assert.deepEqual([asked, config.daemonAddress], [[], first]);
 
   reachable = [third!];
+  // Another node would begin the scan of the whole chain again.
+  await report({ ...lost, scanIsFullScan: true, syncHeight: 9 }, 300);
+  assert.deepEqual(asked, []);
   state.sendInProgress = true;
   await report(lost, 100);
   assert.deepEqual(asked, []);
