@@ -294,7 +294,7 @@ export interface RequestChannels {
   "simplewallet:resolveExe": Request<void, { resolved: string | null; candidates: string[] }>;
   "simplewallet:chooseExe": Request<void, { path?: string }>;
   "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
-  /** During a scan the program goes on by itself until it has saved, unless `endsScan` is set. */
+  /** During a scan the program goes on, and a start of its wallet finds it again, unless `endsScan` is set. */
   "simplewallet:stop": Request<{ endsScan?: boolean } | undefined, { ok: true }>;
   /** Kills the program of a closed wallet that a start is waiting for. */
   "simplewallet:endLeftRun": Request<void, { ok: true }>;

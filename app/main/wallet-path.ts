@@ -3,6 +3,7 @@ import { existsSync, statSync } from "node:fs";
 import path from "node:path";
 import { NETWORKS } from "../contract/networks.js";
 import type { MemberTarget } from "../contract/records/groups.js";
+import { isSameFile } from "./same-file.js";
 
 /** One identity for every way to write the path of a wallet file. */
 export function normalizeWalletPath(walletFile: string, platform = process.platform): string {
@@ -11,7 +12,17 @@ export function normalizeWalletPath(walletFile: string, platform = process.platf
   return isWindows ? resolved.toLowerCase() : resolved;
 }
 
-/** The same for a wallet of any network. */
+/** Whether both paths lead to one wallet, perhaps through a link. */
+export function isSameWallet(one: string, other: string): boolean {
+  if (normalizeWalletPath(one) === normalizeWalletPath(other)) return true;
+  try {
+    return isSameFile(one, other);
+  } catch {
+    return false;
+  }
+}
+
+/** The identity of a wallet of any network. */
 export function walletIdentity(
   { chain, walletFile }: MemberTarget,
   platform = process.platform,

@@ -26,7 +26,7 @@ const readPorts = (page: Page) =>
     return [Number(new URL(rpcUrl!).port), (await zano.configGet()).walletRpcBindPort];
   });
 
-test("a scan goes on after a change of wallet and a quit, and blocks only its own wallet until it is done or ended", async (context) => {
+test("a scan goes on after a change of wallet, and after a quit, when it blocks its own wallet until it is done or ended", async (context) => {
   const t = lastFirst(context);
   const first = await startZanoApplication(t, { config: { lastWalletPath: "" } });
   const { network, dataFolder } = first;
@@ -57,7 +57,12 @@ test("a scan goes on after a change of wallet and a quit, and blocks only its ow
   await isRunning(second.page);
   await pickWallet(second.page, wallet.file);
   await unlock(second.page);
-  await waitForText(second.page, "#unlockHint", STILL_RUNNING);
+  await unlocked(second.page);
+  const { walletAddress, syncHeight, isScanning } = await second.page.evaluate(() =>
+    zano.simplewalletState(),
+  );
+  assert.deepEqual([walletAddress, isScanning], [wallet.address, true]);
+  assert.ok(syncHeight! > 5000);
   await second.quit();
 
   const { page } = await start();

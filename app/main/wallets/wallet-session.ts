@@ -21,8 +21,7 @@ export interface OpenWallet {
 interface WalletSessionRecord extends OpenWallet {
   /** The normalized path, for comparing wallet files. */
   key: string;
-  salt: Buffer;
-  hash: Buffer;
+  isPassword: PasswordCheck;
   /** The engine has shown that the password opens the wallet. */
   proven: boolean;
   /** Epoch milliseconds; 0 for no grant. */
@@ -44,6 +43,8 @@ export interface SessionStart {
 }
 
 export type VerifyResult = { ok: true; chain: Chain; walletFile: string } | PasswordRefusal;
+
+type PasswordCheck = (typed: unknown) => boolean;
 
 type LivenessCheck = (wallet: OpenWallet) => boolean;
 
@@ -112,16 +113,14 @@ export function createWalletSessions({
     const { chain, walletFile, password } = start;
     const key = fileKey(walletFile);
     if (!isChain(chain) || key === null || !isText(password)) return { ok: false };
-    const salt = randomBytes(16);
-    const hash = hashOf(password, salt);
+    const isPassword = createPasswordCheck(password);
     const instance = start.instance ?? ++ownInstances;
     clearGrants();
     records.set(chain, {
       chain,
       walletFile: path.resolve(walletFile as string),
       key,
-      salt,
-      hash,
+      isPassword,
       instance,
       proven: false,
       grantUntil: 0,
@@ -163,7 +162,7 @@ export function createWalletSessions({
     if (!match.proven) return { ok: false, reason: "no_session", starting: true };
     if (!isText(password)) return { ok: false, reason: "empty" };
     try {
-      if (!passwordMatches(match, password)) return { ok: false, reason: "wrong_password" };
+      if (!match.isPassword(password)) return { ok: false, reason: "wrong_password" };
     } catch (error) {
       return { ok: false, error: (error as Error).message };
     }
@@ -182,7 +181,7 @@ export function createWalletSessions({
     const started = live(chain);
     if (!started || started.key !== fileKey(walletFile)) return null;
     try {
-      return { instance: started.instance, matches: passwordMatches(started, password) };
+      return { instance: started.instance, matches: started.isPassword(password) };
     } catch {
       return { instance: started.instance, matches: false };
     }
@@ -252,6 +251,9 @@ function hashOf(password: string, salt: Buffer): Buffer {
   return scryptSync(password, salt, 32, { N: 2 ** 14, r: 8, p: 1 });
 }
 
-function passwordMatches(record: WalletSessionRecord, password: unknown): boolean {
-  return isText(password) && timingSafeEqual(hashOf(password, record.salt), record.hash);
+/** Recognises a password later without keeping it. */
+export function createPasswordCheck(password: string): PasswordCheck {
+  const salt = randomBytes(16);
+  const hash = hashOf(password, salt);
+  return (typed) => isText(typed) && timingSafeEqual(hashOf(typed, salt), hash);
 }

@@ -5,7 +5,7 @@ import type {
   SimplewalletStartOptions,
 } from "../../contract/records/zano.js";
 import { getConfig } from "../config/config.js";
-import { normalizeWalletPath } from "../wallet-path.js";
+import { isSameWallet } from "../wallet-path.js";
 import { findFreePort, isPortTaken } from "../wallet-program/loopback-port.js";
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { retryOnTakenPort } from "../wallet-program/taken-port.js";
@@ -18,6 +18,7 @@ import { requireResolvedExe } from "./install/find-program.js";
 import { generateCompanionSecret } from "./program/access-token.js";
 import {
   clearStartArgs,
+  findClosedScan,
   getLastStartedDaemonAddress,
   getLaunch,
   getSimplewalletState,
@@ -29,6 +30,7 @@ import {
   setSimplewalletState,
   startSimplewallet,
   stopSimplewallet,
+  takeBack,
   waitForLeftRuns,
   waitForWalletRpcReady,
   walletRpcCall,
@@ -67,10 +69,12 @@ export const stoppedAnswer = (): SimplewalletStartAnswer => ({
  */
 export function findOpening(wallet: Wallet): { instance: number } | null {
   const opening = compareStart({ chain: "zano", ...wallet });
-  if (opening?.matches === false) {
-    throw new Error(`${WRONG_PASSWORD_TOKEN} Password is not correct.`);
-  }
+  if (opening?.matches === false) refusePassword();
   return opening;
+}
+
+function refusePassword(): never {
+  throw new Error(`${WRONG_PASSWORD_TOKEN} Password is not correct.`);
 }
 
 export async function startZanoWallet(
@@ -83,6 +87,14 @@ export async function startZanoWallet(
   if (await canReuse(launch, opening)) {
     clearGrants();
     return announceRunning(runningWalletRpcUrl()!, true);
+  }
+  const closedScan = findClosedScan(walletFile);
+  if (closedScan) {
+    if (!closedScan.isPassword?.(launch.password)) refusePassword();
+    takeBack(closedScan, launch);
+    noteLaunched();
+    wantedRpcUrl = rpcUrlOf(launch);
+    return announceRunning(closedScan.rpcUrl, true);
   }
 
   await stopOwnProgram(walletFile);
@@ -159,9 +171,7 @@ async function announceRunning(
 /** Another wallet's scan goes on: it would be lost. */
 async function stopOwnProgram(walletFile: string): Promise<void> {
   if (!isManagedProcessRunning()) return;
-  const isSameWallet =
-    normalizeWalletPath(getLaunch()!.walletFile) === normalizeWalletPath(walletFile);
-  await stopSimplewallet({ keepsScan: !isSameWallet });
+  await stopSimplewallet({ keepsScan: !isSameWallet(getLaunch()!.walletFile, walletFile) });
   if (isManagedProcessRunning()) {
     throw new Error("The wallet backend did not stop, so it was not started again.");
   }

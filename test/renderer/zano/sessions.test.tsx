@@ -366,7 +366,7 @@ test("ignores reports from another wallet's program that is still running", asyn
   await push({ ...other, passwordVerified: true });
   const { shows, hint } = await look();
   assert.equal(shows, "busy prompt");
-  assert.equal(hint, "Waiting for “second”, which is still scanning, to close…");
+  assert.equal(hint, "Waiting for “second” to close…");
   await push({ status: "starting", walletFile: FIRST, passwordVerified: false });
   await push({ status: "starting", walletFile: FIRST, passwordVerified: true });
   assert.equal((await look()).shows, "walletView");

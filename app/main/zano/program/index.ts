@@ -30,6 +30,7 @@ export { refuseShortChain } from "./short-chain.js";
 export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
 export { stopSimplewallet, waitForLeftPrograms } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
+export { findClosedScan, takeBack } from "./take-back.js";
 export { handleSystemResume } from "./wake.js";
 export { toProgramPath } from "./wallet-path.js";
 

@@ -73,10 +73,13 @@ export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean
   }
 }
 
+/** Leaves out the programs that aren't told to end, because their wallets can be opened again. */
 const listOwn = () =>
-  getLeftPrograms().map(({ child }) => {
-    return { pid: child.pid!, parent: process.pid, command: child.spawnargs.join(" ") };
-  });
+  getLeftPrograms()
+    .filter(({ closedDuringScan }) => !closedDuringScan)
+    .map(({ child }) => {
+      return { pid: child.pid!, parent: process.pid, command: child.spawnargs.join(" ") };
+    });
 
 /** True also when the file on the command line can't be found: it may be any file. */
 function mayUse(command: string, walletFile: string): boolean {
@@ -92,7 +95,10 @@ function mayUse(command: string, walletFile: string): boolean {
 }
 
 /** Reads from the log how far the wallet's scan has come; null while the program saves, or sends a payment. */
-function createScanReader(log: string, walletFile: string): () => Pick<LeftRun, "height"> | null {
+export function createScanReader(
+  log: string,
+  walletFile: string,
+): () => Pick<LeftRun, "height"> | null {
   const readLog = createLogReader(log, { withEarlier: true });
   const wholeLines = createLineReader();
   const identity = normalizeWalletPath(walletFile);

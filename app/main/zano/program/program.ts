@@ -1,6 +1,8 @@
 // The wallet program that this application started last, and the launch and stop requests for it. The other
 // modules here ask this one whether that program is alive and which one it is.
 import type { ChildProcess } from "node:child_process";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
+import { isAlive } from "../../wallet-program/child-process.js";
 import type { OutputTail } from "../../wallet-program/output-tail.js";
 import { createProgramRecord } from "../../wallet-program/started-program.js";
 import { WALLET_RPC_ORIGIN } from "../install/compatibility.js";
@@ -39,16 +41,21 @@ export interface Program {
   fetchesAssetList?: boolean;
   /** The secret from the command line, until the program has accepted the one that replaced it. */
   otherSecret?: string;
+  /** Recognises the password that the wallet was opened with. */
+  isPassword?: (typed: unknown) => boolean;
+  /** What was known when the wallet was closed during its scan. While it is set, the program can be taken back. */
+  closedDuringScan?: SimplewalletState;
 }
 
 export type ProcessEvent =
-  /** It isn't known yet whether the password opens the wallet. */
+  /** The wallet is being opened, perhaps with a program that was taken back. The password isn't proven yet. */
   | { type: "spawned"; instance: number; walletFile: string; password: string }
   | { type: "password-accepted"; instance: number };
 
 const LOOPBACK = ["127.0.0.1", "localhost", "::1", "[::1]"];
 
-const leftPrograms = new Set<Program>();
+let leftPrograms: Program[] = [];
+let started = 0;
 let acceptedInstance = 0;
 let listener: ((event: ProcessEvent) => void) | null = null;
 
@@ -66,15 +73,32 @@ export const {
   getLaunch,
 } = createProgramRecord<LaunchArguments, Program>();
 
-/** Lets a program that was told to end go on until it has finished its scan, and makes room for another one. */
+/** The number of the next program. The newest program isn't always the current one. */
+export const countProgram = (): number => (started += 1);
+
+/** Lets the current program go on without its wallet being open, and makes room for another one. */
 export function leaveProgram(program: Program): void {
   forgetPassword(program);
   forgetProgram();
-  leftPrograms.add(program);
-  program.child.once("exit", () => leftPrograms.delete(program));
+  leftPrograms.push(program);
 }
 
-export const getLeftPrograms = (): Program[] => Array.from(leftPrograms);
+/** Makes a program that was left the current one again. */
+export function resumeProgram(program: Program): void {
+  leftPrograms = leftPrograms.filter((left) => left !== program);
+  noteLaunch(program.launch);
+  noteProgram(program);
+  acceptedInstance = 0;
+}
+
+export function getLeftPrograms(): Program[] {
+  leftPrograms = leftPrograms.filter(({ child }) => isAlive(child));
+  return leftPrograms;
+}
+
+/** The program that was started to take its calls there, even if its wallet was closed. */
+export const findProgramAt = (url: string): Program | undefined =>
+  [getProgram(), ...getLeftPrograms()].find((program) => program?.rpcUrl === url) ?? undefined;
 
 /** Never taken from the configuration, which a page can write. */
 export const runningWalletRpcUrl = (): string | null => getLiveProgram()?.rpcUrl ?? null;
@@ -105,7 +129,7 @@ export function noteSecretVerdict(program: Program, secret: string, isRefused: b
 
 /** The wallet program refuses calls without this header; no other address gets it. */
 export function getWalletRpcHeaders(url: string): Record<string, string> {
-  const isOwn = [getLiveProgram(), ...leftPrograms].some(
+  const isOwn = [getLiveProgram(), ...getLeftPrograms()].some(
     (program) => program?.rpcUrl === url && LOOPBACK.includes(program.launch.rpcBindIp),
   );
   return isOwn ? { Origin: WALLET_RPC_ORIGIN } : {};

@@ -13,10 +13,10 @@ import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-polic
 import type { NodeInfo } from "../install/compatibility.js";
 import { REFUSED_TOKEN_STATUS, signCompanionToken } from "./access-token.js";
 import {
+  findProgramAt,
   getActiveJwtSecret,
   getLastStartedDaemonAddress,
   getProcessInstance,
-  getProgram,
   getWalletRpcHeaders,
   noteSecretVerdict,
   runningWalletRpcUrl,
@@ -69,15 +69,15 @@ export function jsonRpcCall({
     ...(jwtSecret && { "Zano-Access-Token": signCompanionToken(jwtSecret, body) }),
   };
   return withAbort(timeoutMs, async (signal) => {
-    const program = getProgram();
+    const program = findProgramAt(url);
     // While the program loads, another one may listen on its port and answer in its place.
-    if (program?.rpcUrl === url && !(await program.isListening())) {
+    if (program && !(await program.isListening())) {
       throw neverSentError("The wallet program doesn't listen yet.");
     }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
     const response = await fetchWhole(url, limits, { method: "POST", headers, body });
     const isRefused = response.status === REFUSED_TOKEN_STATUS;
-    if (program?.rpcUrl === url && jwtSecret) noteSecretVerdict(program, jwtSecret, isRefused);
+    if (program && jwtSecret) noteSecretVerdict(program, jwtSecret, isRefused);
     if (isRefused) throw answeredError(WALLET_BUSY_ERROR);
     return readJsonRpcReply(method, response.status, await response.text());
   });

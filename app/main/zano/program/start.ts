@@ -13,13 +13,14 @@ import {
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
 import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { createPasswordCheck } from "../../wallets/wallet-session.js";
 import { generateCompanionSecret } from "./access-token.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./output-markers.js";
 import {
+  countProgram,
   forgetPassword,
-  getProcessInstance,
   getProgram,
   isManagedProcessRunning,
   isStopRequested,
@@ -145,7 +146,7 @@ function spawnProgram(launch: LaunchArguments): void {
   const child = spawn(...command, { ...opts, detached: IS_DETACHED });
   const redact = (text: string) => redactWalletOutput(text, launch.password, launch.jwtSecret);
   const program: Program = {
-    instance: getProcessInstance() + 1,
+    instance: countProgram(),
     child,
     launch,
     rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
@@ -179,6 +180,7 @@ async function unlock(program: Program): Promise<void> {
     }
   }
   child.stdin?.end(`${launch.password}\n`);
+  program.isPassword = createPasswordCheck(launch.password);
 }
 
 /**

@@ -1,4 +1,15 @@
+// Closes wallets and ends their programs.
+//
+// A program is | that is                    | its wallet is closed | its wallet is unlocked   | the application quits
+// -------------|----------------------------|----------------------|--------------------------|----------------------
+// scanning     | it reads the chain, and    | it goes on, and is   | it is taken back at once | it is told to end, and
+//              | has saved nothing of that  | told to end later    |                          | goes on until it saves
+// idle         | it has read everything     | it is told to end    | it is reused             | it is told to end
+// ending       | it was told to end: it     | –                    | it is waited for, and    | –
+//              | saves, or finishes a scan  |                      | another one is started   |
 import { once } from "node:events";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { endChild, isAlive, sendSignal, waitForExit } from "../../wallet-program/child-process.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { readCpuSecondsOnWindows } from "../../wallet-program/windows-tools.js";
@@ -8,6 +19,7 @@ import { pendingFullScanActive } from "./full-scan.js";
 import {
   getLeftPrograms,
   getLiveProgram,
+  getProgram,
   getStopRequests,
   leaveProgram,
   noteStopRequest,
@@ -18,8 +30,9 @@ import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./stat
 import { stopSyncMonitor } from "./sync-monitor.js";
 import { cancelResumeProbe } from "./wake.js";
 
-/** With `keepsScan`, the next wallet waits no longer than this. */
+/** The next wallet waits no longer than this for a program that was told to end. */
 const LEAVE_AFTER_MS = 2_000;
+const ASK_AGAIN_MS = 1_000;
 /** A call refused after this long was held up by a scan, and its token may have expired meanwhile. */
 const HELD_UP_MS = 30_000;
 /** `fetch` itself gives up after five minutes. */
@@ -43,8 +56,8 @@ let isQuitting = false;
 /**
  * Ends the wallet program and lets it save. The signal is sent before the first wait. Without `save`
  * this returns right after the signal, for a caller that has no time left. With `isQuit` nothing else waits
- * for the wallet any more, so on Windows the program gets as long as it keeps working. With `keepsScan` a
- * program that is still busy goes on by itself: it saves nothing before its scan is complete.
+ * for the wallet any more, so on Windows the program gets as long as it keeps working. With `keepsScan` the
+ * wallet is only closed, and a program that is still busy goes on without it.
  */
 export async function stopSimplewallet({
   save = true,
@@ -57,7 +70,12 @@ export async function stopSimplewallet({
   stopSyncMonitor();
   cancelResumeProbe();
 
-  const { status, isScanning = false, isSyncing = false } = getSimplewalletState();
+  if (isQuit || !save) {
+    for (const left of getLeftPrograms()) if (left.closedDuringScan) void tellToEnd(left);
+  }
+
+  const seen = getSimplewalletState();
+  const { status, isScanning = false, isSyncing = false } = seen;
   const program = getLiveProgram();
   if (!program) {
     if (status === "stopping") setSimplewalletState({ status: "stopped" });
@@ -72,7 +90,7 @@ export async function stopSimplewallet({
     return { exited: false, ms: 0 };
   }
   const isBusy = isScanning || isSyncing;
-  const result = keepsScan ? letProgramEnd(program) : endProgram(program, isBusy);
+  const result = keepsScan ? closeWallet(program, seen) : endProgram(program, isBusy);
   const stop = { program, result };
   underWay = stop;
   await result;
@@ -119,20 +137,48 @@ async function endProgram(program: Program, isBusy: boolean): Promise<StopResult
   return { exited, ms: elapsed() };
 }
 
-async function letProgramEnd(program: Program): Promise<StopResult> {
-  const { child } = program;
+async function closeWallet(program: Program, seen: SimplewalletState): Promise<StopResult> {
   const startedAt = performance.now();
+  const isScanning = mayBeScanning(seen);
   abortInFlightCalls();
-  void saveAndSignal(program);
-  const exited = await waitForExit(child, LEAVE_AFTER_MS);
-  if (!exited) {
+  if (isScanning) void endAfterScan(program, seen);
+  else void tellToEnd(program);
+  const exited = !isScanning && (await waitForExit(program.child, LEAVE_AFTER_MS));
+  // Another program may have replaced it meanwhile.
+  if (!exited && getProgram() === program) {
     leaveProgram(program);
     setSimplewalletState({ status: "stopped", isSyncing: false });
   }
   return { exited, ms: Math.round(performance.now() - startedAt) };
 }
 
-async function saveAndSignal(program: Program): Promise<void> {
+/** A program that accepts its password, but then doesn't answer, has begun a scan that nothing shows yet. */
+function mayBeScanning({ passwordVerified, status, ...seen }: SimplewalletState): boolean {
+  const isBusy = seen.isScanning || seen.isSyncing || status === "starting";
+  return passwordVerified === true && (isBusy || pendingFullScanActive());
+}
+
+/** During a scan the program answers no call, so its answer tells that the scan is over. */
+async function endAfterScan(program: Program, seen: SimplewalletState): Promise<void> {
+  const { child, rpcUrl: url, launch } = program;
+  program.closedDuringScan = seen;
+  // A program that was taken back and closed again has another record.
+  const isWaiting = () => program.closedDuringScan === seen && isAlive(child);
+  const save = () =>
+    jsonRpcCall({ url, method: "store", timeoutMs: LONGEST_CALL_MS, jwtSecret: launch.jwtSecret });
+  const isSaved = () =>
+    save().then(
+      () => true,
+      () => false,
+    );
+  // A long scan outlasts the call or its token.
+  while (isWaiting() && !(await isSaved())) await sleep(ASK_AGAIN_MS);
+  if (isWaiting()) await tellToEnd(program);
+}
+
+async function tellToEnd(program: Program): Promise<void> {
+  program.closedDuringScan = undefined;
+  // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, LONGEST_CALL_MS);
   sendSignal(program.child, "SIGTERM", "sw");
 }

@@ -65,14 +65,18 @@ export function createLogReader(file: string, { withEarlier = false } = {}): () 
 /** What the program calls a wallet in its output. */
 export const walletNameOf = (address: string): string => address.slice(0, 6);
 
-/** The name of the wallet that was opened from this file, once the output shows it. */
-export function findWalletName(output: string, walletFile: string): string | undefined {
+/** The name and the address of the wallet that was opened from this file, once the output shows them. */
+export function findLoadedWallet(output: string, walletFile: string) {
   const openings = output.matchAll(
-    /\[W:(\w+)\] Loaded wallet file ([^]+?) with public address \w+, file_size/g,
+    /\[W:(\w+)\] Loaded wallet file ([^]+?) with public address (\w+), file_size/g,
   );
   const printed = asPrinted(toProgramPath(walletFile));
-  return Array.from(openings).findLast(([, , file]) => file === printed)?.[1];
+  const [, name, , address] = Array.from(openings).findLast(([, , file]) => file === printed) ?? [];
+  return { name, address };
 }
+
+export const findWalletName = (output: string, walletFile: string): string | undefined =>
+  findLoadedWallet(output, walletFile).name;
 
 /** The program prints only the last byte of each letter's code, which may even be a line break. */
 function asPrinted(file: string): string {

@@ -3,6 +3,7 @@ import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type { RescanProgress } from "../../../contract/records/zano.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
+import { endChild } from "../../wallet-program/child-process.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";
 import { spendConfirmRequired } from "../../wallets/password-records.js";
 import {
@@ -16,6 +17,7 @@ import { pages } from "../../window/pages.js";
 import { requireResolvedExe } from "../install/find-program.js";
 import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
 import {
+  findClosedScan,
   NODE_TIMEOUT_OPTION,
   parseSyncProgress,
   stopSimplewallet,
@@ -25,6 +27,7 @@ import { withoutStarts } from "../start-in-turn.js";
 
 const PROGRESS_INTERVAL_MS = 250;
 const SILENCE_LIMIT_MS = 10 * 60_000;
+const SCAN_GRACE_MS = 6_000;
 
 /** The order matters: the first pattern found in the output explains the failure. */
 const FAILURES: [RegExp, string][] = [
@@ -61,7 +64,10 @@ async function rescan(
   daemonAddress: string,
 ): Promise<string> {
   const { exited } = await stopSimplewallet();
-  if (!exited) {
+  // What a scan of the closed wallet has read would be read again.
+  const scan = findClosedScan(walletFile);
+  const isFree = !scan || (await endChild(scan.child, { graceMs: SCAN_GRACE_MS, tag: "sw" }));
+  if (!exited || !isFree) {
     throw new Error(
       "The wallet backend is still running. Close and reopen the wallet, then try the rescan again.",
     );

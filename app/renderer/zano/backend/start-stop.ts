@@ -104,8 +104,8 @@ export async function startWalletRpc(
 }
 
 /**
- * Resolves once the stop has been requested; the program may still be saving. During a scan it goes on by itself and
- * blocks its wallet, unless `endsScan` is set.
+ * Resolves once the stop has been requested; the program may still be saving. During a scan it goes on, and the next
+ * unlock of its wallet finds it again, unless `endsScan` is set.
  */
 export async function stopWalletRpc(options?: { endsScan: true }): Promise<void> {
   log.info("stopping RPC");

@@ -194,12 +194,11 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   });
 }
 
-/** Another wallet's program has to end first, and it only notices the request between two batches of blocks. */
-function describeWait({ status, walletFile, isSyncing, isScanning }: SimplewalletState): string {
+/** Another wallet's program gets a moment to end first. */
+function describeWait({ status, walletFile }: SimplewalletState): string {
   const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
   if (status === "stopped" || !isOther) return "";
-  const activity = isSyncing || isScanning ? ", which is still scanning," : "";
-  return `Waiting for “${walletNameFromPath(walletFile, "zano")}”${activity} to close…`;
+  return `Waiting for “${walletNameFromPath(walletFile, "zano")}” to close…`;
 }
 
 function describeProgress(record: SimplewalletState): string | null {
