@@ -13,6 +13,7 @@ import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { isPortOpen } from "../../../../app/main/wallet-program/loopback-port.js";
 import {
   getProcessInstance,
+  getSimplewalletState,
   type LaunchArguments,
   stopSimplewallet,
 } from "../../../../app/main/zano/program/index.js";
@@ -161,8 +162,12 @@ async function closeDuringScan(wallet: { walletFile: string; password: string })
   const before = readLog().length;
   markPendingFullScan({ chain: "zano", walletFile: wallet.walletFile, startedAt: Date.now() });
   const opening = request("simplewallet:start", wallet);
-  await until("the scan is under way", () =>
-    /PULL BLOCKS\] \d+ --> \d{3}/.test(readLog().slice(before)),
+  // The log file can be ahead of what the application has heard from the program.
+  await until(
+    "the scan is under way",
+    () =>
+      /PULL BLOCKS\] \d+ --> \d{3}/.test(readLog().slice(before)) &&
+      getSimplewalletState().passwordVerified === true,
   );
   const scanning = getLiveProgram()!;
   await request("simplewallet:stop");
