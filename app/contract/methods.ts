@@ -2,10 +2,13 @@
 // types of `channels.ts` make the page's types from this table.
 import type { Answer, Argument, PushChannel, PushChannels, RequestChannel } from "./channels.js";
 
-/** Stands for the page's one argument, sent as it is. */
+/** In place of field names: the method takes one argument and sends it as it is. */
 const given = true;
 
-/** Just the channel for a request without an argument; names turn the page's arguments into a record. */
+/**
+ * A request to the main process, which takes at most one argument. If fields are listed, the method's arguments become
+ * the values of a record with these fields. A record in their place is sent as it is.
+ */
 export type RequestMethod =
   | readonly [channel: RequestChannel, ...fields: string[]]
   | readonly [channel: RequestChannel, argument: typeof given | Readonly<Record<string, string>>];

@@ -9,7 +9,7 @@ interface PageHost {
   subscribe(channel: string, listener: Listener): () => void;
 }
 
-/** Stands before the handler's own message in the error of a failed request. */
+/** The shell puts this before the message of an error that a request's handler threw. */
 const requestPrefix = /^Error invoking remote method '[^']+':\s*/;
 
 export function connect(host: PageHost): void {

@@ -1,6 +1,6 @@
 import { NETWORKS } from "../../contract/networks.js";
 import { getEngines } from "../wallets/engines.js";
-import { getLateSteps } from "./late-steps.js";
+import { getLateSteps } from "../wallets/late-steps.js";
 import { callIf, modules } from "./modules.js";
 import type { CleanupStep } from "./shutdown.js";
 
@@ -24,7 +24,7 @@ export function cleanupSteps(): CleanupStep[][] {
     [{ label: "updater.shutdown", run: modules.updater?.shutdown }],
     [{ label: "plugins.shutdown", run: plugins?.shutdown, limitMs: PLUGINS_LIMIT_MS }],
     [{ label: "companionProxy.stop", run: modules.companionProxy?.stopCompanionProxy }],
-    getLateSteps(),
+    [...getLateSteps()],
     ...engines.filter((engine) => !engine.hasWalletProgram).map(({ step }) => [step]),
     engines.filter((engine) => engine.hasWalletProgram).map(({ step }) => step),
   ];

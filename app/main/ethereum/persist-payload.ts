@@ -25,7 +25,7 @@ export function saveChange(
     savePayload(session);
   } catch (error) {
     Object.assign(payload, before);
-    throw new Error(`${failure}: ${(error as Error).message}`, { cause: error });
+    throw new Error(`${failure}. ${(error as Error).message}`, { cause: error });
   }
 }
 

@@ -27,6 +27,6 @@ void startPhraseWalletPage({
     swap: initSwap,
     settings: initSettings,
   },
-  // A question that was left unanswered doesn't count as work.
+  // An open confirmation doesn't keep the wallet from locking.
   isIdle: () => !state.sendInProgress,
 });

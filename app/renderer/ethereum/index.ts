@@ -32,6 +32,6 @@ void startPhraseWalletPage({
     settings: initSettings,
   },
   afterUnlock: takeOverSwap,
-  // A question that was left unanswered doesn't count as work.
+  // An open confirmation doesn't keep the wallet from locking.
   isIdle: () => !state.sendInProgress,
 });

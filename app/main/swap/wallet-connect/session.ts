@@ -1,8 +1,8 @@
 // The one Ethereum wallet outside the application that the user has paired with it.
 import { EventEmitter, once } from "node:events";
 import type { WcPairing, WcSessionSummary } from "../../../contract/records/wallet-connect.js";
-import { endAtQuit } from "../../application/late-steps.js";
 import { withTimeLimit } from "../../time-limit.js";
+import { endAtQuit } from "../../wallets/late-steps.js";
 import {
   callClient,
   type Client,

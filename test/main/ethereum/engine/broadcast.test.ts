@@ -176,7 +176,7 @@ test("sends nothing that couldn't be saved, and keeps a payment pending that can
   setSession(unwritable);
   await assert.rejects(
     pay(unwritable).report,
-    /^Error: The transaction could not be saved in the wallet file, so it was not sent: /,
+    /^Error: The transaction could not be saved in the wallet file, so it was not sent\. /,
   );
   assert.deepEqual([only.given, session.payload.pendingTxs], [0, []]);
 

@@ -1,11 +1,14 @@
 // Quit steps of the parts that are loaded only when they are needed.
-import type { CleanupStep } from "./shutdown.js";
+interface LateStep {
+  label: string;
+  run: () => unknown;
+}
 
-const steps: CleanupStep[] = [];
+const steps: LateStep[] = [];
 
 /** Called by such a part when it is loaded. */
 export function endAtQuit(label: string, run: () => unknown): void {
   steps.push({ label, run });
 }
 
-export const getLateSteps = (): CleanupStep[] => steps;
+export const getLateSteps = (): readonly LateStep[] => steps;
