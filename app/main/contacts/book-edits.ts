@@ -2,9 +2,8 @@
 // and isn't passed on.
 import { randomBytes } from "node:crypto";
 import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
-import type { ContactBook } from "./book-file.js";
 import { contactKey } from "./contact-fields.js";
-import type { SharedContact } from "./merge.js";
+import type { ContactBook, SharedContact } from "./model.js";
 import { shareOwnChange } from "./sharing.js";
 
 /** Describes a change that another holder of a wallet has made. */

@@ -13,33 +13,8 @@ import { getUserDataPaths } from "../config/folders.js";
 import { describeFault } from "../describe-fault.js";
 import { listContactWallets } from "../notes/sharing-entry.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
+import type { ContactBook, Origin, Stamps } from "./model.js";
 import { linkReplacements } from "./replacements.js";
-
-/** Times in epoch milliseconds, keyed by contact key. */
-type Stamps = Record<string, number>;
-
-/** How a contact or its deletion got into the book. Both are missing where the user did it. */
-interface Origin {
-  /** The wallets whose other holders gave it to the user. */
-  wallets?: string[];
-  /** The wallet whose other holders made the latest change. */
-  changedIn?: string;
-}
-
-/** Older versions ignore what they don't know, so a deleted contact must not be among the others. */
-export interface ContactBook {
-  /** In the order in which they were added. */
-  contacts: ContactRecord[];
-  /** When a contact was deleted, or got another key. */
-  deletedKeys: Stamps;
-  /** For a deleted contact's key, that of the contact that took its place, or "" if none did. Missing if unknown. */
-  replacements: Record<string, string>;
-  /** By contact key, like the next field. */
-  earlier: Record<string, EarlierContact>;
-  origins: Record<string, Origin>;
-  /** What the other holders of each wallet have yet to get. */
-  sync: Record<string, { dirty: Stamps }>;
-}
 
 type Damage = Pick<ContactList, "isDamaged" | "damagedCopy">;
 type Fields = Record<string, unknown>;

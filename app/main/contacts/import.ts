@@ -7,8 +7,9 @@ import type {
   ImportSummary,
 } from "../../contract/records/contacts.js";
 import { findByKey, insertContact, isSameContact, rewriteContact } from "./book-edits.js";
-import { changeBook, readBook, type ContactBook } from "./book-file.js";
+import { changeBook, readBook } from "./book-file.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
+import type { ContactBook } from "./model.js";
 
 type ImportedContact = ContactFields & Pick<ContactRecord, "changedByOthersAt">;
 type Kind = Exclude<keyof ImportSummary, "total">;

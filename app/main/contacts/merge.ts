@@ -9,19 +9,9 @@ import {
   insertContact,
   rewriteContact,
 } from "./book-edits.js";
-import type { ContactBook } from "./book-file.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
+import type { ContactBook, SharedContact } from "./model.js";
 import { isMeantFor, queueForWallet } from "./sharing.js";
-
-/** A contact as the holders of a wallet send it to each other. */
-export interface SharedContact extends ContactFields {
-  key: string;
-  updatedAt: number;
-  /** If so, its fields are empty. */
-  deleted: boolean;
-  /** The key of the contact that took a deleted one's place, or "" if none did. Older versions don't say. */
-  replacedBy?: string;
-}
 
 const KEY_RE = /^[0-9a-f]{64}$/;
 /** 100 years, far more than any clock is wrong. A deletion with the latest possible date could never be undone. */

@@ -2,8 +2,8 @@
 // wallet, and the former one is deleted.
 import type { ContactRecord } from "../../contract/records/contacts.js";
 import { findByKey } from "./book-edits.js";
-import type { ContactBook } from "./book-file.js";
 import { contactKey } from "./contact-fields.js";
+import type { ContactBook } from "./model.js";
 
 /**
  * Finds the replacements that older versions don't name. They give the deletion and the new contact the same time, which

@@ -1,7 +1,7 @@
 // Which wallets' other holders get a contact. What came from the holders of one wallet stays among them, since those of
 // another wallet may be strangers to them.
 import { listContactWallets } from "../notes/sharing-entry.js";
-import type { ContactBook } from "./book-file.js";
+import type { ContactBook } from "./model.js";
 
 /** Whether the wallet's other holders may get the contact, or its deletion, as it is now. */
 export function isMeantFor(book: ContactBook, key: string, wallet: string): boolean {

@@ -15,9 +15,10 @@ import {
   restoreContact,
   rewriteContact,
 } from "./book-edits.js";
-import { changeBook, type ContactBook, readBook } from "./book-file.js";
+import { changeBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
-import { mergeContact, type SharedContact } from "./merge.js";
+import { mergeContact } from "./merge.js";
+import type { ContactBook, SharedContact } from "./model.js";
 import { findReplacement, linkReplacements } from "./replacements.js";
 import { isMeantFor, queueForWallet, shareOwnChange } from "./sharing.js";
 

@@ -1,6 +1,6 @@
 // A contact as it is encrypted. All holders of a wallet share one record of it.
 import { readContactFields } from "../contacts/contact-fields.js";
-import type { SharedContact } from "../contacts/merge.js";
+import type { SharedContact } from "../contacts/model.js";
 import { isHex, isStamp } from "./note-payload.js";
 
 export interface ContactPayload extends SharedContact {

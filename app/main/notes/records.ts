@@ -1,7 +1,7 @@
 // Notes and contacts as the server stores them: under ids that only holders of the wallet can compute, and padded
 // to one of two sizes, so that it learns neither what one says nor how long it is.
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from "node:crypto";
-import type { SharedContact } from "../contacts/merge.js";
+import type { SharedContact } from "../contacts/model.js";
 import { type ContactPayload, validateContactPayload } from "./contact-payload.js";
 import { requireKeys } from "./keys.js";
 import { type NotePayload, validateNotePayload } from "./note-payload.js";

@@ -12,7 +12,7 @@ import {
   takeDirtyBatch,
 } from "../../../app/main/contacts/store.js";
 import { contactKey } from "../../../app/main/contacts/contact-fields.js";
-import type { SharedContact } from "../../../app/main/contacts/merge.js";
+import type { SharedContact } from "../../../app/main/contacts/model.js";
 import { walletKeyHash } from "../../../app/main/wallet-path.js";
 import { formatAddress } from "../../../peers/zano-address.js";
 import { request } from "../../support/request.js";

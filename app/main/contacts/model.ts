@@ -1,0 +1,42 @@
+// The contact book, and its contacts as wallets share them.
+import type {
+  ContactFields,
+  ContactRecord,
+  EarlierContact,
+} from "../../contract/records/contacts.js";
+
+/** Times in epoch milliseconds, keyed by contact key. */
+export type Stamps = Record<string, number>;
+
+/** How a contact or its deletion got into the book. Both are missing where the user did it. */
+export interface Origin {
+  /** The wallets whose other holders gave it to the user. */
+  wallets?: string[];
+  /** The wallet whose other holders made the latest change. */
+  changedIn?: string;
+}
+
+/** Older versions ignore what they don't know, so a deleted contact must not be among the others. */
+export interface ContactBook {
+  /** In the order in which they were added. */
+  contacts: ContactRecord[];
+  /** When a contact was deleted, or got another key. */
+  deletedKeys: Stamps;
+  /** For a deleted contact's key, that of the contact that took its place, or "" if none did. Missing if unknown. */
+  replacements: Record<string, string>;
+  /** By contact key, like the next field. */
+  earlier: Record<string, EarlierContact>;
+  origins: Record<string, Origin>;
+  /** What the other holders of each wallet have yet to get. */
+  sync: Record<string, { dirty: Stamps }>;
+}
+
+/** A contact as the holders of a wallet send it to each other. */
+export interface SharedContact extends ContactFields {
+  key: string;
+  updatedAt: number;
+  /** If so, its fields are empty. */
+  deleted: boolean;
+  /** The key of the contact that took a deleted one's place, or "" if none did. Older versions don't say. */
+  replacedBy?: string;
+}
