@@ -2,15 +2,19 @@
 
 const MAX_SHOWN_CHARS = 160;
 
+/** The account can't pay. In lower case, like the other lists. */
+export const LACKS_ETHER: readonly string[] = [
+  "insufficient funds",
+  "insufficientfunds",
+  "upfront cost exceeds",
+];
+
 /**
  * Errors that mean that the transaction itself is invalid, so that no node accepts it. In lower case, from geth,
  * Nethermind, Besu, Erigon and Reth, in new versions and old ones.
  */
 export const INVALID_TRANSACTION: readonly string[] = [
-  // The account can't pay.
-  "insufficient funds",
-  "insufficientfunds",
-  "upfront cost exceeds",
+  ...LACKS_ETHER,
   // Too little gas for what every transaction costs.
   "intrinsic gas too low",
   "intrinsic gas exceeds gas limit",

@@ -20,6 +20,7 @@ const BROADCAST = "eth_sendRawTransaction";
 const PUBLIC_METHOD = /^(eth|net|web3)_/;
 const SERVER_ERROR = -32000;
 const NO_SUCH_METHOD = -32601;
+const KEPT_STATES = 128;
 
 export async function startEndpoint(rpc: Rpc, port = 0) {
   /** May be changed at any time. */
@@ -53,6 +54,8 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     if (!PUBLIC_METHOD.test(method) || method === "eth_sendTransaction")
       return { error: { code: NO_SUCH_METHOD, message: `the method ${method} does not exist` } };
     const { stuckAt } = behaviour;
+    if (method === "eth_getTransactionCount" && (await isStateGone(params[1])))
+      return { error: { code: SERVER_ERROR, message: "missing trie node" } };
     try {
       const isStuck = stuckAt !== undefined;
       const asking = isStuck ? askStuckNode(stuckAt, method, params) : rpc(method, ...params);
@@ -61,6 +64,12 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
       if (error instanceof NodeError) return { error: error.answer };
       throw error;
     }
+  }
+
+  /** Most nodes keep accounts as they were only for the last blocks. */
+  async function isStateGone(block: unknown): Promise<boolean> {
+    if (!String(block).startsWith("0x")) return false;
+    return Number(await rpc("eth_blockNumber")) - Number(block) >= KEPT_STATES;
   }
 
   async function broadcast(

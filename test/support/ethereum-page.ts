@@ -47,6 +47,7 @@ export const { openWholePage: openEthereumPage, openModules: openEthereumModules
       historyUnavailable: null,
       txNotices: [],
       lastError: null,
+      isWaitingForBlock: false,
     },
     running: { chainId: 1, address: account.address, accountIndex: 0, accounts: [account] },
     settings: {

@@ -65,6 +65,8 @@ export interface EthereumState {
   txNotices: TxNotice[];
   /** The message for the user. */
   lastError: string | null;
+  /** The wallet has a connection, but can't tell yet whether what the servers show is current. */
+  isWaitingForBlock: boolean;
 }
 
 export type TransactionKind = "eth" | "token" | "call";
@@ -105,10 +107,14 @@ export interface TxNotice {
   by?: "stopped" | "other";
   /** What the user had been told before. */
   after?: NoticeKind;
+  /** Another wallet repeated the payment with another fee. */
+  wasRepeated?: true;
 }
 
 export interface EthereumHistoryRow {
   hash: string;
+  /** The hash that this wallet gave it, if another wallet repeated it with another fee. */
+  sentAs?: string;
   kind: TransactionKind;
   label?: string;
   direction: "in" | "out" | "self";
@@ -189,11 +195,6 @@ export interface EthSendRequest {
 /** A payment as it will be signed, held for two minutes. */
 export interface EthSendPreview {
   planId: string;
-  /**
-   * Set if only one server reports a pending payment that this wallet didn't make. The plan above pays after
-   * that payment, and the plan with this id replaces it.
-   */
-  replacingPlanId?: string;
   type: "eth" | "token";
   to: string;
   amountAtomic: string;
@@ -208,7 +209,25 @@ export interface EthSendPreview {
   nonce: number;
   sweep: boolean;
   feeReasons: FeeReasonView[];
+  /**
+   * The account's earlier transaction that holds this one up, perhaps for hours, because its fee is too low now. Worded
+   * for the user, such as "payment of 0.5 ETH".
+   */
+  waitsFor: string | null;
+  /**
+   * Set if only one server reports a pending payment that this wallet didn't make. The plan above pays after that
+   * payment, and this one replaces it.
+   */
+  replacement?: EthReplacement;
 }
+
+export type EthReplacement =
+  | (EthSendPreview & {
+      /** No server says what the other payment offers, so this one's fee may be too low to replace it. */
+      isFeeGuessed: boolean;
+    })
+  /** Why the engine can't make it, worded for the user. */
+  | { refusal: string };
 
 /** The result of a payment that was signed. It must not be reported as failed. */
 export interface EthSendResult {

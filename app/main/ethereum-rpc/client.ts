@@ -11,14 +11,24 @@ export interface ClientOptions {
   fetchImpl?: typeof fetch;
 }
 
+export interface RequestOptions {
+  /** Applies to each attempt. */
+  timeoutMs?: number;
+  /** Waits longer for an endpoint that turns requests away, because no other is likely to answer. */
+  isPatient?: boolean;
+}
+
 /** Asks one or several endpoints. */
 export type RpcRequest = (method: string, params?: readonly unknown[]) => Promise<unknown>;
 
 /** HTTP's status, which some endpoints also put into an ordinary answer. */
 const TOO_MANY_REQUESTS = 429;
-/** Public endpoints turn away a request now and then, and answer the next one. */
+/** The first pause. Each one after it is longer by this much. */
 const RATE_LIMIT_PAUSE_MS = 500;
-const MAX_REPEATS = 3;
+/** Public endpoints turn away a request now and then, and answer the next one. */
+const USUAL_REPEATS = 2;
+/** Free endpoints also turn everything away for some seconds. The pauses take 5 seconds in all. */
+const PATIENT_REPEATS = 4;
 /** Room for the token transfers of a busy account. */
 const MAX_ANSWER_BYTES = 10_000_000;
 
@@ -83,14 +93,15 @@ export class RpcClient {
   async request(
     method: string,
     params: readonly unknown[] = [],
-    { timeoutMs = this.#timeoutMs }: { timeoutMs?: number } = {},
+    { timeoutMs = this.#timeoutMs, isPatient = false }: RequestOptions = {},
   ): Promise<unknown> {
+    const maxRepeats = isPatient ? PATIENT_REPEATS : USUAL_REPEATS;
     for (let repeats = 0; ; repeats++) {
       try {
         return await this.#requestOnce(method, params, timeoutMs);
       } catch (error) {
-        if (!isRateLimit(error) || repeats === MAX_REPEATS) throw error;
-        await delay(RATE_LIMIT_PAUSE_MS);
+        if (!isRateLimit(error) || repeats === maxRepeats) throw error;
+        await delay(RATE_LIMIT_PAUSE_MS * (repeats + 1));
       }
     }
   }

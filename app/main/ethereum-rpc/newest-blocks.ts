@@ -9,7 +9,7 @@ const OLD_AFTER_MS = 120_000;
 
 interface NewestBlock {
   height: number;
-  /** When the endpoint was first seen with a newer block than before. */
+  /** When the endpoint was last seen with a newer block than before. */
   movedAt?: number;
   isOld: boolean;
   isMoving: boolean;

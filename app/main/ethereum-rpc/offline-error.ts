@@ -1,10 +1,25 @@
 import { isRateLimit } from "./client.js";
 
-/** No endpoint answered, and none refused. */
-export function offlineError(lastError?: Error): Error & { code: "OFFLINE" } {
+export interface OfflineError extends Error {
+  code: "OFFLINE";
+  /** Endpoints answer, but their newest block looks old. */
+  isWaitingForBlock: boolean;
+}
+
+const WAITING_TEXT =
+  "The wallet is waiting for a new Ethereum block, because the newest one looks old. This computer's clock may be wrong, or the endpoints are behind. If this doesn't pass within a minute, check the clock.";
+
+/** No endpoint gave an answer that counts, and none refused. */
+export function offlineError(
+  manager: { isWaitingForBlock: boolean },
+  lastError?: Error,
+): OfflineError {
+  const isBusy = isRateLimit(lastError);
+  const isWaitingForBlock = manager.isWaitingForBlock && !isBusy;
+  let text = "No Ethereum RPC endpoint is reachable — check your internet connection";
+  if (isBusy) text = "The Ethereum endpoints are busy. Try again in a minute";
+  if (isWaitingForBlock) text = WAITING_TEXT;
   const reason = lastError ? ` (last error: ${lastError.message})` : "";
-  const message = isRateLimit(lastError)
-    ? `The Ethereum endpoints are busy. Try again in a minute${reason}`
-    : `No Ethereum RPC endpoint is reachable — check your internet connection${reason}`;
-  return Object.assign(new Error(message, { cause: lastError }), { code: "OFFLINE" as const });
+  const error = new Error(text + reason, { cause: lastError });
+  return Object.assign(error, { code: "OFFLINE" as const, isWaitingForBlock });
 }

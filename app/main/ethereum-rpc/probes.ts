@@ -1,6 +1,6 @@
 // Finds out which endpoints answer for the right chain, and how fast.
 import { redactEndpoint } from "../redact-endpoint.js";
-import { type ClientOptions, RpcClient, TransportError } from "./client.js";
+import { type ClientOptions, type RequestOptions, RpcClient, TransportError } from "./client.js";
 import { hexToBigInt } from "./quantities.js";
 
 export interface ProbeResult {
@@ -10,7 +10,7 @@ export interface ProbeResult {
   chainId: number;
 }
 
-interface ProbeOptions extends ClientOptions {
+interface ProbeOptions extends ClientOptions, RequestOptions {
   expectChainId?: number;
 }
 
@@ -21,11 +21,13 @@ interface RaceOptions extends ProbeOptions {
 
 export async function probeEndpoint(
   url: string,
-  { expectChainId, timeoutMs = 6_000, fetchImpl }: ProbeOptions = {},
+  { expectChainId, timeoutMs = 6_000, isPatient, fetchImpl }: ProbeOptions = {},
 ): Promise<ProbeResult> {
-  const client = new RpcClient(url, { timeoutMs, fetchImpl });
+  const client = new RpcClient(url, { fetchImpl });
   const started = performance.now();
-  const chainId = Number(hexToBigInt(await client.request("eth_chainId")));
+  const chainId = Number(
+    hexToBigInt(await client.request("eth_chainId", [], { timeoutMs, isPatient })),
+  );
   if (expectChainId !== undefined && chainId !== expectChainId) {
     const host = redactEndpoint(url);
     throw new TransportError(`${host} serves chain ${chainId}, expected ${expectChainId}`);

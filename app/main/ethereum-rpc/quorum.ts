@@ -3,12 +3,9 @@
 import { hostOf } from "../host-of.js";
 import type { RpcRequest } from "./client.js";
 import { gatherUntil } from "./gather-until.js";
-import type { RpcManager } from "./manager.js";
+import { ASK_TIMEOUT_MS, type RpcManager } from "./manager.js";
 
 export type Endpoints = Pick<RpcManager, "endpoints" | "awakeEndpoints" | "request" | "requestTo">;
-
-/** The limit for requests that go to every endpoint, again and again. */
-export const ASK_TIMEOUT_MS = 4_000;
 
 export function hasOneHost({ endpoints }: Pick<Endpoints, "endpoints">): boolean {
   return new Set(endpoints.map(hostOf)).size === 1;

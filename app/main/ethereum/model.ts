@@ -75,6 +75,8 @@ export type EthTxPlan = Readonly<
 /** A signed transaction, from before its broadcast until the history has it. All of it is in the wallet file. */
 export interface PendingTx {
   hash: string;
+  /** The hash that the wallet gave it, if another wallet repeated it with another fee. */
+  sentAs?: string;
   nonce: number;
   /** Missing in old files, which means the first account. */
   from?: string;
@@ -133,6 +135,12 @@ export interface PendingNotice {
 export interface FeeTier {
   maxPriorityFeePerGas: bigint;
   maxFeePerGas: bigint;
+}
+
+/** The fee chosen for a transaction. */
+export interface ChosenFee extends FeeTier {
+  /** The next block's base fee, or null if it isn't known. */
+  baseFeeWei: bigint | null;
 }
 
 export interface FeeLadder {

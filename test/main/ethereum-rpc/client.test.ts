@@ -19,6 +19,7 @@ const failures = {
   "a refusal": [{ error: "nonce too low: next nonce 8, tx nonce 7" }, "rejected"],
   "a gateway's limit": [{ error: "over rate limit", code: -32_016 }, "lost"],
   "HTTP 429": [{ status: 429 }, "unsent"],
+  "a redirection": [{ status: 307 }, "unsent"],
   "HTTP 502": [{ status: 502 }, "lost"],
   "a login page": [{ body: "<html>Log in</html>" }, "lost"],
   "a reply without a result": [{ body: "{}" }, "lost"],

@@ -6,6 +6,7 @@ import { sendOutcome } from "../../../app/main/ethereum/pending/broadcast-verdic
 import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum-rpc/readable-answer.js";
 import { RpcManager, type RpcManagerOptions } from "../../../app/main/ethereum-rpc/manager.js";
 import { raceEndpoints } from "../../../app/main/ethereum-rpc/probes.js";
+import type { Failure } from "../../../peers/ethereum/behaviour.js";
 import { type Reply, type Script, startScriptedEndpoint } from "../../support/ethereum-endpoint.js";
 
 /** A manager over endpoints that behave like this, in this order. */
@@ -353,18 +354,38 @@ test("an endpoint that never answered is left alone until it reports its newest 
   endpoints[1]!.behaviour.fails = { status: 502 };
   assert.equal(await manager.findUpToDate(), true);
   assert.deepEqual(manager.awakeEndpoints, urls);
-
-  silent = urls[0]!;
-  assert.equal(await manager.findUpToDate(), false);
-  assert.deepEqual(manager.awakeEndpoints, [urls[1]]);
 });
 
-test("asks again when an endpoint gets too many requests, and says so if that doesn't help", async (t) => {
+test("a slow endpoint is asked again as soon as no other answers", async (t) => {
+  const dead: Failure[] = [{ status: 502 }, "resets", { error: "Internal error", code: -32_603 }];
+  for (const failure of dead) {
+    const { manager, urls, endpoints } = await openManager(t, [
+      balance("hangs"),
+      balance({ result: "0x7" }),
+    ]);
+    await manager.request("eth_getBalance");
+    assert.deepEqual(manager.awakeEndpoints, [urls[1]]);
+    endpoints[1]!.behaviour.fails = failure;
+    await assert.rejects(manager.requestTo(urls[1]!, "eth_getBalance"));
+    assert.deepEqual(manager.awakeEndpoints, urls);
+  }
+});
+
+test("waits for a busy endpoint only briefly if another one can answer", async (t) => {
+  const { manager, asked } = await openManager(t, [
+    balance({ status: 429 }),
+    balance({ result: "0x7" }),
+  ]);
+  assert.equal(await manager.request("eth_getBalance"), "0x7");
+  assert.equal(asked[0]!.filter((method) => method === "eth_getBalance").length, 3);
+});
+
+test("asks again for 5 seconds when an endpoint gets too many requests, and says so if that doesn't help", async (t) => {
   const { manager, endpoints } = await openManager(t, [balance({ result: "0x7" })]);
   const [endpoint] = endpoints;
   endpoint!.behaviour.fails = { status: 429 };
   const reading = manager.request("eth_getBalance");
-  while (!endpoint!.requests.eth_chainId) await setImmediate();
+  while (endpoint!.requests.eth_chainId !== 4) await setImmediate();
   endpoint!.behaviour.fails = undefined;
   assert.equal(await reading, "0x7");
 

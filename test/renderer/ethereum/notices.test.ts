@@ -33,8 +33,14 @@ test("each notice says what happened, and whether to send again", () => {
     ],
     [
       { ...CALL, kind: "replaced", after: "stopped", by: "other" },
+      "Transaction replaced",
+      /^Another transaction from this account has taken the place of your "Bridge deposit" transaction\. /,
+      "It may have been the same transaction with another network fee. Check your history before you start it again.",
+    ],
+    [
+      { ...CALL, kind: "replaced", after: "stopped", by: "stopped" },
       "Transaction can no longer go through",
-      /^Your "Bridge deposit" transaction was not made, .+: another transaction from this account has taken its place\. /,
+      /^Your "Bridge deposit" transaction was not made, /,
       "The wallet had stopped sending it. Check your history before you start it again.",
     ],
     [
@@ -42,6 +48,12 @@ test("each notice says what happened, and whether to send again", () => {
       "Payment not made",
       /which the wallet had stopped sending, went through after all and took its place\. /,
       "Check your history before you send it again.",
+    ],
+    [
+      { kind: "confirmed", wasRepeated: true },
+      "Payment went through",
+      /^Your payment of 0\.5 ETH to 0x7099\w+ went through: .+ changed its network fee\. /,
+      "Do not send it again.",
     ],
     [
       { kind: "confirmed", after: "replaced" },

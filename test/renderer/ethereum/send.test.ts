@@ -42,6 +42,7 @@ const plan: EthSendPreview = {
   nonce: 3,
   sweep: false,
   feeReasons: [],
+  waitsFor: null,
 };
 const tokenPlan: EthSendPreview = {
   ...plan,
@@ -503,15 +504,28 @@ test("asks about an unusual fee, and sends only after an explicit yes", async ()
   assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1", feeAcknowledged: true }]);
 });
 
+const replacement = {
+  ...plan,
+  planId: "plan-2",
+  amountAtomic: "580000000000000",
+  maxCostWei: "840000000000000",
+  feeReasons: [{ code: "another" }],
+  isFeeGuessed: true,
+};
+
 test("lets the user choose whether to pay after a payment that waits elsewhere, or to replace it", async () => {
   const page = await openSend({
-    prepareSend: { ok: true, ...plan, replacingPlanId: "plan-2" },
+    prepareSend: { ok: true, ...plan, replacement },
     send: { error: "Refused" },
   });
   const answer = async (choice: string) => {
     await preview(page);
     await page.click("#btnConfirmSend");
     await page.waitForSelector("#waitingPaymentDialog[open]");
+    assert.match(
+      String(await text(page, "waitingPaymentDialog")),
+      /of up to 0\.00084 ETH \(≈ \$1\.68\)\. Your recipient then gets 0\.00058 ETH\. No server says/,
+    );
     await page.click(`#waitingPaymentDialog [value="${choice}"]`);
     await page.waitForSelector("#waitingPaymentDialog:not([open])");
   };
@@ -519,9 +533,40 @@ test("lets the user choose whether to pay after a payment that waits elsewhere, 
   assert.deepEqual(await calls(page, "send"), []);
   for (const choice of ["after", "replace"]) {
     await answer(choice);
+    if (choice === "replace") await page.locator("#feeConfirmDialog[open] .danger").click();
     await waitForLog(page, /^Refused$/);
   }
-  assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1" }, { planId: "plan-2" }]);
+  assert.deepEqual(await calls(page, "send"), [
+    { planId: "plan-1" },
+    { planId: "plan-2", feeAcknowledged: true },
+  ]);
+
+  const refusal = "The priority fee is too high.";
+  await page.evaluate((answer) => (engine.answers.prepareSend = answer), {
+    ok: true,
+    ...plan,
+    replacement: { refusal },
+  });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#waitingPaymentDialog[open]");
+  assert.match(String(await text(page, "waitingPaymentDialog")), new RegExp(refusal));
+  assert.equal(await page.$('#waitingPaymentDialog [value="replace"]'), null);
+});
+
+test("says before and after a payment that an earlier one with a low fee holds it up", async () => {
+  const waitsFor = "payment of 0.5 ETH";
+  const page = await openSend({ prepareSend: { ok: true, ...plan, waitsFor } });
+  await preview(page);
+  const wait = "has to wait for your earlier payment of 0.5 ETH, whose fee is too low now.";
+  assert.equal(
+    await text(page, "confirmRepeatWarning"),
+    `This payment ${wait} That can take hours.`,
+  );
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+  assert.equal(await text(page, "sendStatusDetail"), `It ${wait} That can take hours.`);
+  assert.match(String(await text(page, "sendLog")), /^Sent\. It has to wait .* Tx: 0xabab/);
 });
 
 test("the warning about an unconfirmed payment stays until the history shows its outcome", async () => {

@@ -26,6 +26,7 @@ test("the pill shows the state of the connection", async () => {
       "Offline — reconnecting…",
       `Last refresh failed: ${lastError} — retrying automatically`,
     ],
+    [{ isWaitingForBlock: true }, "warn", "Waiting for a block…", lastError],
     [{ lastError: null, blockNumber: 21_000_000 }, "ok", "Connected", "Block 21,000,000"],
     [{ status: "stopped" }, "ok", "Connected", "Block 21,000,000"],
     [{ lastError }, "bad", "Offline — reconnecting…", lastError],

@@ -47,6 +47,7 @@ const plan: EthSendPreview = {
   nonce: 3,
   sweep: false,
   feeReasons: [],
+  waitsFor: null,
 };
 const usdtPlan: EthSendPreview = {
   ...plan,
@@ -209,9 +210,13 @@ test("pays a deposit as its confirmation says", async () => {
 test("sends nothing without every confirmation, nor with a plan that differs from the order", async () => {
   const order = makeOrder("ETH", "0.5");
   const feeReasons = [{ code: "fee-total-high", feeWei: "9", limitWei: "5" }];
-  const page = await openSwaps({ answers: { prepareSend: { ok: true, ...plan, feeReasons } } });
+  const unusual = { ...plan, feeReasons, waitsFor: "payment of 2 ETH" };
+  const page = await openSwaps({ answers: { prepareSend: { ok: true, ...unusual } } });
   let paid = pay(page, order);
-  await answerConfirmation(page, "cancel");
+  assert.match(
+    await answerConfirmation(page, "cancel"),
+    /This deposit has to wait for your earlier payment of 2 ETH, .* order may have expired/,
+  );
   assert.equal(await paid, "backed out");
 
   paid = pay(page, order);
@@ -279,5 +284,28 @@ test("a swap from another page replaces a finished one on the card, but not an o
     );
     assert.equal(payout, "ZxPayout");
     assert.ok(await page.$('[data-rate-type="float"][aria-pressed="true"]'), "no bridge quotes it");
+  }
+});
+
+test("a deposit only counts as failed if the exchange certainly didn't get it", async () => {
+  const page = await openSwaps();
+  const cases = [
+    [{ hash: HASH, status: "failed" }, true, 3],
+    [{ hash: HASH, status: "replaced" }, false, 3],
+    [{ hash: "0xdd", sentAs: HASH, status: "confirmed" }, false, 3],
+    [{ hash: "0xdd", sentAs: HASH, status: "failed" }, true, 3],
+    [{ hash: "0xdd", status: "failed" }, false, null],
+  ] as const;
+  for (const [row, ...expected] of cases) {
+    const told = await page.evaluate(
+      async (hash, given) => {
+        ether.state.history = [{ ...given, confirmations: 3 } as never];
+        const { hasFailed, getConfirmations } = ether.depositPayer;
+        return [hasFailed!(hash), await getConfirmations(hash)];
+      },
+      HASH,
+      row,
+    );
+    assert.deepEqual(told, expected);
   }
 });

@@ -217,6 +217,22 @@ test("counts pending payments beside the balance", async () => {
   assert.deepEqual(await textsOf(page, "#accountsPendingRow:not([hidden])"), []);
 });
 
+test("a payment keeps its note when another wallet repeats it under another hash", async () => {
+  const kept = { zuderud_eviduv_ethereum_tx_notes: JSON.stringify({ [SENT.hash]: "Rent" }) };
+  const repeated: EthereumHistoryRow = { ...SENT, hash: "0xdd", status: "confirmed" };
+  const history = historyOf({ ...repeated, sentAs: SENT.hash });
+  const page = await open({}, { answers: { keptRead: kept, keptWrite: null, history } });
+  const row = async () => (await textsOf(page, "#historyList li"))[0]!;
+  assert.match(await row(), /Rent.*changed this payment's network fee/);
+  // The wallet forgets about the first hash once the payment is settled.
+  await page.evaluate((answer) => {
+    engine.answers.history = answer;
+    return wallet.renderWallet();
+  }, historyOf(repeated));
+  assert.match(await row(), /Rent/);
+  assert.doesNotMatch(await row(), /network fee/);
+});
+
 test("a history that can't be loaded isn't called empty", async () => {
   const page = await open({}, { answers: { history: { error: "busy" } } });
   const shown = () => textsOf(page, "#historyNotice:not([hidden]), #historyList .emptyState");

@@ -1,6 +1,6 @@
 // The first steps of every new transaction from the active account.
 import { assertFeeAllowed } from "../fees/policy.js";
-import type { FeeTier } from "../model.js";
+import type { ChosenFee } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import type { EthereumSession } from "../session.js";
 import { chooseNonce, type NonceChoice } from "./choose-nonce.js";
@@ -10,12 +10,13 @@ import { pendingReservations, type Reservations } from "./reservations.js";
 interface TransactionStart {
   /** The payee, or the contract. */
   to: string;
-  chooseFee: () => Promise<FeeTier>;
+  chooseFee: () => Promise<ChosenFee>;
   /** Throws once the user has switched to another account or wallet. */
   assertUnchanged: () => void;
 }
 
-interface BegunTransaction extends Pick<NonceChoice, "replacingNonce"> {
+interface BegunTransaction
+  extends Pick<NonceChoice, "replacingNonce">, Pick<ChosenFee, "baseFeeWei"> {
   fields: Omit<TransactionFields, "gasLimit">;
   reserved: Reservations;
 }
@@ -27,15 +28,17 @@ export async function beginTransaction(
 ): Promise<BegunTransaction> {
   await settleBeforeSigning(session, to);
   assertUnchanged();
-  const [{ maxFeePerGas, maxPriorityFeePerGas }, { nonce, replacingNonce }] = await Promise.all([
+  const [fee, { nonce, replacingNonce }] = await Promise.all([
     chooseFee(),
     chooseNonce(session, to, assertUnchanged),
   ]);
+  const { maxFeePerGas, maxPriorityFeePerGas, baseFeeWei } = fee;
   assertUnchanged();
-  assertFeeAllowed({ maxFeePerGas, maxPriorityFeePerGas });
+  assertFeeAllowed(fee);
   return {
     fields: { chainId: session.chainId, to, nonce, maxFeePerGas, maxPriorityFeePerGas },
     reserved: pendingReservations(session),
+    baseFeeWei,
     replacingNonce,
   };
 }

@@ -1,8 +1,17 @@
 // Decides whether the account's earlier transactions allow another one.
+import { formatUnits } from "../amounts.js";
 import type { PendingTx } from "../model.js";
 import { followUpAll, followUpEach } from "../pending/follow-up.js";
-import { isGivenUp, isWrittenOff, nameOf, ownRecords, resendUntil } from "../pending/record.js";
+import {
+  isGivenUp,
+  isPending,
+  isWrittenOff,
+  nameOf,
+  ownRecords,
+  resendUntil,
+} from "../pending/record.js";
 import { TxPlanError } from "../plan/error.js";
+import { readMaxFeePerGas } from "../plan/sign.js";
 import { isSameHex } from "../same-hex.js";
 import { type EthereumSession, isOpen } from "../session.js";
 import { heldNonces } from "./choose-nonce.js";
@@ -36,6 +45,34 @@ export async function settleBeforeSigning(session: EthereumSession, payee: strin
     `An earlier ${nameOf(found)} to this address, which the wallet had ${reported}, ${becameOf(found)}. Check your history before you send another.`,
     { hash: found.hash },
   );
+}
+
+/**
+ * Returns what the user calls the earlier transaction that keeps this nonce waiting, perhaps for hours, because it offers
+ * less than the base fee. Null if there is none.
+ */
+export function findStuck(
+  session: EthereumSession,
+  nonce: number,
+  baseFeeWei: bigint | null,
+): string | null {
+  if (baseFeeWei === null) return null;
+  try {
+    const stuck = ownRecords(session).find(
+      (record) =>
+        isPending(record) &&
+        record.nonce < nonce &&
+        record.rawTransaction &&
+        readMaxFeePerGas(record.rawTransaction) < baseFeeWei,
+    );
+    if (!stuck) return null;
+    const { kind, amountAtomic, decimals, symbol } = stuck;
+    if (kind === "call") return nameOf(stuck);
+    return `${nameOf(stuck)} of ${formatUnits(BigInt(amountAtomic), decimals)} ${symbol}`;
+  } catch {
+    // A damaged record must not stop the user from paying.
+    return null;
+  }
 }
 
 /** Called when signing, since another transaction may have been signed after this one was planned. */

@@ -7,6 +7,7 @@ import { followUpAll, followUpEach } from "../pending/follow-up.js";
 import { publishPending } from "../pending/notices.js";
 import { pruneRecords } from "../pending/prune-records.js";
 import { isMined, ownRecords } from "../pending/record.js";
+import { followRepeatedPayment, mayBeRepeated } from "../pending/repeated-payment.js";
 import type { InBlock } from "../pending/settle.js";
 import {
   type EthereumSession,
@@ -54,7 +55,11 @@ export async function getHistory(): Promise<EthereumHistory> {
   if (feeds && isFresh()) await settleByRows(session, history);
   const own = ownRecords({ payload, address, accountIndex });
   const recordOf = new Map(own.map((record) => [record.hash.toLowerCase(), record]));
-  const rows = history.rows.map((row) => tellByRecord(row, recordOf.get(row.hash)));
+  // The rows may have been made before a payment's record followed it to another hash.
+  const left = new Set(own.map(({ sentAs }) => sentAs));
+  const rows = history.rows
+    .filter(({ hash }) => recordOf.has(hash) || !left.has(hash))
+    .map((row) => tellByRecord(row, recordOf.get(row.hash)));
   if (isFresh()) {
     if (feeds) session.lastGoodHistory = { feeds, at: session.now() };
     prune(session, history);
@@ -95,12 +100,13 @@ function warn({ reason = "unknown", rateLimited, fromCache }: AssembledHistory):
 /** The indexer can be wrong like any endpoint, so its rows count only like one more host. */
 async function settleByRows(
   session: EthereumSession,
-  { rows, indexerHashes }: AssembledHistory,
+  { rows, indexerHashes, feeds }: AssembledHistory,
 ): Promise<void> {
   const known = rows.filter(({ hash }) => indexerHashes.has(hash));
   const rowOf = new Map(known.toReversed().map((row) => [row.hash, row]));
   const indexed = new Map<PendingTx, InBlock>();
   for (const record of ownRecords(session)) {
+    if (mayBeRepeated(session, record)) followRepeatedPayment(session, record, feeds?.ethTxs ?? []);
     const row = rowOf.get(record.hash.toLowerCase());
     if (!row || isMined(record)) continue;
     const { blockNumber, feeWei } = row;
@@ -112,9 +118,11 @@ async function settleByRows(
 
 /** The wallet's own record knows the fate of its transaction better than a single source. */
 function tellByRecord(row: EthereumHistoryRow, record: PendingTx | undefined): EthereumHistoryRow {
-  const status = record?.status ?? "pending";
-  if (!record || row.status === status) return row;
-  return { ...row, status, ...(!isMined(record) && { blockNumber: 0, confirmations: 0 }) };
+  if (!record) return row;
+  const { status = "pending", sentAs } = record;
+  const told = { ...row, ...(sentAs && { sentAs }) };
+  if (row.status === status) return told;
+  return { ...told, status, ...(!isMined(record) && { blockNumber: 0, confirmations: 0 }) };
 }
 
 /** Reads the records now, since a payment may have been made while the indexer was asked. */

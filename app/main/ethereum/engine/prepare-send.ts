@@ -1,12 +1,23 @@
 // Plans a payment and keeps the plan, so that exactly what the user reviewed is signed.
-import type { EthSendPreview, EthSendRequest } from "../../../contract/records/ethereum.js";
+import type {
+  EthReplacement,
+  EthSendPreview,
+  EthSendRequest,
+} from "../../../contract/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { toAtomic } from "../amounts.js";
-import { assertCoversBaseFee, feeReasons, serializeReason } from "../fees/policy.js";
+import { outbid } from "../fees/outbid.js";
+import {
+  assertCoversBaseFee,
+  assertFeeAllowed,
+  feeReasons,
+  serializeReason,
+} from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
-import type { FeeTier } from "../model.js";
+import type { ChosenFee } from "../model.js";
 import { type EthereumSession, isCurrent, requireSession } from "../session.js";
 import { beginTransaction } from "./begin-transaction.js";
+import { findStuck } from "./earlier-transactions.js";
 import { type PaymentPlan, planEther, planToken } from "./plan-payment.js";
 
 export async function prepareSend(request: EthSendRequest): Promise<EthSendPreview> {
@@ -20,30 +31,45 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
     );
   };
 
-  const { replacingNonce, ...start } = await beginTransaction(session, {
+  const { fields, reserved, baseFeeWei, replacingNonce } = await beginTransaction(session, {
     to,
     chooseFee: () => chooseFee(session, request),
     assertUnchanged,
   });
   const amountAtomic = request.sweep ? null : toAtomic(request.amountAtomic);
-  const payment = { from, amountAtomic, ...start };
-  const plan = request.tokenAddress
-    ? await planToken(session, payment, request.tokenAddress)
-    : await planEther(session, payment);
-  // Otherwise the plan would be signed with the new account's key.
-  assertUnchanged();
 
-  const reasons = feeReasons(plan);
-  const hold = (held: PaymentPlan) =>
-    session.plans.hold({ plan: held, account, from, feeReasons: reasons });
-  return {
-    planId: hold(plan),
-    ...(replacingNonce !== undefined && {
-      replacingPlanId: hold({ ...plan, nonce: replacingNonce }),
-    }),
-    ...describe(plan),
-    feeReasons: reasons.map(serializeReason),
-  };
+  async function makePreview(changes: Partial<typeof fields> = {}): Promise<EthSendPreview> {
+    const payment = { from, amountAtomic, reserved, fields: { ...fields, ...changes } };
+    const plan = request.tokenAddress
+      ? await planToken(session, payment, request.tokenAddress)
+      : await planEther(session, payment);
+    // Otherwise the plan would be signed with the new account's key.
+    assertUnchanged();
+    const reasons = feeReasons(plan);
+    return {
+      planId: session.plans.hold({ plan, account, from, feeReasons: reasons }),
+      ...describe(plan),
+      feeReasons: reasons.map(serializeReason),
+      waitsFor: findStuck(session, plan.nonce, baseFeeWei),
+    };
+  }
+
+  /** A higher fee can be too high, or more than the account has left. */
+  async function planReplacement(nonce: number): Promise<EthReplacement> {
+    const { fee, isGuess } = await outbid(session, nonce, fields);
+    assertUnchanged();
+    try {
+      assertFeeAllowed(fee);
+      return { ...(await makePreview({ ...fee, nonce })), isFeeGuessed: isGuess };
+    } catch (error) {
+      assertUnchanged();
+      return { refusal: (error as Error).message };
+    }
+  }
+
+  const preview = await makePreview();
+  if (replacingNonce === undefined) return preview;
+  return { ...preview, replacement: await planReplacement(replacingNonce) };
 }
 
 function checkPayee(address: string): string {
@@ -56,7 +82,7 @@ function checkPayee(address: string): string {
 async function chooseFee(
   session: EthereumSession,
   { maxFeePerGas, maxPriorityFeePerGas, tier }: EthSendRequest,
-): Promise<FeeTier> {
+): Promise<ChosenFee> {
   if (maxFeePerGas !== undefined && maxPriorityFeePerGas !== undefined) {
     const fee = {
       maxFeePerGas: toAtomic(maxFeePerGas),
@@ -64,16 +90,16 @@ async function chooseFee(
     };
     // A fee that the user entered doesn't depend on any endpoint's answer.
     const ladder = await feeTiersRaw(session).catch(() => null);
-    if (ladder?.baseFeeWei) assertCoversBaseFee(fee, ladder.baseFeeWei);
-    return fee;
+    const baseFeeWei = ladder?.baseFeeWei ?? null;
+    if (baseFeeWei !== null) assertCoversBaseFee(fee, baseFeeWei);
+    return { ...fee, baseFeeWei };
   }
   const name = tier === "slow" || tier === "fast" ? tier : "normal";
-  return (await feeTiersRaw(session))[name];
+  const ladder = await feeTiersRaw(session);
+  return { ...ladder[name], baseFeeWei: ladder.baseFeeWei };
 }
 
-function describe(
-  plan: PaymentPlan,
-): Omit<EthSendPreview, "planId" | "replacingPlanId" | "feeReasons"> {
+function describe(plan: PaymentPlan): Omit<EthSendPreview, "planId" | "feeReasons" | "waitsFor"> {
   const { type, gasLimit, maxFeePerGas, maxPriorityFeePerGas, maxCostWei, nonce, sweep } = plan;
   const moved =
     plan.type === "token"

@@ -1,9 +1,11 @@
 // Writes a signed transaction into the wallet file and only then broadcasts it. After a crash, the wallet
 // sends the very same bytes again instead of signing a second transaction for the same purpose.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import { RpcError } from "../../ethereum-rpc/client.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
+import { shortLine } from "../../node-refusals.js";
 import type { PendingTx } from "../model.js";
-import { isNonceUsed } from "../pending/broadcast-verdict.js";
+import { adviseOn, isNonceUsed, refusalKind } from "../pending/broadcast-verdict.js";
 import { broadcastInTurn } from "../pending/broadcast.js";
 import { checkStatus } from "../pending/check-status.js";
 import { followUp } from "../pending/follow-up.js";
@@ -47,7 +49,7 @@ export async function recordAndBroadcast(
   // The very same transaction may have used its nonce, when it was sent for the first time.
   const isNothingSent = refusal && !(twin && isNonceUsed(refusal));
   if (isNothingSent && record.broadcastUnconfirmed && removeRecord(session, record, twin)) {
-    throw refusal;
+    throw explainRefusal(refusal);
   }
   // The record stays, in case it was this transaction itself that used the nonce.
   if (record.status === "replaced") delete record.notice;
@@ -62,7 +64,8 @@ export async function recordAndBroadcast(
 async function broadcast(session: EthereumSession, record: SignedRecord): Promise<Error | void> {
   const sent = await broadcastInTurn(session, record);
   session.handed.set(record.hash, new Set(sent.handed));
-  if (sent.handed.length === 0 && !sent.refusal) return offlineError(sent.unreached);
+  if (sent.handed.length === 0 && !sent.refusal)
+    return offlineError(session.manager, sent.unreached);
   await checkStatus(session, record, { sent });
   if (sent.handed.length === 0) return sent.refusal;
   for (const delayMs of RETRY_DELAYS_MS) {
@@ -105,6 +108,17 @@ function removeRecord(
   }
   if (putBack) publishNotices(session);
   return true;
+}
+
+/** Most nodes only say something like "transaction underpriced". */
+function explainRefusal(error: Error): Error {
+  if (!(error instanceof RpcError) || !refusalKind(error)) return error;
+  const sentences = [
+    "An Ethereum node refused this payment, and nothing was sent.",
+    adviseOn(error),
+    `The node said: "${shortLine(error.message)}".`,
+  ];
+  return new RpcError(sentences.filter(Boolean).join(" "), error.rpcCode, error.data);
 }
 
 function stillSending(record: PendingTx): BroadcastReport {

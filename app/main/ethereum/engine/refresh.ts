@@ -1,5 +1,6 @@
 // Keeps what the page sees of the open wallet in step with the chain.
 import type { BalanceSnapshot } from "../../../contract/records/ethereum.js";
+import type { OfflineError } from "../../ethereum-rpc/offline-error.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
 import { followUpAll } from "../pending/follow-up.js";
@@ -83,9 +84,13 @@ async function showBalances(session: EthereumSession): Promise<void> {
       balance: publicBalance(session),
       accounts: publicAccounts(session),
       lastError: null,
+      isWaitingForBlock: false,
     });
   } catch (error) {
-    if (isOpen(session)) updateState({ refreshing: false, lastError: (error as Error).message });
+    if (!isOpen(session)) return;
+    const { message: lastError, isWaitingForBlock = false } = error as Error &
+      Partial<OfflineError>;
+    updateState({ refreshing: false, lastError, isWaitingForBlock });
   }
 }
 

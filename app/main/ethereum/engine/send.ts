@@ -1,15 +1,24 @@
 // Signs a payment exactly as it was reviewed and broadcasts it. A payment that may have gone out is
 // never reported as failed.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import { withTimeLimit } from "../../time-limit.js";
 import { weiToEth } from "../amounts.js";
 import { assertFeeAllowed, serializeReason } from "../fees/policy.js";
+import { feeTiersRaw } from "../fees/read.js";
 import type { EthTxPlan } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
-import { type EthereumSession, type HeldPlan, requireSession } from "../session.js";
+import { type EthereumSession, type HeldPlan, isCurrent, requireSession } from "../session.js";
 import { signAndSend } from "./sign-and-send.js";
 
 const NONCE_TAKEN =
   "Another transaction was signed from this account after this one was prepared. This one was not signed or sent. Please review it again.";
+
+const ACCOUNT_CHANGED =
+  "The active account changed since this transaction was prepared — please review it again";
+const PLAN_GONE =
+  "This payment, or another one from this account, was confirmed a moment ago. Check your history before you send it again.";
+/** How long the user waits for the network's fee before the payment goes out as reviewed. */
+const FEE_CHECK_LIMIT_MS = 4_000;
 
 interface SendArguments {
   planId: string;
@@ -24,12 +33,15 @@ export async function send({ planId, feeAcknowledged }: SendArguments): Promise<
   const held = session.plans.find(planId);
   const { plan } = held;
   if (held.account !== session.accountIndex) {
-    throw new Error(
-      "The active account changed since this transaction was prepared — please review it again",
-    );
+    throw new Error(ACCOUNT_CHANGED);
   }
   assertFeeAllowed(plan);
   assertFeeAcknowledged(held, feeAcknowledged);
+  await assertStillCoversBaseFee(session, plan);
+  // Meanwhile, the wallet may have been locked, or another click may have signed this very payment.
+  if (!isCurrent(session, held.account)) throw new Error(ACCOUNT_CHANGED);
+  assertMaySign(session);
+  if (!session.plans.delete(planId)) throw new TxPlanError("nonce-taken", PLAN_GONE);
   return signAndSend(session, plan, { record: describe(plan), nonceTaken: NONCE_TAKEN });
 }
 
@@ -40,6 +52,20 @@ function assertMaySign({ authorize }: EthereumSession): void {
     );
   }
   authorize();
+}
+
+/** The fee can double within the two minutes that a plan is valid. The payment would then hold up all later ones. */
+async function assertStillCoversBaseFee(
+  session: EthereumSession,
+  { maxFeePerGas }: EthTxPlan,
+): Promise<void> {
+  const ladder = await withTimeLimit(feeTiersRaw(session), FEE_CHECK_LIMIT_MS).catch(() => null);
+  if (!ladder?.baseFeeWei || maxFeePerGas >= ladder.baseFeeWei) return;
+  throw new TxPlanError(
+    "fee-below-base",
+    "The network's fee has risen above the maximum that you confirmed, so nothing was sent. Please review the payment again with the new fee.",
+    { baseFeeWei: ladder.baseFeeWei },
+  );
 }
 
 function assertFeeAcknowledged({ plan, feeReasons }: HeldPlan, feeAcknowledged: unknown): void {

@@ -12,6 +12,7 @@ import { planContractCall } from "../plan/contract-call.js";
 import { TxPlanError } from "../plan/error.js";
 import { type EthereumSession, isOpen } from "../session.js";
 import { beginTransaction } from "./begin-transaction.js";
+import { findStuck } from "./earlier-transactions.js";
 import { explainReservation, minusReserved } from "./reservations.js";
 import { signAndSend } from "./sign-and-send.js";
 
@@ -88,15 +89,25 @@ async function planCall(
   assertGoesOn: () => void,
 ): Promise<CallPlan> {
   const { manager, address } = session;
-  const { fields, reserved, replacingNonce } = await beginTransaction(session, {
+  const { fields, reserved, baseFeeWei, replacingNonce } = await beginTransaction(session, {
     to: checksumAddress(to),
-    chooseFee: async () => (await feeTiersRaw(session)).normal,
+    async chooseFee() {
+      const { normal, baseFeeWei } = await feeTiersRaw(session);
+      return { ...normal, baseFeeWei };
+    },
     assertUnchanged: assertGoesOn,
   });
   if (replacingNonce !== undefined) {
     throw new TxPlanError(
       "other-wallet-payment",
       `${nameOf(label)}: another payment from this account seems to be waiting, perhaps sent from another wallet with the same phrase. Wait until it has gone through, or replace it with a payment on the Send page, then try again. This transaction was stopped before signing.`,
+    );
+  }
+  const stuck = findStuck(session, fields.nonce, baseFeeWei);
+  if (stuck) {
+    throw new TxPlanError(
+      "earlier-transaction-stuck",
+      `${nameOf(label)}: it would have to wait, perhaps for hours, for this account's earlier ${stuck}, which offers less than the network charges now. Try again once that has gone through. This transaction was stopped before signing.`,
     );
   }
   const balance = hexToBigInt(await manager.request("eth_getBalance", [address, "latest"]));

@@ -37,6 +37,6 @@ function medianTier(tiers: readonly FeeTier[]): FeeTier {
   };
 }
 
-function highest(figures: readonly bigint[]): bigint {
+export function highest(figures: readonly bigint[]): bigint {
   return figures.reduce((one, other) => (one > other ? one : other));
 }

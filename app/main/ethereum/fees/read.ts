@@ -40,7 +40,7 @@ export async function feeTiersRaw(session: FeeSession): Promise<FeeLadder> {
       else lastError = outcome.error;
     }
   }
-  if (ladders.length === 0) throw implausible ?? offlineError(lastError);
+  if (ladders.length === 0) throw implausible ?? offlineError(session.manager, lastError);
   return combineTiers(ladders);
 }
 

@@ -1,7 +1,7 @@
 // What an endpoint's refusal of a signed payment means. Gateways can fail on their own, even after their
 // node took the payment, so only what a node clearly says about the payment itself counts.
 import { RpcError, TransportError } from "../../ethereum-rpc/client.js";
-import { INVALID_TRANSACTION } from "../../node-refusals.js";
+import { INVALID_TRANSACTION, LACKS_ETHER } from "../../node-refusals.js";
 import { isNotSent } from "../../request-errors.js";
 
 /**
@@ -29,12 +29,8 @@ const ALREADY_KNOWN = [
 const NONCE_USED = ["nonce too low", "nonce is too low", "oldnonce"];
 const VERDICTS = [...INVALID_TRANSACTION, ...NONCE_USED];
 
-const POLICIES = [
-  // The endpoint serves another chain.
-  "invalid chain id",
-  "invalidtxchainid",
-  "wrong chainid",
-  // The fee is below this node's floor, or above its cap.
+/** The fee is below this node's floor. */
+const FEE_TOO_LOW = [
   "underpriced",
   "fee too low",
   "feetoolow",
@@ -43,13 +39,27 @@ const POLICIES = [
   "below configured minimum gas price",
   "below minimum required priority fee",
   "less than block base fee",
-  "exceeds the configured cap",
-  "transaction fee cap exceeded",
-  // Another pending payment has the nonce.
+];
+
+/** Another pending payment has the nonce. */
+const NONCE_PENDING = [
+  "replacement transaction underpriced",
   "replacementnotallowed",
   "ownnoncealreadyused",
   "tries to replace pending",
   "could not replace existing tx",
+];
+
+const POLICIES = [
+  ...FEE_TOO_LOW,
+  ...NONCE_PENDING,
+  // The endpoint serves another chain.
+  "invalid chain id",
+  "invalidtxchainid",
+  "wrong chainid",
+  // The fee is above this node's cap.
+  "exceeds the configured cap",
+  "transaction fee cap exceeded",
   // The nonce is further ahead than the pool allows.
   "nonce too high",
   "nonce too far in future",
@@ -69,8 +79,25 @@ const POLICIES = [
   "initial sync is still in progress",
 ];
 
-/** The server rejected the request without reading it. */
-const TURNED_AWAY_STATUSES = [401, 403, 404, 405, 429];
+/** The first match counts: a refused replacement is also called underpriced. */
+const ADVICE: readonly (readonly [phrases: readonly string[], advice: string])[] = [
+  [
+    NONCE_PENDING,
+    "Another payment from this account is still waiting, and only a higher fee would replace it. Try again once it has gone through, or with a higher fee if you want to replace it.",
+  ],
+  [FEE_TOO_LOW, "Its fee is too low. Try again, with a higher fee if you can choose one."],
+  [
+    NONCE_USED,
+    "Another payment from this account, perhaps from another wallet with the same phrase, has just taken its place. Try again.",
+  ],
+  [
+    LACKS_ETHER,
+    "The account doesn't have enough ether for the payment and its network fee. Add some ether, or send less.",
+  ],
+];
+
+/** The server rejected the request without reading it, or redirected it, which isn't followed. */
+const TURNED_AWAY_STATUSES = [301, 302, 303, 307, 308, 401, 403, 404, 405, 429];
 
 const NEVER_CONNECTED_CODES = new Set([
   "ECONNREFUSED",
@@ -118,6 +145,11 @@ export function refusalKind(error: unknown): RefusalKind | null {
 /** The node says that a transaction with this nonce has been mined, perhaps this very one. */
 export function isNonceUsed(error: Error): boolean {
   return saysOneOf(NONCE_USED, error);
+}
+
+/** What the user can do about a refusal. "" if the node's own words are all that is known. */
+export function adviseOn(refusal: Error): string {
+  return ADVICE.find(([phrases]) => saysOneOf(phrases, refusal))?.[1] ?? "";
 }
 
 function saysOneOf(phrases: readonly string[], { message }: Error): boolean {

@@ -1,6 +1,6 @@
 // Hands signed transactions to the endpoints. One that accepts the bytes, or says that it knows them, proves nothing:
 // some do so for what they have refused. Only the transaction itself, shown by an endpoint that is up to date, is proof.
-import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/quorum.js";
+import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/manager.js";
 import { hostOf } from "../../host-of.js";
 import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "../session.js";

@@ -7,6 +7,7 @@ import { broadcastToAll, type Submission } from "./broadcast.js";
 import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
 import { judgeBlocks, judgeLoss } from "./judge-reports.js";
 import { isFinal, isMined, isPending, isWrittenOff, resendUntil } from "./record.js";
+import { followRepeatedPayment, mayBeRepeated, readBlockOfNonce } from "./repeated-payment.js";
 import { endSearch, type InBlock, settle } from "./settle.js";
 
 /** Counted from the signing. */
@@ -28,9 +29,10 @@ export async function checkStatus(
   session.checkedAt.set(record.hash, session.now());
   if (sent?.refusal && record.broadcastUnconfirmed)
     record.refusal = shortLine(sent.refusal.message);
+  const isHeld = () => isOpen(session) && session.payload.pendingTxs.includes(record);
   const reports = await readReports(session, record);
   // It may have been settled or replaced meanwhile.
-  if (!isOpen(session) || !session.payload.pendingTxs.includes(record) || isFinal(record)) return;
+  if (!isHeld() || isFinal(record)) return;
   if (indexed) reports.push({ host: "indexer", status: indexed.to, inBlock: indexed });
 
   const isFound = reports.some(hasTransaction);
@@ -43,6 +45,16 @@ export async function checkStatus(
     isMined(record) && reports.some(({ status }) => status && status !== record.status);
   const isBack = isUndone || (isFound && isWrittenOff(record));
   const settlement = block ?? (isBack ? ({ to: "pending" } as const) : loss);
+  if (settlement?.to === "replaced" && mayBeRepeated(session, record)) {
+    const { hash, status } = record;
+    const transactions = await readBlockOfNonce(session, record).catch(() => []);
+    // Another check may have settled it meanwhile.
+    if (!isHeld() || record.status !== status) return;
+    if (followRepeatedPayment(session, record, transactions)) {
+      if (record.hash !== hash) await checkStatus(session, record);
+      return;
+    }
+  }
   if (settlement) settle(session, record, settlement);
 
   if (!sent && isPending(record) && reports.some(isMissing)) await restore(session, record);

@@ -41,7 +41,7 @@ function noticeId({ hash, noticed }: PendingTx, { kind }: PendingNotice): string
 /** Old files can lack fields. */
 function describe(record: PendingTx, notice: PendingNotice): TxNotice {
   const { hash, kind, label = "", to = "", amountAtomic = "0" } = record;
-  const { symbol = "ETH", decimals = 18, gaveUpReason, replacedBy } = record;
+  const { symbol = "ETH", decimals = 18, gaveUpReason, replacedBy, sentAs } = record;
   const { after } = notice;
   const txKind = kind === "call" || kind === "token" ? kind : "eth";
   return {
@@ -57,5 +57,6 @@ function describe(record: PendingTx, notice: PendingNotice): TxNotice {
     ...(gaveUpReason && { reason: gaveUpReason }),
     ...(replacedBy && { by: replacedBy }),
     ...(after && { after }),
+    ...(sentAs && { wasRepeated: true }),
   };
 }

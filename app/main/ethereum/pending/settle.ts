@@ -117,9 +117,13 @@ function apply(
       const by = told === "unsent" || told === "stopped" ? "stopped" : "other";
       for (const rival of rivalsOf(session, record)) settle(session, rival, { to: "replaced", by });
       const after = told ?? (to === "failed" && cameBack ? "found" : undefined);
-      if (!after) return null;
-      console.warn(`[eth] ${hash} is in a block as ${to}, and was told as ${after}`);
-      return { kind: to, after };
+      if (after) {
+        console.warn(`[eth] ${hash} is in a block as ${to}, and was told as ${after}`);
+        return { kind: to, after };
+      }
+      // The user may be looking for the payment with the fee and the hash that they know.
+      const isNews = to === "confirmed" && record.sentAs && !record.noticed?.confirmed;
+      return isNews ? { kind: to } : null;
     }
   }
 }

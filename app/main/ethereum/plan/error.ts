@@ -23,6 +23,7 @@ export type TxPlanErrorCode =
   | "other-wallet-payment"
   | "earlier-transaction-found"
   | "earlier-transaction-checking"
+  | "earlier-transaction-stuck"
   | "earlier-transaction-unsettled";
 
 export class TxPlanError extends Error {

@@ -27,3 +27,8 @@ export function signTransactionPlan(plan: EthTxPlan, privateKey: Uint8Array): Si
   const signed = Transaction.prepare(fields, false).signBy(privateKey, false);
   return { rawTransaction: signed.toHex(), hash: signed.hash };
 }
+
+export function readMaxFeePerGas(rawTransaction: string): bigint {
+  const { raw } = Transaction.fromHex(rawTransaction);
+  return (raw as { maxFeePerGas: bigint }).maxFeePerGas;
+}

@@ -28,6 +28,11 @@ const CONFIRMATION_THRESHOLD = NETWORKS.ethereum.settledAfterConfirmations;
 const UNCONFIRMED_TEXT =
   "No Ethereum endpoint has confirmed receiving this yet. The wallet keeps sending it while it is open and unlocked. Do not send it again.";
 
+const REPLACED_TEXT =
+  "Another transaction from this account took its place. It may have been the same one with another network fee.";
+const REPEATED_TEXT =
+  "Another wallet with the same recovery phrase changed this payment's network fee.";
+
 const ENDED = {
   replaced: { status: "Replaced", tone: "warning" },
   unsent: { status: "Not sent", tone: "warning" },
@@ -48,8 +53,14 @@ export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalan
     counterpartyLabel: callLabel !== null ? "Contract" : isIncoming ? "From" : "To",
     counterparty: isIncoming ? from : to,
     fee: !isIncoming && BigInt(feeWei ?? 0) > 0n ? `${formatEth(feeWei!)} ETH` : "",
-    notice: row.broadcastUnconfirmed ? UNCONFIRMED_TEXT : "",
+    notice: describeTrouble(row),
   };
+}
+
+function describeTrouble({ broadcastUnconfirmed, status, sentAs }: EthereumHistoryRow): string {
+  if (broadcastUnconfirmed) return UNCONFIRMED_TEXT;
+  if (status === "replaced") return REPLACED_TEXT;
+  return status === "confirmed" && sentAs ? REPEATED_TEXT : "";
 }
 
 /** As far as the wallet knows, the transaction paid nothing. */

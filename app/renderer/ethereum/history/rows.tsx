@@ -45,8 +45,9 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
   Row,
   getEmptyText() {
     if (coverage && !coverage.unavailable) return EMPTY_TEXTS.none;
-    if (state.lastEthState?.lastError) return EMPTY_TEXTS.offline;
-    return coverage ? UNAVAILABLE_TEXT : "Loading transactions…";
+    const { lastError, isWaitingForBlock } = state.lastEthState ?? {};
+    if (lastError && !isWaitingForBlock) return EMPTY_TEXTS.offline;
+    return coverage && !isWaitingForBlock ? UNAVAILABLE_TEXT : "Loading transactions…";
   },
 });
 
@@ -66,6 +67,7 @@ export async function refreshHistory(): Promise<void> {
   const isCurrent = currentSession();
   try {
     const answer = await eth.history();
+    await moveNotes(answer.rows).catch((error) => log.warn("moving a note failed:", error));
     // The engine answers for the account that was active when it got the request.
     if (!isCurrent() || answer.accountIndex !== state.activeAccountIndex) return;
     if (answer.unavailable) log.warn("history unavailable:", describeTrouble(answer));
@@ -85,6 +87,21 @@ function renderHistory(rows: EthereumHistoryRow[], answered: Coverage): void {
   $("historyNotice").classList.toggle("warning", coverage?.unavailable === true);
   showHistory(withKeys(rows));
   listeners.tell();
+}
+
+/** A payment that another wallet repeated has another hash than the one that its note was saved for. */
+async function moveNotes(rows: readonly EthereumHistoryRow[]): Promise<void> {
+  for (const { hash, sentAs = "" } of rows) {
+    const note = txNotes.getTxNote(sentAs);
+    if (!note) continue;
+    await txNotes.setTxNote(hash, note);
+    await txNotes.setTxNote(sentAs, "");
+  }
+}
+
+/** Finds a payment by the hash that this wallet gave it. */
+export function findPayment(txId: string): EthereumHistoryRow | undefined {
+  return state.history.find(({ hash, sentAs }) => hash === txId || sentAs === txId);
 }
 
 /** One transaction can have two rows: a token payment, and the ether that it moved. */

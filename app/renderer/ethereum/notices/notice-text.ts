@@ -16,7 +16,7 @@ const TOLD: Partial<Record<NonNullable<TxNotice["after"]>, string>> = {
 };
 
 export function txNoticeText(notice: TxNotice): NoticeText {
-  const { kind, after, reason = "", by } = notice;
+  const { kind, after, reason = "", by, wasRepeated } = notice;
   const isCall = notice.txKind === "call";
   const what = isCall ? "Transaction" : "Payment";
   const verb = isCall ? "start" : "send";
@@ -26,11 +26,16 @@ export function txNoticeText(notice: TxNotice): NoticeText {
 
   switch (kind) {
     case "replaced": {
-      const taken =
-        by === "stopped"
-          ? "another transaction from this account, which the wallet had stopped sending, went through after all and took its place"
-          : "another transaction from this account has taken its place";
-      const first = `Your ${subject} was not made, and it can no longer go through: ${taken}.`;
+      if (by !== "stopped") {
+        return {
+          title: `${what} replaced`,
+          lines: [
+            `Another transaction from this account has taken the place of your ${subject}.`,
+            `It may have been the same ${what.toLowerCase()} with another network fee. ${checkFirst}`,
+          ],
+        };
+      }
+      const first = `Your ${subject} was not made, and it can no longer go through: another transaction from this account, which the wallet had stopped sending, went through after all and took its place.`;
       return after === "unsent" || after === "stopped"
         ? {
             title: `${what} can no longer go through`,
@@ -38,14 +43,19 @@ export function txNoticeText(notice: TxNotice): NoticeText {
           }
         : { title: `${what} not made`, lines: [first, checkFirst] };
     }
-    case "confirmed":
+    case "confirmed": {
+      const outcome = after ? "went through after all" : "went through";
+      const otherFee = wasRepeated
+        ? " Another wallet with the same recovery phrase had changed its network fee."
+        : "";
       return {
-        title: `${what} went through after all`,
+        title: `${what} ${outcome}`,
         lines: [
-          `Your ${subject} went through after all: the network has confirmed it.`,
-          `${told} Do not ${verb} it again.`,
+          `Your ${subject} ${outcome}: the network has confirmed it.${otherFee}`,
+          `${after ? `${told} ` : ""}Do not ${verb} it again.`,
         ],
       };
+    }
     case "found":
       return {
         title: `${what} reached the network after all`,

@@ -15,6 +15,7 @@ import { AssetIcon } from "./asset-choice.js";
 import { describeAsset } from "./asset.js";
 import { formatGwei } from "./fees.js";
 import type { PlannedPayment } from "./payment.js";
+import { describeWait } from "./result-text.js";
 
 export function paintConfirmation(plan: PlannedPayment): void {
   const { asset, decimals, ens, note } = plan;
@@ -60,7 +61,8 @@ export function paintConfirmation(plan: PlannedPayment): void {
   const waiting = findWaitingPayments(plan).map(
     (row) => `${groupThousands(formatUnitsAtomic(row.amountAtomic, decimals))} ${ticker}`,
   );
-  paintRepeatSendWarning(secondPaymentWarning(waiting));
+  const warnings = [secondPaymentWarning(waiting), describeWait(plan)];
+  paintRepeatSendWarning(warnings.filter(Boolean).join(" "));
   showPlannedFee(fee);
 }
 

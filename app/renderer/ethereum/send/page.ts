@@ -22,8 +22,8 @@ export function createSendPage(resetForm: () => void) {
     paintConfirmation,
     confirmPlan,
     send: sendPlan,
-    describeResult: (result) => ({
-      ...describeSendResult(result),
+    describeResult: (result, { waitsFor }) => ({
+      ...describeSendResult({ ...result, waitsFor }),
       txId: result.hash,
       standing: "pending",
     }),

@@ -1,13 +1,30 @@
 // Describes the outcome of a payment. One that has a hash was signed and handed out, so it is never called
 // failed, and the user is never asked to send it again.
-import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import type { EthSendPreview, EthSendResult } from "../../../contract/records/ethereum.js";
 import { minutesUntil } from "../../lib/amounts/time-text.js";
 import { describeSent, type SendResultWords } from "../../lib/send/send-status.js";
 
-const UNCONFIRMED_HOLD_MS = 12_000;
+/** Long enough to read the explanation. */
+const LONG_HOLD_MS = 12_000;
 
-export function describeSendResult(result: EthSendResult, now = Date.now()): SendResultWords {
-  const { hash, broadcastUnconfirmed, resendUntil } = result;
+/** "" if no earlier transaction holds up the plan. */
+export function describeWait(
+  { waitsFor }: Pick<EthSendPreview, "waitsFor">,
+  subject = "This payment",
+): string {
+  if (!waitsFor) return "";
+  return `${subject} has to wait for your earlier ${waitsFor}, whose fee is too low now. That can take hours.`;
+}
+
+export function describeSendResult(
+  result: EthSendResult & Partial<Pick<EthSendPreview, "waitsFor">>,
+  now = Date.now(),
+): SendResultWords {
+  const { hash, broadcastUnconfirmed, resendUntil, waitsFor = null } = result;
+  const wait = describeWait({ waitsFor }, "It");
+  if (!broadcastUnconfirmed && wait) {
+    return { ...describeSent(wait, `Sent. ${wait} Tx: ${hash}`), holdMs: LONG_HOLD_MS };
+  }
   if (!broadcastUnconfirmed) {
     const detail =
       "It appears in your history right away. Confirmation usually lands within a minute at the chosen priority.";
@@ -24,6 +41,6 @@ export function describeSendResult(result: EthSendResult, now = Date.now()): Sen
     title,
     detail,
     log: `${title}. ${detail} Tx: ${hash}`,
-    holdMs: UNCONFIRMED_HOLD_MS,
+    holdMs: LONG_HOLD_MS,
   };
 }

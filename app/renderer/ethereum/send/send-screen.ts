@@ -9,7 +9,7 @@ import { $, setText } from "../../lib/ui/dom.js";
 import { onBalanceChange } from "../balances/balances.js";
 import { getChainId } from "../chain-id.js";
 import { onEthState } from "../current-record.js";
-import { onHistoryChange } from "../history/rows.js";
+import { findPayment, onHistoryChange } from "../history/rows.js";
 import { loadEthPrice, onPriceChange } from "../prices.js";
 import { onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
@@ -81,8 +81,7 @@ export function initSend(): void {
   onBalanceChange(paintAssets);
   onHistoryChange(() => {
     // A payment that isn't in the history yet is still pending.
-    const find = (txId: string) => state.history.find(({ hash }) => hash === txId);
-    clearStaleResult((txId) => find(txId)?.status ?? "pending");
+    clearStaleResult((txId) => findPayment(txId)?.status ?? "pending");
   });
   const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
   onEthState(({ endpoint }) => retryFees(endpoint !== null));

@@ -1,20 +1,34 @@
 // Asks what to do about a payment that another wallet with the same phrase seems to have sent, and that isn't in a block
 // yet.
-import type { EthSendPreview } from "../../../contract/records/ethereum.js";
+import type { EthReplacement, EthSendPreview } from "../../../contract/records/ethereum.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
+import { formatUnitsAtomic } from "../amounts.js";
+import { getEthPriceUsd } from "../prices.js";
+import { MaxFee } from "./unusual-fee.js";
 
 const DIALOG_ID = "waitingPaymentDialog";
 
 /** Changes the plan if the user wants to replace that payment. Returns false if they cancel. */
 export async function settleWaitingPayment(plan: EthSendPreview): Promise<boolean> {
-  if (!plan.replacingPlanId) return true;
-  const answer = await ask(renderDialog(<WaitingPaymentDialog />, DIALOG_ID), "after");
-  if (answer === "replace") plan.planId = plan.replacingPlanId;
+  const { replacement, amountAtomic } = plan;
+  if (!replacement) return true;
+  const dialog = <WaitingPaymentDialog replacement={replacement} amountAtomic={amountAtomic} />;
+  const answer = await ask(renderDialog(dialog, DIALOG_ID), "after");
+  if (answer === "replace") Object.assign(plan, replacement);
   return answer === "replace" || answer === "after";
 }
 
-function WaitingPaymentDialog() {
+function WaitingPaymentDialog({
+  replacement,
+  amountAtomic,
+}: {
+  replacement: EthReplacement;
+  /** What is paid if the other payment isn't replaced. */
+  amountAtomic: string;
+}) {
+  const canReplace = !("refusal" in replacement);
   return (
     <Dialog
       id={DIALOG_ID}
@@ -24,9 +38,11 @@ function WaitingPaymentDialog() {
           <button class="button" value="cancel">
             Cancel
           </button>
-          <button class="button danger" value="replace">
-            Replace it
-          </button>
+          {canReplace && (
+            <button class="button danger" value="replace">
+              Replace it
+            </button>
+          )}
           <button class="button primary" value="after">
             Send after it
           </button>
@@ -42,10 +58,42 @@ function WaitingPaymentDialog() {
         <strong>Send after it:</strong> both payments are made. If the other one is stuck, this one
         waits, too, until your next payment replaces the stuck one.
       </p>
-      <p>
-        <strong>Replace it:</strong> only this payment is made, and the recipient of the other one
-        gets nothing. It needs a higher fee than the other one.
-      </p>
+      {canReplace ? (
+        <ReplacementTerms
+          {...replacement}
+          isSameAmount={replacement.amountAtomic === amountAtomic}
+        />
+      ) : (
+        <p>This payment can't replace the other one. {replacement.refusal}</p>
+      )}
     </Dialog>
+  );
+}
+
+function ReplacementTerms({
+  maxCostWei,
+  isFeeGuessed,
+  isSameAmount,
+  ...plan
+}: Exclude<EthReplacement, { refusal: string }> & { isSameAmount: boolean }) {
+  const amount = groupThousands(formatUnitsAtomic(plan.amountAtomic, plan.decimals));
+  return (
+    <p>
+      <strong>Replace it:</strong> only this payment is made, and the recipient of the other one
+      gets nothing. That needs a higher network fee, of up to{" "}
+      <MaxFee wei={maxCostWei} priceUsd={getEthPriceUsd()} />.
+      {!isSameAmount && (
+        <>
+          {" "}
+          Your recipient then gets{" "}
+          <span class="unbroken">
+            {amount} {plan.symbol}
+          </span>
+          .
+        </>
+      )}
+      {isFeeGuessed &&
+        " No server says what the other payment offers, so this fee is a guess. If it is too low, the other payment is made instead of this one."}
+    </p>
   );
 }

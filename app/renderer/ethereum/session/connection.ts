@@ -6,6 +6,8 @@ import {
   paintConnectionPill,
 } from "../../lib/page/connection-pill.js";
 
+const WAITING = { tone: "warn", text: "Waiting for a block…" } as const;
+
 /** If the record says nothing about the connection, the pill stays as it is. */
 export function renderConnectionIndicator(record: EthereumState): void {
   const pill = describeConnection(record);
@@ -13,12 +15,13 @@ export function renderConnectionIndicator(record: EthereumState): void {
 }
 
 function describeConnection(record: EthereumState): ConnectionPill | null {
-  const { status, lastError, balance, blockNumber } = record;
+  const { status, lastError, isWaitingForBlock, balance, blockNumber } = record;
   switch (status) {
     case "opening":
     case "connecting":
     case "running": {
       // Also applies before the first answer, which never comes if no endpoint can be reached.
+      if (lastError && isWaitingForBlock) return { ...WAITING, title: lastError };
       if (lastError) {
         const title = balance
           ? `Last refresh failed: ${lastError} — retrying automatically`

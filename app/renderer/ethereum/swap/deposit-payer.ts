@@ -7,11 +7,15 @@ import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
 import { ETH_DECIMALS } from "../amounts.js";
 import { isBalanceKnown } from "../balances/balances.js";
-import { txExplorerUrl } from "../history/rows.js";
+import { findPayment, txExplorerUrl } from "../history/rows.js";
 import { confirmPlan } from "../send/confirm-plan.js";
 import { sendPlan } from "../send/payment.js";
+import { describeWait } from "../send/result-text.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
+
+const EXPIRY_TEXT =
+  "The order may have expired by then. Cancel, and start a swap once the earlier one has gone through.";
 
 export const depositPayer: DepositPayer<EthSendPreview> = {
   getWallet: () => ({
@@ -39,16 +43,18 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
       feeTicker: "ETH",
     }),
     isMaxFee: true,
+    describeDelay(plan) {
+      const wait = describeWait(plan, "This deposit");
+      return wait && `${wait} ${EXPIRY_TEXT}`;
+    },
     confirmPlan,
     send: async (plan) => (await sendPlan(plan)).hash,
   }),
   async getConfirmations(txId) {
-    return state.history.find(({ hash }) => hash === txId)?.confirmations ?? null;
+    return findPayment(txId)?.confirmations ?? null;
   },
-  hasFailed: (txId) =>
-    state.history.some(
-      ({ hash, status }) => hash === txId && (status === "failed" || status === "replaced"),
-    ),
+  // The exchange may have got a deposit that another transaction replaced: it may be the same one with a higher fee.
+  hasFailed: (txId) => findPayment(txId)?.status === "failed",
   getExplorerUrl: txExplorerUrl,
   refreshWallet: () => void renderWallet(),
 };

@@ -23,6 +23,8 @@ export interface PlanningWallet<Plan> {
   describePlan: (plan: Plan) => DepositPlan;
   /** The network may charge less than the plan's fee. */
   isMaxFee?: boolean;
+  /** Warns of what could make the payment late. "" for nothing. */
+  describeDelay?: (plan: Plan) => string;
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
   confirmPlan: (plan: Plan) => Promise<boolean>;
   /** Returns the transaction's id. Rejects only if nothing was sent. */
@@ -42,7 +44,8 @@ export function createPlannedPayer<Plan>(
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
     const payout = describeConfirmedPayout(order);
-    const details = { ...summary, address: deposit.address, payout, icon, isMaxFee };
+    const warning = wallet.describeDelay?.(plan);
+    const details = { ...summary, address: deposit.address, payout, icon, isMaxFee, warning };
     const isConfirmed =
       isCurrent() &&
       (await confirmDepositPayment(details)) &&

@@ -15,7 +15,7 @@ export interface DepositDetails extends Omit<DepositPaymentSummary, "total"> {
   isMaxFee?: boolean;
   /** The URL of the asset's picture. */
   icon?: string;
-  /** Warns about an earlier payment that may have gone out. */
+  /** Warns of an earlier payment that may have gone out, or that holds up this one. */
   warning?: string;
 }
 

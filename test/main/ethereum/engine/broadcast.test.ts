@@ -53,7 +53,10 @@ const firstBroadcasts: Record<string, Case> = {
   },
   "two nodes refuse for a reason that applies to all": {
     endpoints: [endpoint({ refuses: RAISED }), endpoint({ refuses: RAISED }), endpoint("takes")],
-    becomes: { fails: /^RpcError: insufficient funds/ },
+    becomes: {
+      fails:
+        /^RpcError: An Ethereum node refused this payment, and nothing was sent\. .*enough ether.* The node said: "insufficient funds/,
+    },
     given: [1, 1, 0],
   },
   "one node refuses for a reason that applies to all": {
@@ -63,7 +66,9 @@ const firstBroadcasts: Record<string, Case> = {
   },
   "all nodes refuse because of their own settings": {
     endpoints: [endpoint({ refuses: "txpool is full" }), endpoint({ refuses: UNDERPRICED })],
-    becomes: { fails: /^RpcError: replacement transaction underpriced/ },
+    becomes: {
+      fails: /nothing was sent\. Another payment .* higher fee.* The node said: "replacement/,
+    },
     given: [1, 1],
   },
   "one node refuses because of its own settings": {

@@ -10,6 +10,7 @@ import {
 } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import type { EthReplacement } from "../../../../app/contract/records/ethereum.js";
 import { prepareSend, runSigner, send } from "../../../../app/main/ethereum/engine/index.js";
 import { requireSession } from "../../../../app/main/ethereum/session.js";
 
@@ -30,9 +31,13 @@ function replacePauses(pause = async () => {}): number[] {
 /** Returns the plan with its nonce, and the nonce with which it would replace another payment. */
 async function prepare(toAddress: string) {
   const preview = await prepareSend({ toAddress, amountAtomic: String(AMOUNT) });
-  const { nonce, replacingPlanId } = preview;
-  const replacing = replacingPlanId && requireSession().plans.find(replacingPlanId).plan.nonce;
-  return { ...preview, nonces: [nonce, replacing] };
+  const replacement = preview.replacement && possible(preview.replacement);
+  return { ...preview, replacement, nonces: [preview.nonce, replacement?.nonce] };
+}
+
+function possible(replacement: EthReplacement | undefined) {
+  assert.ok(replacement && !("refusal" in replacement), JSON.stringify(replacement));
+  return replacement;
 }
 
 test("a payment that waits in another wallet is replaced only if the user says so", async () => {
@@ -94,8 +99,69 @@ test("a payment that waits for one that doesn't exist goes out with the next one
   assert.equal(await ethereum.balanceOf(payees[0]), 0n);
   const next = await prepare(payees[1]);
   assert.deepEqual(next.nonces, [2, 0]);
-  await send({ planId: next.replacingPlanId!, feeAcknowledged: true });
+  await send({ planId: next.replacement!.planId, feeAcknowledged: true });
   await ethereum.mine();
   const paid = await Promise.all(payees.map((payee) => ethereum.balanceOf(payee)));
   assert.deepEqual(paid, [AMOUNT, AMOUNT]);
+});
+
+const GWEI = 10n ** 9n;
+
+/** Another wallet with the same phrase has sent a payment at this fee, which only the second endpoint counts. */
+async function openBesideWaiting(maxFeePerGas: bigint, maxPriorityFeePerGas: bigint) {
+  const { address } = await openFunded();
+  const payee = newPayee();
+  await ethereum.rpc("eth_sendTransaction", {
+    from: address,
+    to: payee,
+    value: "0x1",
+    maxFeePerGas: `0x${maxFeePerGas.toString(16)}`,
+    maxPriorityFeePerGas: `0x${maxPriorityFeePerGas.toString(16)}`,
+  });
+  first.behaviour.lies = { eth_getTransactionCount: () => "0x0" };
+  replacePauses();
+  return payee;
+}
+
+test("a replacement offers enough more than the waiting payment, and MAX leaves room for its fee", async () => {
+  const waiting = await openBesideWaiting(40n * GWEI, 7n * GWEI);
+  const payee = newPayee();
+  const plan = await prepareSend({ toAddress: payee, sweep: true });
+  const replacement = possible(plan.replacement);
+  assert.ok(BigInt(replacement.maxFeePerGas) > 44n * GWEI);
+  assert.ok(BigInt(replacement.maxPriorityFeePerGas) > (77n * GWEI) / 10n);
+  assert.equal(replacement.isFeeGuessed, false);
+  assert.equal(BigInt(replacement.maxCostWei), 21_000n * BigInt(replacement.maxFeePerGas));
+  assert.equal(BigInt(replacement.amountAtomic), ETHER - BigInt(replacement.maxCostWei));
+  assert.ok(BigInt(replacement.amountAtomic) < BigInt(plan.amountAtomic));
+  await send({ planId: replacement.planId });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee), BigInt(replacement.amountAtomic));
+  assert.equal(await ethereum.balanceOf(waiting), 0n);
+});
+
+test("a replacement's fee is guessed if no endpoint tells what the waiting payment offers", async () => {
+  await openBesideWaiting(3n * GWEI, 2n * GWEI);
+  const refused = { error: "the method does not exist", code: -32601 };
+  const hidden = { eth_getTransactionBySenderAndNonce: refused, txpool_contentFrom: refused };
+  for (const { behaviour } of endpointPair) {
+    behaviour.failing = hidden;
+    behaviour.lies = {
+      ...behaviour.lies,
+      eth_getBlockByNumber: (block, [which]) => (which === "pending" ? null : block),
+    };
+  }
+  const payee = newPayee();
+  const replacement = possible((await prepare(payee)).replacement);
+  assert.equal(replacement.isFeeGuessed, true);
+  await send({ planId: replacement.planId });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee), AMOUNT);
+});
+
+test("the fee limits apply to a replacement, too, and the payment can still go after the other one", async () => {
+  await openBesideWaiting(700n * GWEI, 600n * GWEI);
+  const { nonce, replacement } = await prepareSend({ toAddress: newPayee(), amountAtomic: "1" });
+  assert.equal(nonce, 1);
+  assert.match(JSON.stringify(replacement), /"refusal":"The priority fee .* does not sign above/);
 });

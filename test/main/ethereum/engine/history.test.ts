@@ -45,7 +45,7 @@ test("rows from the indexer settle the wallet's records and replace them", async
   const records = [
     record(1),
     record(2, { status: "stopped" }),
-    record(3, { hash: hashOf("a") }),
+    record(3, { hash: hashOf("a"), amountAtomic: "6" }),
     record(4),
     record(5, { from: OTHER }),
   ];

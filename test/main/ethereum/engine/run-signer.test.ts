@@ -135,6 +135,8 @@ test("a call costs at most twice what was shown, and an unusual fee needs a conf
     },
   );
   assert.equal((await signer.signAndSendCall({ ...callTo(newPayee()), shownMaxCostWei })).nonce, 0);
+  // Otherwise the next call would have to wait for it.
+  await ethereum.mine();
 
   // Above 300 gwei per gas and 0.02 ether altogether.
   for (const { behaviour } of ethereum.endpoints) {

@@ -58,6 +58,32 @@ test("an endpoint that is stuck at an old block isn't believed, even while no ot
   assert.equal(await ethereum.balanceOf(payee), ETHER);
 });
 
+test("says that it waits for a new block while every block looks old, and goes on with the next one", async () => {
+  const wallet = ethereum.createWallet(newFile(), PASSWORD);
+  await ethereum.fund(wallet.address, ETHER);
+  await ethereum.mine();
+  const stopAtNewest = async () => {
+    const height = Number(await ethereum.rpc("eth_blockNumber"));
+    for (const { behaviour } of endpointPair) behaviour.stuckAt = height;
+  };
+  await stopAtNewest();
+  openWallet(wallet.file);
+  const waits =
+    /waiting for a new Ethereum block.* clock may be wrong, or the endpoints are behind/;
+  const { lastError, isWaitingForBlock } = await until((state) => state.lastError);
+  assert.match(lastError!, waits);
+  assert.equal(isWaitingForBlock, true);
+  const payment = { toAddress: newPayee(), amountAtomic: String(ETHER / 2n) };
+  await assert.rejects(prepareSend(payment), { code: "OFFLINE", message: waits });
+
+  await ethereum.mine();
+  await stopAtNewest();
+  assert.equal((await refreshBalances())?.wei, String(ETHER));
+  const state = getEthereumState();
+  assert.deepEqual([state.lastError, state.isWaitingForBlock], [null, false]);
+  await prepareSend(payment);
+});
+
 /** Keeps the open wallet from searching for accounts again until the test says so. */
 function holdSearch() {
   const pauses: { ms: number; end: () => void }[] = [];
