@@ -13,6 +13,7 @@ export const KEPT_KEYS = [
   "zuderud_eviduv_ethereum_tx_notes",
   "zuderud_eviduv_monero_contacts",
   "zuderud_eviduv_monero_tx_notes",
+  "zuderud_eviduv_monero_answered_payments",
   "zuderud_eviduv_tx_swaps",
   "zuderud_eviduv_swaps",
   "zuderud_eviduv_bitcoin_swaps",

@@ -8,20 +8,22 @@ import {
 import { loadHistory } from "../../../app/renderer/monero/history/load-history.js";
 import { initLostPayments } from "../../../app/renderer/monero/history/lost-payments.js";
 import { toAttempt } from "../../../app/renderer/monero/send/payment.js";
+import { send } from "../../../app/renderer/monero/send/transfer.js";
 import { state } from "../../../app/renderer/monero/state.js";
 import { txNotes } from "../../../app/renderer/monero/tx-notes.js";
 import { startWithKeptItems } from "../../support/kept-items.js";
 
 const XMR = 10 ** 12;
 const payment = { wallet: "/w/alice", recipient: "4Bob", assetId: "XMR" };
-const attempt = toAttempt({
+const confirmed = {
   walletFile: payment.wallet,
   accountIndex: 0,
   address: payment.recipient,
   amountAtomic: 1250_500_000_000_000n,
   note: "Rent",
-  repeatWarning: "",
-});
+  repeatWarning: "seen",
+};
+const attempt = toAttempt(confirmed);
 const sent = (more: object = {}) => ({
   txid: "a1",
   amount: 1250.5 * XMR,
@@ -31,8 +33,10 @@ const sent = (more: object = {}) => ({
 });
 
 let lists: object = {};
+let transferReply: object = {};
 globalThis.monero = {
-  rpc: async () => ({ ok: true, data: { result: lists } }),
+  rpc: async ({ method }: { method: string }) =>
+    method === "transfer" ? transferReply : { ok: true, data: { result: lists } },
 } as unknown as typeof monero;
 initLostPayments();
 
@@ -70,5 +74,33 @@ test("a payment whose answer was lost is settled once the wallet lists it in a b
 
   // After a rescan.
   await read({ out: [...others.out, sent({ height: 90, destinations: undefined })] });
+  assert.deepEqual(findWaitingSends(payment), []);
+});
+
+test("a lost payment with a known hash is only that transaction, and an answered one is never taken for a lost one", async () => {
+  await startWithKeptItems();
+  state.currentWalletFile = payment.wallet;
+  transferReply = { ok: true, data: { result: { tx_hash: "c1" } } };
+  await send(confirmed, () => false);
+  const earlier = sent({ txid: "c1", height: 90 });
+  const notes = () => ["c1", "c2"].map((txId) => txNotes.getTxNote(txId));
+
+  // The application ended before this payment had an answer.
+  await rememberUnknownSend(attempt);
+  await read({ out: [earlier] });
+  assert.deepEqual([findUnknownSends(payment), notes()], [[attempt.amount], ["", ""]]);
+
+  await startWithKeptItems();
+  transferReply = { ok: false, error: "[SEND_OUTCOME_UNKNOWN] no answer", txid: "c2" };
+  let checks = 0;
+  await assert.rejects(
+    send(confirmed, () => checks++ > 0),
+    /no answer/,
+  );
+  await read({ out: [earlier], pending: [sent({ txid: "c3" })] });
+  assert.deepEqual([findUnknownSends(payment), notes()], [[attempt.amount], ["", ""]]);
+  await read({ out: [earlier], pending: [sent({ txid: "c2" })] });
+  assert.deepEqual([findWaitingSends(payment), notes()], [[attempt.amount], ["", "Rent"]]);
+  await read({ out: [earlier], failed: [sent({ txid: "c2" })] });
   assert.deepEqual(findWaitingSends(payment), []);
 });

@@ -75,6 +75,9 @@ async function fill(page: Page, id: string, value: string): Promise<void> {
   await page.type(`#${id}`, value);
 }
 
+/** The sidebar is hidden. */
+const reopen = (page: Page) => page.$eval("#btnOpenSend", (item) => (item as HTMLElement).click());
+
 async function preview(page: Page, amount = "0.5"): Promise<void> {
   await fill(page, "sendAddress", ADDRESS);
   await fill(page, "sendAmount", amount);
@@ -128,6 +131,39 @@ test("pays exactly the amount that the confirmation shows", async () => {
   await page.waitForSelector("#saveRecipientDialog[open]");
 });
 
+test("forgets a paid recipient when the view is left, but not one that was entered since", async () => {
+  const page = await openSend();
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#saveRecipientDialog[open]");
+  await page.click("#btnSaveRecipientDismiss");
+  assert.equal(await text(page, "sendAddress"), ADDRESS);
+  await reopen(page);
+  assert.equal(await text(page, "sendAddress"), "");
+  await fill(page, "sendAddress", ADDRESS);
+  await reopen(page);
+  assert.equal(await text(page, "sendAddress"), ADDRESS);
+});
+
+test("warns before a second payment to an address while the first waits for a block", async () => {
+  const other = { address: `8${ADDRESS.slice(1)}`, amount: 3 * 10 ** 12 };
+  const own = { address: ADDRESS, amount: "12345678901234567" };
+  const get_transfers = {
+    pending: [{ txid: "a1", amount: 1, destinations: [other, own] }],
+    out: [{ txid: "b2", height: 90, destinations: [own] }],
+  };
+  const page = await openSend({ answers: { get_transfers } });
+  await preview(page);
+  assert.equal(
+    await text(page, "confirmRepeatWarning"),
+    "An earlier payment of 12,345.678901234567 XMR to this address is still waiting for a block. If you send this one too, both are paid.",
+  );
+  await page.click("#btnConfirmCancel");
+  await fill(page, "sendAmount", "1.5");
+  await page.click("#btnSend");
+  await waitForLog(page, /^Not enough unlocked XMR/);
+});
+
 test("looks up a payment by its id when the reply was lost, and never sends it again", async () => {
   const page = await openSend({ answers: { transfer: LOST } });
   await preview(page);
@@ -147,7 +183,10 @@ test("looks up a payment by its id when the reply was lost, and never sends it a
   await page.waitForSelector("#saveRecipientDialog[open]");
   await page.click("#btnSaveRecipientDismiss");
   await preview(page);
-  assert.equal(await text(page, "confirmRepeatWarning"), "");
+  assert.match(
+    String(await text(page, "confirmRepeatWarning")),
+    /^An earlier payment of 0\.5 XMR to this address is still waiting for a block/,
+  );
 });
 
 test("warns before the next payment if the last one can't be found", async () => {
@@ -216,6 +255,8 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
   });
   await page.click("#btnSend");
   assert.match(String(await text(page, "sendLog")), /^This is a view-only wallet/);
+  await reopen(page);
+  assert.equal(await text(page, "sendBalanceMax"), "—");
   assert.equal(await page.$("#sendConfirmDialog[open]"), null);
 });
 

@@ -140,6 +140,18 @@ test("shows the accounts as the program reports them, and an unknown balance not
   assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["140201.9797 XMR", "2 XMR"]);
 });
 
+test("says that a view-only wallet's balance may be too high", async () => {
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY }, { storage: PRICE });
+  await page.evaluate(() => {
+    moneroPage.state.program = { status: "running", isViewOnly: true };
+    moneroPage.renderBalanceFigures();
+  });
+  const words = "May include XMR you spent";
+  assert.equal((await sidebarOf(page)).at(-1), words);
+  assert.deepEqual(await textsOf(page, "#balances .hint"), [words, words]);
+  assert.ok(await page.$("#sidebarLockedBadge[hidden]"));
+});
+
 test("drops an answer for another account or session", async () => {
   const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
   await hold(page, "get_accounts", "get_transfers");

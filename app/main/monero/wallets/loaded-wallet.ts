@@ -67,7 +67,7 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     return reply;
   });
   recordMoneroWallet(call, filename, password);
-  // The wallet itself contains the note of a payment that a crash or a lock left unsettled.
+  // The wallet itself contains the record of a payment that a crash or a lock left unsettled.
   void resumeSettling();
   return { ok: true, data, walletFile, filename: path.basename(walletFile) };
 }

@@ -6,6 +6,8 @@ export interface ListedTransfer {
   /** In epoch seconds: when it was first seen, or when its block was found. */
   timestamp?: number;
   isInBlock: boolean;
+  /** The network has dropped the transfer. */
+  hasFailed?: boolean;
   /** Whether the transfer may be this payment. */
   couldBe: (send: RecordedSend) => boolean;
 }
@@ -25,7 +27,10 @@ const MAX_DELAY_MS = 15 * 60_000;
 /** The same for a payment that was first seen in a block. */
 const MAX_BLOCK_DELAY_MS = 60 * 60_000;
 
-/** A payment is settled once it is in a block. `restore` is called when it is found, before it counts as found. */
+/**
+ * A payment is settled once it is in a block or has failed. `restore` is called when it is found, before it counts as
+ * found.
+ */
 export async function settleLostSends(
   sends: RecordedSend[],
   transfers: ListedTransfer[],
@@ -39,25 +44,30 @@ export async function settleLostSends(
       await restore?.(send, txId);
       await keepFoundSend(send, txId);
     }
-    const isInBlock = transfers.some((transfer) => transfer.txId === txId && transfer.isInBlock);
-    if (isInBlock) await forgetFoundSend(send, txId);
+    const isSettled = transfers.some(
+      (transfer) => transfer.txId === txId && (transfer.isInBlock || transfer.hasFailed),
+    );
+    if (isSettled) await forgetFoundSend(send, txId);
   }
 }
 
 /**
- * Returns a match only if no other transfer can be the payment, and no payment to another recipient can be the
- * transfer. Equal payments to one recipient are told apart by their order.
+ * Without a hash to look for, this returns a match only if no other transfer can be the payment, and no payment to
+ * another recipient can be the transfer. Equal payments to one recipient are told apart by their order.
  */
 function findTransfer(
   send: RecordedSend,
   sends: RecordedSend[],
   transfers: ListedTransfer[],
 ): ListedTransfer | undefined {
+  const { expectedTxId } = send;
+  if (expectedTxId) return transfers.find(({ txId }) => txId === expectedTxId);
   const alike = sends.filter(
-    ({ assetId, amount, txId }) => !txId && assetId === send.assetId && amount === send.amount,
+    ({ assetId, amount, txId, expectedTxId }) =>
+      !txId && !expectedTxId && assetId === send.assetId && amount === send.amount,
   );
   if (alike.some(({ recipient }) => recipient !== send.recipient)) return undefined;
-  const taken = new Set(sends.map(({ txId }) => txId));
+  const taken = new Set(sends.flatMap(({ txId, expectedTxId }) => [txId, expectedTxId]));
   const candidates = transfers.filter(
     (transfer) =>
       !taken.has(transfer.txId) &&

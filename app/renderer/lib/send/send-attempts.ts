@@ -29,12 +29,24 @@ export interface SendAttempt extends Recipient {
 export interface RecordedSend extends SendAttempt {
   /** In epoch milliseconds. */
   notedAt: number;
+  /**
+   * The hash that the payment's transaction has, if the wallet program named it. Unlike `txId`, it doesn't say that
+   * the payment has gone out.
+   */
+  expectedTxId?: string;
   /** The transaction's hash, once it was found in the history. It is still waiting for a block. */
   txId?: string;
   /** The user was warned and has paid again. Only kept so that the history can find it. */
   isRepeated?: boolean;
   /** The user no longer wants to see it above the history. The warning before a repeat stays. */
   isDismissed?: boolean;
+}
+
+/** A payment that the wallet lists, and that isn't in a block yet. */
+export interface WaitingSend {
+  txId: string;
+  /** As the confirmation shows amounts. */
+  amount: string;
 }
 
 type StoredSend = Omit<RecordedSend, keyof Recipient>;
@@ -58,26 +70,30 @@ const unknownSends = createKeptRecord<StoredSend[]>(STORAGE_KEY);
 const listeners = createListeners("send");
 /** When each payment was recorded that still waits for its answer. */
 const underWay = new Set<number>();
+/** Payments that have gone out, but that no reading of the history has shown yet. */
+let unlisted: (SendAttempt & WaitingSend)[] = [];
 
 /** Called when `listUnknownSends` may have changed. */
 export const onUnknownSendsChange = listeners.add;
 
 /**
- * Calls `pay`, and keeps the payment recorded until it is known to have gone out or to have been refused.
- * A successful payment also ends the warnings about earlier ones: the user has seen those, and paid
- * anyway.
+ * Calls `pay`, and keeps the payment recorded until it is known to have gone out or to have been refused. If `pay`
+ * learns the transaction's hash before it knows the outcome, it passes the hash to `expect`. A successful payment also
+ * ends the warnings about earlier ones: the user has seen those, and paid anyway.
  */
 export async function payRecorded<Result>(
   attempt: SendAttempt,
-  pay: () => Promise<Result>,
+  pay: (expect: (txId: string) => Promise<void>) => Promise<Result>,
 ): Promise<Result> {
   const notedAt = Date.now();
+  const expect = (expectedTxId: string) =>
+    mark({ ...attempt, notedAt }, { expectedTxId }).catch(logUnnamed);
   underWay.add(notedAt);
   try {
     await rememberUnknownSend(attempt, notedAt).catch((error: unknown) => {
       throw new Error(isUnread(STORAGE_KEY) ? UNREAD_TEXT : NOT_RECORDED_TEXT, { cause: error });
     });
-    return await settleByAnswer(attempt, pay);
+    return await settleByAnswer(attempt, () => pay(expect));
   } finally {
     underWay.delete(notedAt);
     listeners.tell();
@@ -124,14 +140,30 @@ export function forgetFoundSend(payment: Recipient, txId: string): Promise<void>
   return change(payment, (sends) => sends.filter((send) => send.txId !== txId));
 }
 
+/** Whether the answer to an earlier payment to this recipient was lost, and no block with the payment is known. */
+export const hasLostSends = (payment: Recipient): boolean => findSends(payment).length > 0;
+
+/**
+ * Call this for a payment that has gone out. A busy wallet program may list it only after several seconds, and a second
+ * payment needs its warning until then, too.
+ */
+export function keepUntilListed(attempt: SendAttempt, txId: string): void {
+  unlisted.push({ ...attempt, txId });
+}
+
+/** Call this with the hashes in each reading of the history. */
+export function forgetListed(txIds: string[]): void {
+  unlisted = unlisted.filter(({ txId }) => !txIds.includes(txId));
+}
+
 /** The amounts of the payments to this recipient whose outcome is unknown, oldest first. */
 export function findUnknownSends(payment: Recipient): string[] {
-  return findSends(payment, ({ txId }) => !txId);
+  return amountsOf(findSends(payment).filter(({ txId }) => !txId));
 }
 
 /** The amounts of the payments that were found to have gone out, and that are waiting for a block. */
 export function findWaitingSends(payment: Recipient): string[] {
-  return findSends(payment, ({ txId }) => Boolean(txId));
+  return amountsOf(findSends(payment).filter(({ txId }) => txId));
 }
 
 /** Called when the payment was refused, or found to have gone out. */
@@ -141,12 +173,26 @@ export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<
 
 /**
  * Warns of earlier payments to the same recipient that may have gone out, or that are still waiting for a block. ""
- * for none. `name` is what the user calls the recipient.
+ * for none. `listed` are the waiting ones that the wallet's history shows, and `name` is what the user calls the
+ * recipient.
  */
-export function earlierSendsWarning(payment: Recipient, name = payment.recipient): string {
-  const amounts = findUnknownSends(payment);
+export function earlierSendsWarning(
+  payment: Recipient,
+  listed: WaitingSend[] = [],
+  name = payment.recipient,
+): string {
+  // The history may have been read between a payment and its answer.
+  const isListed = (sent: WaitingSend) => listed.some(({ txId }) => txId === sent.txId);
+  const isSame = (sent: Recipient) => keyOf(sent) === keyOf(payment);
+  const certain = [...listed, ...unlisted.filter((sent) => isSame(sent) && !isListed(sent))];
+  const certainIds = new Set(certain.map(({ txId }) => txId));
+  const recorded = findSends(payment).filter(
+    ({ txId, expectedTxId = "" }) => !certainIds.has(txId ?? expectedTxId),
+  );
+  const amounts = amountsOf(recorded.filter(({ txId }) => !txId));
   const unknown = amounts.length ? repeatSendWarning({ amounts, recipient: name }) : "";
-  return [unknown, secondPaymentWarning(findWaitingSends(payment))].filter(Boolean).join(" ");
+  const waiting = amountsOf([...recorded.filter(({ txId }) => txId), ...certain]);
+  return [unknown, secondPaymentWarning(waiting)].filter(Boolean).join(" ");
 }
 
 /** `recipient` is what the user calls the recipient: a name, or else the address. */
@@ -192,12 +238,13 @@ async function settleByAnswer<Result>(
   }
 }
 
-function findSends(payment: Recipient, isWanted: (send: StoredSend) => boolean): string[] {
+/** Returns the payments to this recipient that the user should hear of before the next one, oldest first. */
+function findSends(payment: Recipient): StoredSend[] {
   const sends = unknownSends.read().get(keyOf(payment)) ?? [];
-  return sends
-    .filter((send) => isRecent(send) && !send.isRepeated && isWanted(send))
-    .map(({ amount }) => amount);
+  return sends.filter((send) => isRecent(send) && !send.isRepeated);
 }
+
+const amountsOf = (sends: { amount: string }[]) => sends.map(({ amount }) => amount);
 
 /** Removes only the latest match, because an earlier payment of the same amount may still be found. */
 function withoutLatest(sends: StoredSend[], amount: string): StoredSend[] {
@@ -234,6 +281,11 @@ function describeEarlier(amounts: string[]): string {
 }
 
 const isRecent = ({ notedAt }: StoredSend) => Date.now() - notedAt < KEPT_MS;
+
+/** At worst, the payment has to be found by its amount and time. */
+function logUnnamed(error: unknown): void {
+  log.warn("a payment's hash could not be recorded:", error);
+}
 
 /** The outcome is already known. At worst, the user sees a needless warning. */
 function logLeftover(error: unknown): void {

@@ -39,7 +39,7 @@ export interface SendFlowOptions<Plan extends { note: string }, Result> {
   onViewShown: (listener: () => void) => void;
   /** Left out if `send` keeps the note. */
   txNotes?: TxNotes;
-  /** The recipient stays in the form after a payment. */
+  /** The recipient stays in the form after a payment, until the user opens a view. */
   keepsRecipient?: true;
   /** Reads the form. Throws a `FormProblem`, or another reason why this payment can't be made. */
   plan: () => Plan | Promise<Plan>;
@@ -83,6 +83,8 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   /** True from the confirmation until the outcome is known. */
   let isSending = false;
   let viewChanges = 0;
+  /** Whether the form still names the recipient of a payment that has gone out, or may have. */
+  let isRecipientPaid = false;
   /** Whether an edit clears the last message. One about an unknown outcome stays. */
   let endsWithEdit = false;
   /** Whether to say again, in the next session's form, that the end of the last one stopped a payment. */
@@ -155,7 +157,8 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     });
     if (!isSameSession()) return;
     // A recipient that stays would invite the user to pay twice.
-    if (!page.keepsRecipient) clearRecipient();
+    if (page.keepsRecipient) isRecipientPaid = true;
+    else clearRecipient();
     page.resetForm();
     showSendResult(words.log);
     if (words.state === "unconfirmed") keepSendResult({ txId, standing });
@@ -168,6 +171,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     closeSendStatus();
     if (isUnknown) {
       showSendProblem(SEND_OUTCOME_UNKNOWN_TEXT);
+      isRecipientPaid = page.keepsRecipient === true;
       page.afterUnknown?.(plan, error);
       return;
     }
@@ -214,7 +218,12 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   for (const step of [cancel, clearRecipient, page.resetForm, renewMessage]) {
     session.onSessionChange(step);
   }
-  page.onViewShown(() => viewChanges++);
+  page.onViewShown(() => {
+    viewChanges++;
+    if (isRecipientPaid) clearRecipient();
+  });
+  // A recipient that was entered again is meant for the next payment.
+  $("sendAddress").addEventListener("input", () => (isRecipientPaid = false));
   $("btnOpenSend").addEventListener("click", clearReadMessage);
   $("sendView").addEventListener("input", edited);
   for (const id of ["btnSendAmountMode", "btnSendMax"]) $(id).addEventListener("click", edited);

@@ -9,9 +9,10 @@ import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { BalanceCard } from "../../lib/ui/balance-card.js";
 import { $ } from "../../lib/ui/dom.js";
 import { createRowKeys } from "../../lib/ui/row-keys.js";
-import { describeUsd, formatXmr } from "../amounts.js";
-import { getXmrPriceUsd, onPriceChange } from "../price.js";
+import { formatXmr } from "../amounts.js";
+import { onPriceChange } from "../price.js";
 import { type MoneroAccount, state } from "../state.js";
+import { describeBalance } from "../wallet/balance-worth.js";
 import {
   accountDisplayLabel,
   createAccount,
@@ -68,7 +69,7 @@ function showTotal([title, figure]: (typeof TOTALS)[number]) {
       key={figure}
       title={title}
       amount={isKnown ? `${formatXmr(atomic)} XMR` : "—"}
-      value={isKnown ? describeUsd(atomic, getXmrPriceUsd()) : ""}
+      value={isKnown ? describeBalance(atomic) : ""}
     />
   );
 }

@@ -1,5 +1,6 @@
 // Loads the active account's transfers from the wallet program.
 import { createListeners } from "../../lib/listeners.js";
+import { forgetListed } from "../../lib/send/send-attempts.js";
 import { COINBASE_UNLOCK_BLOCKS } from "../constants.js";
 import { rpc } from "../rpc.js";
 import { currentAccount, type MoneroTransfer, state } from "../state.js";
@@ -68,5 +69,6 @@ async function readTransfers(height: number): Promise<void> {
   const byTime = (a: MoneroTransfer, b: MoneroTransfer) => (b.timestamp ?? 0) - (a.timestamp ?? 0);
   state.history = [...read, ...kept].sort(byTime);
   readAt = Date.now();
+  forgetListed(read.map(({ txid = "" }) => txid));
   listeners.tell();
 }

@@ -2,10 +2,12 @@
 import { createLogger } from "../../lib/logger.js";
 import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
 import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
+import { wasAnswered } from "../send/answered-payments.js";
 import { confirmAmountText } from "../send/payment.js";
 import { type MoneroTransfer, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
+import { isIncoming } from "./row-words.js";
 
 const log = createLogger("monero");
 
@@ -15,7 +17,7 @@ export function initLostPayments(): void {
     if (state.sendInProgress) return;
     const lost = listRecordedSends(state.currentWalletFile);
     if (!lost.length) return;
-    const sent = state.history.filter(({ bucket }) => bucket === "pending" || bucket === "out");
+    const sent = state.history.filter((transfer) => !isIncoming(transfer));
     settleLostSends(lost, sent.map(toListed), restoreNote).catch((error) => {
       log.warn("could not settle a payment:", error);
     });
@@ -23,14 +25,20 @@ export function initLostPayments(): void {
 }
 
 function toListed(transfer: MoneroTransfer): ListedTransfer {
-  const { txid: txId = "", height, timestamp } = transfer;
-  const isInBlock = Boolean(height);
-  return { txId, timestamp, isInBlock, couldBe: (send) => couldBe(send, transfer) };
+  const { txid: txId = "", height, timestamp, bucket } = transfer;
+  return {
+    txId,
+    timestamp,
+    isInBlock: Boolean(height),
+    hasFailed: bucket === "failed",
+    couldBe: (send) => couldBe(send, transfer),
+  };
 }
 
 function couldBe({ amount, recipient }: RecordedSend, transfer: MoneroTransfer): boolean {
+  const { txid = "", bucket, destinations = [] } = transfer;
+  if (bucket === "failed" || wasAnswered(txid)) return false;
   // After a rescan, the program no longer knows the recipients.
-  const { destinations = [] } = transfer;
   const isRecipient = ({ address }: { address: string }) => address === recipient;
   if (destinations.length && !destinations.some(isRecipient)) return false;
   return confirmAmountText(BigInt(transfer.amount ?? 0)) === amount;

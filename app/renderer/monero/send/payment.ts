@@ -7,7 +7,12 @@ import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
-import { earlierSendsWarning, type SendAttempt } from "../../lib/send/send-attempts.js";
+import {
+  earlierSendsWarning,
+  hasLostSends,
+  type SendAttempt,
+  type WaitingSend,
+} from "../../lib/send/send-attempts.js";
 import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { formatXmrExact } from "../amounts.js";
@@ -24,7 +29,7 @@ export interface Payment {
   amountAtomic: bigint;
   /** A private note for the user. */
   note: string;
-  /** What the confirmation says about earlier payments that may have gone out, or "". */
+  /** What the confirmation says about earlier payments to this address, or "". */
   repeatWarning: string;
 }
 
@@ -38,10 +43,10 @@ const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
-/** Null while the account's balance isn't known. */
+/** Null while the account's balance isn't known. A view-only wallet never knows what is left to send. */
 export function getMaxSendableAtomic(): bigint | null {
   const balance = getBalance();
-  if (!balance) return null;
+  if (!balance || state.program.isViewOnly) return null;
   const sendable = balance.unlockedAtomic - MAX_SEND_FEE_RESERVE_ATOMIC;
   return sendable > 0n ? sendable : 0n;
 }
@@ -79,9 +84,9 @@ export function describePayment(
   const { currentWalletFile: walletFile, activeAccountIndex: accountIndex } = state;
   const payment = { ...wanted, walletFile, accountIndex, repeatWarning: "" };
   payment.repeatWarning = repeatWarningFor(payment);
-  // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning
+  // If a payment with a lost answer went out after all, that may be why the wallet lacks the money, so its warning
   // comes first.
-  if (!payment.repeatWarning) checkFunds(payment);
+  if (!hasLostSends(toAttempt(payment))) checkFunds(payment);
   return payment;
 }
 
@@ -113,8 +118,20 @@ export function toAttempt({ walletFile, address, amountAtomic, note }: Payment):
   return { wallet: walletFile, recipient: address, assetId: XMR.ticker, amount, note };
 }
 
-/** Returns a warning about earlier payments to the same recipient whose answers were lost, or "". */
-export const repeatWarningFor = (payment: Payment) => earlierSendsWarning(toAttempt(payment));
+/** Returns a warning about earlier payments to the same address that may have gone out or are pending, or "". */
+export const repeatWarningFor = (payment: Payment) =>
+  earlierSendsWarning(toAttempt(payment), listWaitingSends(payment));
+
+/** The wallet program lists each address as it was paid, integrated ones included. */
+function listWaitingSends({ address }: Payment): WaitingSend[] {
+  return state.history
+    .filter(({ bucket }) => bucket === "pending")
+    .flatMap(({ txid: txId = "", destinations = [] }) =>
+      destinations
+        .filter((destination) => destination.address === address)
+        .map(({ amount }) => ({ txId, amount: confirmAmountText(BigInt(amount)) })),
+    );
+}
 
 function readAddress(): string {
   const address = readRecipient();

@@ -57,7 +57,8 @@ export function initSend(): void {
 function updateSendDialogBalances(): void {
   const balance = getBalance();
   const maxSendable = getMaxSendableAtomic();
-  const pending = balance ? balance.balanceAtomic - balance.unlockedAtomic : 0n;
+  const isKnown = balance !== null && maxSendable !== null;
+  const pending = isKnown ? balance.balanceAtomic - balance.unlockedAtomic : 0n;
   setText($("sendBalanceMax"), maxSendable === null ? "—" : `${formatXmr(maxSendable)} XMR`);
   $("sendBalancePendingRow").hidden = pending <= 0n;
   setText($("sendBalancePending"), `${formatXmr(pending)} XMR`);

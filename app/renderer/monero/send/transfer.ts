@@ -1,9 +1,11 @@
 // Makes a payment and, if its outcome is unclear, looks for it in the wallet.
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
-import { payRecorded } from "../../lib/send/send-attempts.js";
+import { createLogger } from "../../lib/logger.js";
+import { keepUntilListed, payRecorded } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { showSendStatus } from "../../lib/send/send-status.js";
 import { rpc, type RpcError } from "../rpc.js";
+import { recordAnswered } from "./answered-payments.js";
 import { checkFunds, repeatWarningFor, toAttempt, type Payment } from "./payment.js";
 
 /** A payment that the wallet has made. */
@@ -20,6 +22,8 @@ const TRANSFER_TIMEOUT_MS = 120_000;
 const LOOKUP_MS = 5 * 60_000;
 const LOOK_EVERY_MS = 3000;
 
+const log = createLogger("monero");
+
 /**
  * Throws with the reason why nothing was sent, or with an error that is marked if the payment may have
  * gone out.
@@ -28,17 +32,25 @@ export async function send(payment: Payment, sessionEnded: () => boolean): Promi
   const unseenWarning = payment.repeatWarning ? "" : repeatWarningFor(payment);
   if (unseenWarning) throw new Error(unseenWarning);
   checkFunds(payment);
-  return payRecorded(toAttempt(payment), async () => {
+  const sent = await payRecorded(toAttempt(payment), async (expect) => {
     try {
       return await transfer(payment, sessionEnded);
     } catch (error) {
       const { txid } = error as RpcError;
-      if (!isSendOutcomeUnknown(error) || !txid || sessionEnded()) throw error;
+      if (!isSendOutcomeUnknown(error) || !txid) throw error;
+      await expect(txid);
+      if (sessionEnded()) throw error;
       showChecking();
       if (await isFound(txid, payment.accountIndex, sessionEnded)) return { tx_hash: txid };
       throw error;
     }
   });
+  keepUntilListed(toAttempt(payment), sent.tx_hash);
+  // The payment has gone out, whether or not this can be saved.
+  await recordAnswered(sent.tx_hash).catch((error: unknown) => {
+    log.warn("a payment's hash could not be recorded:", error);
+  });
+  return sent;
 }
 
 async function transfer(

@@ -11,9 +11,9 @@ import { getHistoryReadAt } from "../history/load-history.js";
 import { getUnlockThreshold } from "../history/row-words.js";
 import { getBalance, state } from "../state.js";
 
-/** Returns null if nothing is locked or the balance isn't known. */
+/** Returns null if nothing is locked or the balance isn't known, and for a view-only wallet, which can't spend. */
 export function computeLockedSummary(): BalanceBadge | null {
-  const balance = getBalance();
+  const balance = state.program.isViewOnly ? null : getBalance();
   if (!balance || balance.balanceAtomic <= balance.unlockedAtomic) return null;
   const lockedAtomic = balance.balanceAtomic - balance.unlockedAtomic;
   return describeLockedFunds({

@@ -3,9 +3,9 @@ import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { accountDisplayLabel } from "../accounts/accounts.js";
-import { describeUsd, formatXmr } from "../amounts.js";
-import { getXmrPriceUsd } from "../price.js";
+import { formatXmr } from "../amounts.js";
 import { getActiveAccount, getBalance, state } from "../state.js";
+import { describeBalance } from "./balance-worth.js";
 import { computeLockedSummary } from "./locked-funds.js";
 
 export function updateSidebarAccountCard(): void {
@@ -25,7 +25,6 @@ function sidebarSubText(): string {
   const balance = getBalance();
   if (!balance) return "Waiting for sync…";
   return (
-    describeUsd(balance.balanceAtomic, getXmrPriceUsd()) ||
-    `Unlocked: ${formatXmr(balance.unlockedAtomic)} XMR`
+    describeBalance(balance.balanceAtomic) || `Unlocked: ${formatXmr(balance.unlockedAtomic)} XMR`
   );
 }

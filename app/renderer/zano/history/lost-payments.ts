@@ -37,9 +37,9 @@ const listLostPayments = () =>
   );
 
 function toListed(transfer: Transfer): ListedTransfer {
-  const { tx_hash: txId = "", height, timestamp } = transfer;
+  const { tx_hash: txId = "", height, timestamp, is_failed: hasFailed = false } = transfer;
   const isInBlock = Boolean(height);
-  return { txId, timestamp, isInBlock, couldBe: (send) => couldBe(send, transfer) };
+  return { txId, timestamp, isInBlock, hasFailed, couldBe: (send) => couldBe(send, transfer) };
 }
 
 function couldBe(send: RecordedSend, transfer: Transfer): boolean {

@@ -13,6 +13,7 @@ import {
   type RecentTxs,
   type Transfer,
 } from "./transfer.js";
+import { keepUnconfirmed } from "./waiting-payments.js";
 
 const LAST_INCOME_KEY = "zano_wallet_last_income_ts";
 /** The maximum age of a payment that is announced as new, if none was ever announced here. */
@@ -27,7 +28,10 @@ export function processHistorySideEffects(
   isNewest = true,
 ): void {
   state.walletHeight = getResultWalletHeight(answer) ?? state.walletHeight;
-  if (isNewest) state.lockedUnlock = computeLockedUnlock(transfers);
+  if (isNewest) {
+    state.lockedUnlock = computeLockedUnlock(transfers);
+    keepUnconfirmed(transfers);
+  }
   renderSidebarAccountCard();
   announceIncome(transfers);
   state.historyInitialized = true;

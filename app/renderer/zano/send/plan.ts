@@ -6,11 +6,16 @@ import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
-import { earlierSendsWarning, type SendAttempt } from "../../lib/send/send-attempts.js";
+import {
+  earlierSendsWarning,
+  hasLostSends,
+  type SendAttempt,
+} from "../../lib/send/send-attempts.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { $ } from "../../lib/ui/dom.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { outgoingComment } from "../history/tx-comment.js";
+import { listWaitingSends } from "../history/waiting-payments.js";
 import { state } from "../state.js";
 import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
@@ -30,7 +35,7 @@ export interface SendPlan extends AssetAmount {
   note: string;
   /** The message for the recipient, or "". */
   comment: string;
-  /** What the confirmation says about earlier payments that may have gone out. */
+  /** What the confirmation says about earlier payments to this address. */
   repeatWarning?: string;
 }
 
@@ -105,11 +110,16 @@ export function readSendForm(): SendPlan {
     note: valueOf("sendNote"),
     noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient").checked,
   });
-  plan.repeatWarning = repeatWarningFor(plan);
-  // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning
-  // comes first.
-  if (!plan.repeatWarning) checkFunds(plan);
+  checkPlan(plan);
   return plan;
+}
+
+/** Adds the warning about earlier payments. Throws a `SendRefusal` if the wallet can't afford the payment. */
+export function checkPlan(plan: SendPlan): void {
+  plan.repeatWarning = repeatWarningFor(plan);
+  // If a payment with a lost answer went out after all, that may be why the wallet lacks the money, so its warning
+  // comes first.
+  if (!hasLostSends(toAttempt(plan))) checkFunds(plan);
 }
 
 /** Amounts are never rounded. */
@@ -124,9 +134,10 @@ export function toAttempt(plan: SendPlan): SendAttempt {
   return { wallet, recipient, alias, assetId, note, amount: confirmSendText(plan).amount };
 }
 
-/** Returns a warning about earlier payments to the same recipient whose answers were lost, or "". */
+/** Returns a warning about earlier payments to the same address that may have gone out or are pending, or "". */
 export function repeatWarningFor(plan: SendPlan): string {
-  return earlierSendsWarning(toAttempt(plan), plan.aliasLabel || plan.toRaw);
+  const attempt = toAttempt(plan);
+  return earlierSendsWarning(attempt, listWaitingSends(attempt), plan.aliasLabel || plan.toRaw);
 }
 
 function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {

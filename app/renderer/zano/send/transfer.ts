@@ -2,7 +2,7 @@
 import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
-import { payRecorded } from "../../lib/send/send-attempts.js";
+import { keepUntilListed, payRecorded } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
 import { recordSentRecipient } from "../history/tx-recipients.js";
@@ -43,6 +43,7 @@ export async function send(plan: SendPlan, sessionEnded: () => boolean): Promise
   log.info("sending", confirmSendText(plan).amount, "to", plan.toRaw);
   const txId = await payRecorded(toAttempt(plan), () => transfer(plan, checkSession));
   log.info("send ok, txId:", txId);
+  keepUntilListed(toAttempt(plan), txId);
 
   await keepRecord(plan, txId);
   refreshBalance().catch(() => {});

@@ -18,8 +18,7 @@ import { refreshWallet } from "../backend/auto-refresh.js";
 import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
 import { fetchRecentTxs } from "../history/recent-txs.js";
 import { getResultWalletHeight } from "../history/transfer.js";
-import { checkFunds } from "../send/funds.js";
-import { repeatWarningFor, type SendPlan } from "../send/plan.js";
+import { checkPlan, type SendPlan } from "../send/plan.js";
 import { describeSendFailure, isOldCoinsError, SendRefusal } from "../send/refusals.js";
 import { send } from "../send/transfer.js";
 import { currentSession, currentWallet, state } from "../state.js";
@@ -71,10 +70,7 @@ async function prepare(
 ): Promise<ConfirmedDeposit | null> {
   const isCurrent = currentSession();
   const plan = toPlan(deposit);
-  plan.repeatWarning = repeatWarningFor(plan);
-  // If an earlier payment went out after all, that may be why the wallet lacks the money, so its warning comes
-  // first.
-  if (!plan.repeatWarning) checkFunds(plan);
+  checkPlan(plan);
   const isBridge = nameOrder(order).provider === NATIVE_PROVIDER_ID;
   const priced = isBridge ? await priceAgain(deposit, order) : order;
   // The page wasn't blocked while the bridge was answering, so another payment may have started.

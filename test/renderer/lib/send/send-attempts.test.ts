@@ -6,8 +6,10 @@ import {
   dismissUnknownSend,
   earlierSendsWarning,
   findUnknownSends,
+  forgetListed,
   forgetUnknownSend,
   keepFoundSend,
+  keepUntilListed,
   listUnknownSends,
   onUnknownSendsChange,
   payRecorded,
@@ -89,6 +91,39 @@ test("lists a payment that may have gone out until it is found or dismissed, and
   await keepFoundSend(oldest!, "a1");
   assert.deepEqual(shown.at(-1), []);
   assert.match(earlierSendsWarning(payment), /7 qUSD .* gone out.* 5 qUSD .* waiting for a block/);
+});
+
+test("warns once of a payment that is both recorded and listed by the wallet", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  const lose = (amount: string, txId: string) =>
+    assert.rejects(
+      payRecorded({ ...payment, amount }, async (expect) => {
+        await expect(txId);
+        throw new Error(markSendOutcomeUnknown("time-out"));
+      }),
+    );
+  await lose("5 qUSD", "a1");
+  t.mock.timers.tick(1);
+  await lose("7 qUSD", "b2");
+  const listed = [
+    { txId: "a1", amount: "5 qUSD" },
+    { txId: "c3", amount: "9 qUSD" },
+  ];
+  assert.equal(
+    earlierSendsWarning(payment, listed),
+    "An earlier payment of 7 qUSD to ZxRecipient may already have gone out. Check History before you send this one. Earlier payments of 5 qUSD and 9 qUSD to this address are still waiting for a block. If you send this one too, all of them are paid.",
+  );
+});
+
+test("warns of a payment that has just gone out before the wallet lists it", () => {
+  const warn = () => earlierSendsWarning(payment);
+  keepUntilListed({ ...payment, amount: "5 qUSD" }, "a1");
+  forgetListed(["b2"]);
+  assert.match(warn(), /^An earlier payment of 5 qUSD to this address is still waiting/);
+  assert.equal(earlierSendsWarning(payment, [{ txId: "a1", amount: "5 qUSD" }]), warn());
+  assert.equal(earlierSendsWarning({ ...payment, recipient: "ZxOther" }), "");
+  forgetListed(["a1", "b2"]);
+  assert.equal(warn(), "");
 });
 
 test("doesn't send a payment that can't be recorded", async () => {

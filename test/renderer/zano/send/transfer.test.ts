@@ -8,6 +8,7 @@ import {
   contactWarning,
   describeRecipient,
 } from "../../../../app/renderer/zano/contacts/contact-warning.js";
+import { forgetListed } from "../../../../app/renderer/lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import {
@@ -18,6 +19,8 @@ import {
 } from "../../../../app/renderer/zano/send/plan.js";
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 import { send } from "../../../../app/renderer/zano/send/transfer.js";
+import type { Transfer } from "../../../../app/renderer/zano/history/transfer.js";
+import { keepUnconfirmed } from "../../../../app/renderer/zano/history/waiting-payments.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import {
   getSentRecipient,
@@ -60,6 +63,8 @@ function hold(assetId: string, unlockedAtomic: bigint): void {
 
 beforeEach(async () => {
   await startWithKeptItems();
+  // The wallet lists the last test's payments.
+  forgetListed(["ab", "cd", "ef"]);
   sent = [];
   isNodeThere = true;
   setSessionPassword("secret");
@@ -269,6 +274,34 @@ test("a payment without a clear answer has an unknown outcome, and isn't repeate
 
   answers.transfer = { tx_hash: "cd" };
   assert.equal(await send({ ...payment, repeatWarning: "seen" }, sessionEnded), "cd");
+});
+
+test("warns before a second payment to a recipient while the first waits for a block", async () => {
+  const leg = (asset_id: string, amount: number) => ({ asset_id, amount, is_income: false });
+  const qusd = [leg(QUSD_ASSET_ID, 70_000), leg(ZANO_ASSET_ID, 10 ** 10)];
+  const listed = (tx_hash: string, more: Transfer = {}) => ({
+    tx_hash,
+    remote_addresses: [friend],
+    subtransfers: qusd,
+    ...more,
+  });
+  await recordSentRecipient("b2", { address: integrated }, 5);
+  keepUnconfirmed([
+    listed("a1"),
+    listed("b2", { subtransfers: [leg(QUSD_ASSET_ID, 90_000)] }),
+    listed("c3", { height: 9 }),
+    listed("d4", { is_failed: true }),
+    listed("e5", { subtransfers: [{ ...leg(QUSD_ASSET_ID, 1), is_income: true }] }),
+  ]);
+  assert.match(repeatWarningFor(plan()), /^An earlier payment of 7 qUSD to this address is still/);
+  assert.match(repeatWarningFor(plan({ address: integrated })), /^An earlier payment of 9 qUSD to/);
+  state.resolvedAlias = { alias: "marta", address: friend };
+  assert.match(repeatWarningFor(plan({ address: "@marta" })), /7 qUSD/);
+  state.selectedAssetId = ZANO_ASSET_ID;
+  assert.equal(repeatWarningFor(plan()), "");
+  setSessionPassword(null);
+  state.selectedAssetId = QUSD_ASSET_ID;
+  assert.equal(repeatWarningFor(plan()), "");
 });
 
 test("a payment that the wallet can't sign doesn't count as unknown", async () => {
