@@ -183,7 +183,7 @@ test("a wallet closed during its scan opens again at once, with the same program
     request("simplewallet:start", { walletFile: other.file, password: other.password });
   network.mine(300_000);
   network.misbehave(wallet.address, { scanMs: 120_000 });
-  const { child, instance } = await closeDuringScan(wallet);
+  const { child } = await closeDuringScan(wallet);
   t.after(() => child.kill("SIGKILL"));
   assert.equal((await request("wallet:rpc", { method: "getaddress" })).ok, false);
   assert.deepEqual(await confirm(), { ok: false, reason: "no_session" });
@@ -207,7 +207,7 @@ test("a wallet closed during its scan opens again at once, with the same program
     assert.equal(answer.ok, true);
     // This time the first wallet isn't closed beforehand.
     assert.ok((await startOther()).ok);
-    assert.ok(getProcessInstance() > instance + 1);
+    assert.notEqual(getLiveProgram()!.child, child);
   }
   const left = getLeftPrograms().find((program) => program.child === child)!;
   assert.ok(left.closedDuringScan);
