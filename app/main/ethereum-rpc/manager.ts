@@ -233,14 +233,12 @@ export class RpcManager {
     params?: readonly unknown[],
     { timeoutMs = this.#timeoutMs }: { timeoutMs?: number } = {},
   ): Promise<unknown> {
-    const deadline = performance.now() + timeoutMs;
     try {
       const isPatient = this.endpointsInOrder.every(
         (other) => other === url || this.#failing.has(other),
       );
-      await this.#checkChain(url, { timeoutMs, isPatient });
-      const leftMs = Math.max(1, Math.round(deadline - performance.now()));
-      const options = { timeoutMs: leftMs, isPatient };
+      const options = { timeoutMs, isPatient };
+      await this.#checkChain(url, options);
       const answer = await this.#clientOf(url).request(method, params, options);
       this.#failing.delete(url);
       return answer;

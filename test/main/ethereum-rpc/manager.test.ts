@@ -117,6 +117,13 @@ test("never believes an endpoint of another chain", async (t) => {
   assert.deepEqual(asked[1], ["eth_chainId", "eth_chainId"]);
 });
 
+test("a slow endpoint has time to answer right after its chain was checked", async (t) => {
+  const options = { timeoutMs: 2_500 };
+  const { manager, endpoints } = await openManager(t, [balance({ result: "0x7" })], options);
+  Object.assign(endpoints[0]!.behaviour, { answerAfterMs: 1_500 });
+  assert.equal(await manager.request("eth_getBalance"), "0x7");
+});
+
 test("a probe puts the endpoints that answer first, and keeps the others", async (t) => {
   const { manager, urls, adopted, endpoints } = await openManager(t, [
     { eth_chainId: "stalls" },

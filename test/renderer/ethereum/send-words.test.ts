@@ -31,7 +31,7 @@ test("calls a payment sent only once an endpoint has it, and never calls one fai
     ],
   ] as const;
   for (const [standing, title, log, isUnconfirmed] of cases) {
-    const words = describeSendResult({ ...SENT, ...standing }, NOW);
+    const words = describeSendResult({ ...SENT, ...standing }, { waitsFor: null }, NOW);
     assert.equal(words.title, title);
     assert.match(words.log, log);
     assert.equal(words.state, isUnconfirmed ? "unconfirmed" : "sent");

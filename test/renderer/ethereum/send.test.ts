@@ -541,6 +541,22 @@ test("lets the user choose whether to pay after a payment that waits elsewhere, 
     { planId: "plan-2", feeAcknowledged: true },
   ]);
 
+  // Nothing says when a payment goes through that waits for another one.
+  for (const [choice, detail] of [
+    ["after", /^It goes through after the other payment/],
+    ["replace", /Confirmation usually lands within a minute/],
+  ] as const) {
+    await page.evaluate((sent) => (engine.answers.send = sent), { ok: true, ...result });
+    await page.locator("#sendAddress").fill(FRIEND);
+    await answer(choice);
+    if (choice === "replace") await page.locator("#feeConfirmDialog[open] .danger").click();
+    await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+    assert.match(String(await text(page, "sendStatusDetail")), detail);
+    await page.keyboard.press("Escape");
+    await page.waitForSelector("#saveRecipientDialog[open]");
+    await page.keyboard.press("Escape");
+  }
+
   const refusal = "The priority fee is too high.";
   await page.evaluate((answer) => (engine.answers.prepareSend = answer), {
     ok: true,
@@ -552,6 +568,18 @@ test("lets the user choose whether to pay after a payment that waits elsewhere, 
   await page.waitForSelector("#waitingPaymentDialog[open]");
   assert.match(String(await text(page, "waitingPaymentDialog")), new RegExp(refusal));
   assert.equal(await page.$('#waitingPaymentDialog [value="replace"]'), null);
+});
+
+test("doesn't offer to send all ether after a payment that waits elsewhere", async () => {
+  const everything = { ...plan, sweep: true };
+  const page = await openSend({ prepareSend: { ok: true, ...everything, replacement } });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#waitingPaymentDialog[open]");
+  const choices = await page.$$eval("#waitingPaymentDialog button", (buttons) =>
+    buttons.map(({ value }) => value),
+  );
+  assert.deepEqual(choices, ["cancel", "replace"]);
 });
 
 test("says before and after a payment that an earlier one with a low fee holds it up", async () => {

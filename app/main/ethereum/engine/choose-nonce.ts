@@ -52,12 +52,14 @@ export async function chooseNonce(
 async function countTransactions({ manager, address }: EthereumSession): Promise<number[]> {
   const count = async (request: RpcRequest, block: "pending" | "latest") =>
     Number(hexToBigInt(await request("eth_getTransactionCount", [address, block])));
+  // Asked for at once, since a slow endpoint would need seconds more for it later.
+  const mined = hasOneHost(manager) ? null : count(manager.request, "latest");
+  mined?.catch(() => {});
   const { answers } = await askHosts(manager, (request) => count(request, "pending"), {
     waitsForAll: true,
   });
-  // The others are silent, and a single pool can be wrong.
-  const isLone = answers.length === 1 && !hasOneHost(manager);
-  return isLone ? [...answers, await count(manager.request, "latest")] : answers;
+  // If the others are silent, a single pool can be wrong.
+  return mined && answers.length === 1 ? [...answers, await mined] : answers;
 }
 
 /**

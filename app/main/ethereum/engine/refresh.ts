@@ -17,6 +17,9 @@ import {
 import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
 import { tokenListFor } from "./token-list.js";
 
+/** How often a wallet that can do nothing before the next block looks for it. */
+const AWAIT_BLOCK_EVERY_MS = 4_000;
+
 /** Does nothing if a refresh is already scheduled. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
   if (!isOpen(session) || session.refreshTimer) return;
@@ -91,6 +94,7 @@ async function showBalances(session: EthereumSession): Promise<void> {
     const { message: lastError, isWaitingForBlock = false } = error as Error &
       Partial<OfflineError>;
     updateState({ refreshing: false, lastError, isWaitingForBlock });
+    if (isWaitingForBlock) scheduleRefresh(session, AWAIT_BLOCK_EVERY_MS);
   }
 }
 

@@ -35,6 +35,7 @@ export async function checkStatus(
   if (!isHeld() || isFinal(record)) return;
   if (indexed) reports.push({ host: "indexer", status: indexed.to, inBlock: indexed });
 
+  const wasNonceUsed = record.nonceUsedSeenAt !== undefined;
   const isFound = reports.some(hasTransaction);
   if (isFound) endSearch(session, record);
   // Claims are timed, so all must be judged every time.
@@ -45,7 +46,9 @@ export async function checkStatus(
     isMined(record) && reports.some(({ status }) => status && status !== record.status);
   const isBack = isUndone || (isFound && isWrittenOff(record));
   const settlement = block ?? (isBack ? ({ to: "pending" } as const) : loss);
-  if (settlement?.to === "replaced" && mayBeRepeated(session, record)) {
+  // A repeated payment is looked for at once, since the history would show it beside the one that it replaced.
+  const isNonceNews = !wasNonceUsed && !settlement;
+  if ((isNonceNews || settlement?.to === "replaced") && mayBeRepeated(session, record)) {
     const { hash, status } = record;
     const transactions = await readBlockOfNonce(session, record).catch(() => []);
     // Another check may have settled it meanwhile.

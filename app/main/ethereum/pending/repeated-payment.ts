@@ -41,7 +41,13 @@ export async function readBlockOfNonce(
     }
   };
   let used = Number(hexToBigInt(await manager.request("eth_blockNumber")));
-  let unused = Math.max(-1, used - SEARCHED_BLOCKS);
+  const oldest = Math.max(-1, used - SEARCHED_BLOCKS);
+  // It was most likely in one of the last blocks.
+  let unused = used - 1;
+  for (let step = 1; unused > oldest && (await wasUsedAt(unused)); step *= 2) {
+    used = unused;
+    unused = Math.max(oldest, used - step);
+  }
   while (used - unused > 1) {
     const middle = Math.floor((used + unused) / 2);
     if (await wasUsedAt(middle)) used = middle;

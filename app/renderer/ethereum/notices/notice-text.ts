@@ -90,7 +90,7 @@ export function txNoticeText(notice: TxNotice): NoticeText {
           after === "found"
             ? `Your ${subject} showed as Pending again, but the wallet can no longer find it on the network, and it has not been confirmed.`
             : `The wallet could not confirm that your ${subject} reached the network, and has stopped sending it.`,
-          "It may still appear in your history. The next transaction you send from this account takes its place, so only one of the two can go through.",
+          "It may still appear in your history. The next transaction you send from this account takes its place, so only one of the two can go through. Transactions that you sent after it wait until then.",
           "Check your history before you send it again.",
         ],
       };

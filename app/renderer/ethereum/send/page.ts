@@ -22,8 +22,8 @@ export function createSendPage(resetForm: () => void) {
     paintConfirmation,
     confirmPlan,
     send: sendPlan,
-    describeResult: (result, { waitsFor }) => ({
-      ...describeSendResult({ ...result, waitsFor }),
+    describeResult: (result, plan) => ({
+      ...describeSendResult(result, plan),
       txId: result.hash,
       standing: "pending",
     }),

@@ -7,6 +7,9 @@ import { describeSent, type SendResultWords } from "../../lib/send/send-status.j
 /** Long enough to read the explanation. */
 const LONG_HOLD_MS = 12_000;
 
+const AFTER_OTHER_TEXT =
+  "It goes through after the other payment that seems to be waiting. If that one is stuck, this one waits, too.";
+
 /** "" if no earlier transaction holds up the plan. */
 export function describeWait(
   { waitsFor }: Pick<EthSendPreview, "waitsFor">,
@@ -16,12 +19,14 @@ export function describeWait(
   return `${subject} has to wait for your earlier ${waitsFor}, whose fee is too low now. That can take hours.`;
 }
 
+/** `plan` is the payment as the user chose to send it. */
 export function describeSendResult(
-  result: EthSendResult & Partial<Pick<EthSendPreview, "waitsFor">>,
+  result: EthSendResult,
+  plan: Pick<EthSendPreview, "waitsFor" | "replacement">,
   now = Date.now(),
 ): SendResultWords {
-  const { hash, broadcastUnconfirmed, resendUntil, waitsFor = null } = result;
-  const wait = describeWait({ waitsFor }, "It");
+  const { hash, broadcastUnconfirmed, resendUntil } = result;
+  const wait = describeWait(plan, "It") || (plan.replacement ? AFTER_OTHER_TEXT : "");
   if (!broadcastUnconfirmed && wait) {
     return { ...describeSent(wait, `Sent. ${wait} Tx: ${hash}`), holdMs: LONG_HOLD_MS };
   }

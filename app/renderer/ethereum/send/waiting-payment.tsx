@@ -10,25 +10,30 @@ import { MaxFee } from "./unusual-fee.js";
 
 const DIALOG_ID = "waitingPaymentDialog";
 
-/** Changes the plan if the user wants to replace that payment. Returns false if they cancel. */
+/**
+ * Changes the plan if the user wants to replace that payment. A plan that keeps its `replacement` pays after it. Returns
+ * false if they cancel.
+ */
 export async function settleWaitingPayment(plan: EthSendPreview): Promise<boolean> {
-  const { replacement, amountAtomic } = plan;
+  const { replacement } = plan;
   if (!replacement) return true;
-  const dialog = <WaitingPaymentDialog replacement={replacement} amountAtomic={amountAtomic} />;
+  const dialog = <WaitingPaymentDialog plan={plan} replacement={replacement} />;
   const answer = await ask(renderDialog(dialog, DIALOG_ID), "after");
-  if (answer === "replace") Object.assign(plan, replacement);
+  if (answer === "replace") Object.assign(plan, replacement, { replacement: undefined });
   return answer === "replace" || answer === "after";
 }
 
 function WaitingPaymentDialog({
+  plan: { type, sweep, amountAtomic },
   replacement,
-  amountAtomic,
 }: {
+  /** Pays after the other payment. */
+  plan: EthSendPreview;
   replacement: EthReplacement;
-  /** What is paid if the other payment isn't replaced. */
-  amountAtomic: string;
 }) {
   const canReplace = !("refusal" in replacement);
+  // The other payment takes its share of the ether first, and then this one can never be made.
+  const canFollow = !(sweep && type === "eth");
   return (
     <Dialog
       id={DIALOG_ID}
@@ -43,9 +48,11 @@ function WaitingPaymentDialog({
               Replace it
             </button>
           )}
-          <button class="button primary" value="after">
-            Send after it
-          </button>
+          {canFollow && (
+            <button class="button primary" value="after">
+              Send after it
+            </button>
+          )}
         </>
       }
     >
@@ -54,10 +61,18 @@ function WaitingPaymentDialog({
         in a block yet. Perhaps you sent it from another wallet with the same phrase. No other
         server has confirmed that.
       </p>
-      <p>
-        <strong>Send after it:</strong> both payments are made. If the other one is stuck, this one
-        waits, too, until your next payment replaces the stuck one.
-      </p>
+      {canFollow ? (
+        <p>
+          <strong>Send after it:</strong> both payments are made, as long as the balance covers
+          both. If the other one is stuck, this one waits, too, until your next payment replaces the
+          stuck one.
+        </p>
+      ) : (
+        <p>
+          All of your ether can't be sent after it, because the other payment needs some of it. To
+          make both payments, cancel and enter a smaller amount.
+        </p>
+      )}
       {canReplace ? (
         <ReplacementTerms
           {...replacement}

@@ -37,9 +37,11 @@ async function sendReplaced(
   const session = requireSession();
   let waitedMs = 0;
   Object.assign(session, { now: () => Date.now() + waitedMs });
-  // The page reads the history as soon as the wallet is open.
-  await getHistory();
-  waitedMs += 3 * MINUTE_MS;
+  if (how === "cancel") {
+    // A transaction counts as replaced only if it stays missing.
+    await getHistory();
+    waitedMs += 3 * MINUTE_MS;
+  }
   const { rows } = await getHistory();
   return { hash, otherHash, rows: rows.filter(({ direction }) => direction === "out") };
 }
