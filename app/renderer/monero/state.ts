@@ -25,6 +25,8 @@ export interface MoneroTransfer {
   height?: number;
   confirmations?: number;
   destinations?: { address: string; amount: number | string }[];
+  /** `major` is the index of the account that has paid or received it. */
+  subaddr_index?: { major: number };
 }
 
 interface MoneroPageState {
@@ -40,8 +42,8 @@ interface MoneroPageState {
    */
   areBalancesKnown: boolean;
   activeAccountIndex: number;
-  /** The active account's history, newest first. */
-  history: MoneroTransfer[];
+  /** The transfers of all accounts, newest first. */
+  transfers: MoneroTransfer[];
   /** The unit of the amount field. */
   sendAmountMode: "XMR" | "USD";
   /** From the confirmation until the outcome is known. */
@@ -54,7 +56,7 @@ export const state: MoneroPageState = {
   accounts: [],
   areBalancesKnown: false,
   activeAccountIndex: 0,
-  history: [],
+  transfers: [],
   sendAmountMode: "XMR",
   sendInProgress: false,
 };
@@ -71,7 +73,9 @@ export const {
 } = session;
 
 // Registered before any other listener, so that nothing from one session shows in the next.
-onSessionChange(() => Object.assign(state, { accounts: [], areBalancesKnown: false, history: [] }));
+onSessionChange(() =>
+  Object.assign(state, { accounts: [], areBalancesKnown: false, transfers: [] }),
+);
 
 /** Null until the wallet program has reported the account. */
 export function getActiveAccount(): MoneroAccount | null {
@@ -82,6 +86,12 @@ export function getActiveAccount(): MoneroAccount | null {
 /** The active account's balance. Null while unknown. */
 export function getBalance(): Pick<MoneroAccount, "balanceAtomic" | "unlockedAtomic"> | null {
   return state.areBalancesKnown ? getActiveAccount() : null;
+}
+
+/** The active account's transfers, newest first. */
+export function getHistory(): MoneroTransfer[] {
+  const { transfers, activeAccountIndex } = state;
+  return transfers.filter(({ subaddr_index }) => subaddr_index?.major === activeAccountIndex);
 }
 
 /** The active account's address. "" while unknown. */

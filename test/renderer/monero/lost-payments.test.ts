@@ -73,8 +73,14 @@ test("a payment whose answer was lost is settled once the wallet lists it in a b
   assert.equal(txNotes.getTxNote("a1"), "Rent");
 
   // After a rescan.
-  await read({ out: [...others.out, sent({ height: 90, destinations: undefined })] });
+  const found = sent({ height: 90, destinations: undefined });
+  await read({ out: [...others.out, found] });
   assert.deepEqual(findWaitingSends(payment), []);
+
+  // The next equal payment is another one.
+  await rememberUnknownSend(attempt);
+  await read({ out: [...others.out, found] });
+  assert.deepEqual(findUnknownSends(payment), [attempt.amount]);
 });
 
 test("a lost payment with a known hash is only that transaction, and an answered one is never taken for a lost one", async () => {

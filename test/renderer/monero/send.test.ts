@@ -145,11 +145,13 @@ test("forgets a paid recipient when the view is left, but not one that was enter
   assert.equal(await text(page, "sendAddress"), ADDRESS);
 });
 
-test("warns before a second payment to an address while the first waits for a block", async () => {
+test("warns before a second payment to an address while the first, from any account, waits for a block", async () => {
   const other = { address: `8${ADDRESS.slice(1)}`, amount: 3 * 10 ** 12 };
   const own = { address: ADDRESS, amount: "12345678901234567" };
   const get_transfers = {
-    pending: [{ txid: "a1", amount: 1, destinations: [other, own] }],
+    pending: [
+      { txid: "a1", amount: 1, destinations: [other, own], subaddr_index: { major: 1, minor: 0 } },
+    ],
     out: [{ txid: "b2", height: 90, destinations: [own] }],
   };
   const page = await openSend({ answers: { get_transfers } });
@@ -261,7 +263,13 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
 });
 
 test("refuses to pay from an account without unlocked coins, and says when they unlock", async () => {
-  const received = { txid: TXID, amount: 10 ** 12, height: 90, confirmations: 1 };
+  const received = {
+    txid: TXID,
+    amount: 10 ** 12,
+    height: 90,
+    confirmations: 1,
+    subaddr_index: { major: 0, minor: 0 },
+  };
   const cases: [setting: Setting, words: RegExp][] = [
     [{ answers: { get_transfers: { in: [received] } } }, /still locked .* send it in ~18 min\.$/],
     [{}, /still locked .* send it once it unlocks\.$/],

@@ -27,13 +27,14 @@ const SAVINGS = {
   unlocked_balance: 2 * XMR,
 };
 const ACCOUNTS = { subaddress_accounts: [MAIN, SAVINGS] };
-const row = (txid: string, height: number, confirmations: number) => ({
+const row = (txid: string, height: number, confirmations: number, account = 0) => ({
   txid,
   height,
   confirmations,
   amount: XMR,
   timestamp: 1_798_000_000 + height * 120,
   type: "in",
+  subaddr_index: { major: account, minor: 0 },
 });
 const HISTORY = {
   in: [row("new", 100, 4), row("old", 40, 64)],
@@ -152,21 +153,20 @@ test("says that a view-only wallet's balance may be too high", async () => {
   assert.ok(await page.$("#sidebarLockedBadge[hidden]"));
 });
 
-test("drops an answer for another account or session", async () => {
-  const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
+test("shows the transfers of another account at once, and drops an answer for another session", async () => {
+  const get_transfers = { in: [...HISTORY.in, row("own", 100, 20, 1)] };
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers });
+  assert.equal((await textsOf(page, "#historyList .historyRow")).length, 2);
   await hold(page, "get_accounts", "get_transfers");
   void page.evaluate(() => void moneroPage.renderWallet());
   await clickAccount(page, 1);
   assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[1]);
   assert.deepEqual((await sidebarOf(page)).slice(0, 3), ["Account #1", "savings", "2"]);
-  assert.deepEqual(await textsOf(page, "#historyList .historyRow"), []);
-  await release(page, "get_transfers");
-  assert.deepEqual(await textsOf(page, "#historyList .historyRow"), []);
-  await release(page, "get_transfers", { in: [row("own", 100, 20)] });
   assert.equal((await textsOf(page, "#historyList .historyRow")).length, 1);
 
   await page.evaluate(() => moneroPage.setSessionPassword());
   await release(page, "get_accounts");
+  await release(page, "get_transfers");
   assert.equal(await valueOf(page, "#receiveAddress"), "");
   assert.deepEqual(await textsOf(page, "#accountsList .row, #historyList .historyRow"), []);
 
@@ -214,7 +214,7 @@ test("a new account shows at once, even if the next read is outdated or fails", 
 test("keeps the history while the node is away, and reads only its end again", async () => {
   const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
   const listHashes = () =>
-    page.evaluate(() => moneroPage.state.history.map(({ txid }) => txid).join(" "));
+    page.evaluate(() => moneroPage.state.transfers.map(({ txid }) => txid).join(" "));
   assert.equal(await listHashes(), "fresh new old");
   await page.click("#historyList li:nth-child(2) .historyRow");
 

@@ -78,7 +78,7 @@ export async function loadAccounts(): Promise<void> {
 
 export function setActiveAccount(index: number): void {
   if (index === state.activeAccountIndex) return;
-  Object.assign(state, { activeAccountIndex: index, history: [] });
+  state.activeAccountIndex = index;
   writeItem(getStorageKey(), String(index));
   renderBalanceFigures();
   accountListeners.tell();

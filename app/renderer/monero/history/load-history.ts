@@ -1,9 +1,9 @@
-// Loads the active account's transfers from the wallet program.
+// Loads the transfers of all accounts from the wallet program.
 import { createListeners } from "../../lib/listeners.js";
 import { forgetListed } from "../../lib/send/send-attempts.js";
 import { COINBASE_UNLOCK_BLOCKS } from "../constants.js";
 import { rpc } from "../rpc.js";
-import { currentAccount, type MoneroTransfer, state } from "../state.js";
+import { currentSession, type MoneroTransfer, state } from "../state.js";
 
 /** Empty lists are omitted. The pool is null while the node that would know it is away. */
 type TransferLists = Partial<
@@ -23,12 +23,12 @@ export const onHistoryChange = listeners.add;
 /** In epoch milliseconds. */
 let readAt = 0;
 
-/** When the confirmations in `state.history` were read. */
+/** When the confirmations in `state.transfers` were read. */
 export const getHistoryReadAt = () => readAt;
 
 /** Returns null if the wallet doesn't list the transaction. */
 export function getTxConfirmations(txId: string): number | null {
-  const transfer = state.history.find(({ txid }) => txid === txId);
+  const transfer = state.transfers.find(({ txid }) => txid === txId);
   return transfer ? (transfer.confirmations ?? 0) : null;
 }
 
@@ -39,7 +39,7 @@ export function loadHistory(): Promise<void> {
 
 /** Like `loadHistory`, but reads only recent transfers: an old wallet has thousands. */
 export function updateHistory(): Promise<void> {
-  const settled = state.history.find(
+  const settled = state.transfers.find(
     ({ confirmations = 0 }) => confirmations >= COINBASE_UNLOCK_BLOCKS,
   );
   return readTransfers(settled?.height ?? 0);
@@ -47,12 +47,12 @@ export function updateHistory(): Promise<void> {
 
 /** Reads only those transfers in blocks that are above `height`; the others stay. */
 async function readTransfers(height: number): Promise<void> {
-  const isCurrent = currentAccount();
-  const { activeAccountIndex, history: known } = state;
+  const isCurrent = currentSession();
+  const { transfers: known } = state;
   const range = height > 0 && { filter_by_height: true, min_height: height };
   const { result: lists = {} } = await rpc<TransferLists>(
     "get_transfers",
-    { ...WANTED_LISTS, account_index: activeAccountIndex, ...range },
+    { ...WANTED_LISTS, all_accounts: true, ...range },
     HISTORY_TIMEOUT_MS,
   );
   if (!isCurrent()) return;
@@ -67,7 +67,7 @@ async function readTransfers(height: number): Promise<void> {
       : transfer.bucket === "pool" && lists.pool === null && !mined.has(transfer.txid),
   );
   const byTime = (a: MoneroTransfer, b: MoneroTransfer) => (b.timestamp ?? 0) - (a.timestamp ?? 0);
-  state.history = [...read, ...kept].sort(byTime);
+  state.transfers = [...read, ...kept].sort(byTime);
   readAt = Date.now();
   forgetListed(read.map(({ txid = "" }) => txid));
   listeners.tell();

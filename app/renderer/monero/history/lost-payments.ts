@@ -1,8 +1,8 @@
-// Looks in the active account's history for payments whose answers were lost, and restores their notes.
+// Looks among the wallet's transfers for payments whose answers were lost, and restores their notes.
 import { createLogger } from "../../lib/logger.js";
 import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
 import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
-import { wasAnswered } from "../send/answered-payments.js";
+import { recordAnswered, wasAnswered } from "../send/answered-payments.js";
 import { confirmAmountText } from "../send/payment.js";
 import { type MoneroTransfer, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
@@ -17,8 +17,8 @@ export function initLostPayments(): void {
     if (state.sendInProgress) return;
     const lost = listRecordedSends(state.currentWalletFile);
     if (!lost.length) return;
-    const sent = state.history.filter((transfer) => !isIncoming(transfer));
-    settleLostSends(lost, sent.map(toListed), restoreNote).catch((error) => {
+    const sent = state.transfers.filter((transfer) => !isIncoming(transfer));
+    settleLostSends(lost, sent.map(toListed), restore).catch((error) => {
       log.warn("could not settle a payment:", error);
     });
   });
@@ -44,6 +44,7 @@ function couldBe({ amount, recipient }: RecordedSend, transfer: MoneroTransfer):
   return confirmAmountText(BigInt(transfer.amount ?? 0)) === amount;
 }
 
-async function restoreNote({ note }: RecordedSend, txId: string): Promise<void> {
+async function restore({ note }: RecordedSend, txId: string): Promise<void> {
   if (note && !txNotes.getTxNote(txId)) await txNotes.setTxNote(txId, note);
+  await recordAnswered(txId);
 }

@@ -14,7 +14,14 @@ import { initUnknownSends } from "../../lib/send/unknown-sends.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { onAccountChange } from "../accounts/accounts.js";
 import { EXPLORER_TX_URL } from "../constants.js";
-import { getAddress, type MoneroTransfer, onSessionChange, session, state } from "../state.js";
+import {
+  getAddress,
+  getHistory,
+  type MoneroTransfer,
+  onSessionChange,
+  session,
+  state,
+} from "../state.js";
 import { isCaughtUp } from "../sync/is-caught-up.js";
 import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
@@ -23,7 +30,7 @@ import { describeRow, isIncoming } from "./row-words.js";
 
 type Transaction = MoneroTransfer & { key: string };
 
-/** Whether the wallet program has listed the active account's transfers. */
+/** Whether the wallet program has listed the wallet's transfers. */
 let isListed = false;
 
 const { showTransactions, redraw } = createHistoryList<Transaction>({
@@ -44,13 +51,18 @@ export function initHistory(): void {
   initUnknownSends({ state, session });
   initLostPayments();
   onHistoryChange(() => renderHistory(true));
-  for (const onChange of [onAccountChange, onSessionChange]) onChange(() => renderHistory(false));
+  onAccountChange(() => {
+    // Each account's history opens on its first page.
+    showHistory([]);
+    renderHistory(isListed);
+  });
+  onSessionChange(() => renderHistory(false));
   renderHistory(false);
 }
 
 function renderHistory(isAnswer: boolean): void {
   isListed = isAnswer;
-  showHistory(withKeys(state.history));
+  showHistory(withKeys(getHistory()));
 }
 
 /** One transaction can pay several addresses of the account. */

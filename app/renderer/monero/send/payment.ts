@@ -124,7 +124,7 @@ export const repeatWarningFor = (payment: Payment) =>
 
 /** The wallet program lists each address as it was paid, integrated ones included. */
 function listWaitingSends({ address }: Payment): WaitingSend[] {
-  return state.history
+  return state.transfers
     .filter(({ bucket }) => bucket === "pending")
     .flatMap(({ txid: txId = "", destinations = [] }) =>
       destinations

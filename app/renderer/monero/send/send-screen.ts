@@ -50,7 +50,7 @@ export function initSend(): void {
   onPriceChange(repaintForm);
   onBalanceChange(updateSendDialogBalances);
   onHistoryChange(() => {
-    clearStaleResult((txId) => state.history.find(({ txid }) => txid === txId)?.bucket);
+    clearStaleResult((txId) => state.transfers.find(({ txid }) => txid === txId)?.bucket);
   });
 }
 

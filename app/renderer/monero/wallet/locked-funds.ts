@@ -9,7 +9,7 @@ import { formatXmr } from "../amounts.js";
 import { CONFIRMATION_THRESHOLD, XMR_BLOCK_SECONDS } from "../constants.js";
 import { getHistoryReadAt } from "../history/load-history.js";
 import { getUnlockThreshold } from "../history/row-words.js";
-import { getBalance, state } from "../state.js";
+import { getBalance, getHistory, state } from "../state.js";
 
 /** Returns null if nothing is locked or the balance isn't known, and for a view-only wallet, which can't spend. */
 export function computeLockedSummary(): BalanceBadge | null {
@@ -36,7 +36,7 @@ export function describeUnlockTime(): string {
 /** The transfer that unlocks last. */
 function findSlowestTransfer(): { threshold: number; blocksRemaining: number } {
   let slowest = { threshold: CONFIRMATION_THRESHOLD, blocksRemaining: 0 };
-  for (const transfer of state.history) {
+  for (const transfer of getHistory()) {
     if (transfer.bucket === "failed") continue;
     const threshold = getUnlockThreshold(transfer);
     const blocksRemaining = threshold - (transfer.confirmations ?? 0);
