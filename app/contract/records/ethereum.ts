@@ -113,7 +113,7 @@ export interface TxNotice {
 
 export interface EthereumHistoryRow {
   hash: string;
-  /** The hash that this wallet gave it, if another wallet repeated it with another fee. */
+  /** The hash that it had before another wallet repeated it with another fee. */
   sentAs?: string;
   kind: TransactionKind;
   label?: string;

@@ -204,19 +204,24 @@ export class RpcManager {
     let refusal: RpcError | undefined;
     let lastError: Error | undefined;
     let busy: Error | undefined;
+    let hasWaited = false;
     const next = () => this.endpointsInOrder.find((endpoint) => !tried.has(endpoint));
     for (let url = next(); url !== undefined; url = next()) {
       tried.add(url);
+      // If all are busy, one long wait is enough.
+      const isPatient: boolean = !hasWaited && this.#isLastHope(url);
       try {
-        const result = await this.requestTo(url, method, params);
+        const result = await this.requestTo(url, method, params, { isPatient });
         // Its newest block may have come in meanwhile.
         if (this.isBehind(url)) continue;
         this.#adopt(url);
         return result;
       } catch (error) {
         lastError = error as Error;
-        if (isRateLimit(error)) busy = lastError;
-        else if (error instanceof RpcError) {
+        if (isRateLimit(error)) {
+          busy = lastError;
+          hasWaited ||= isPatient;
+        } else if (error instanceof RpcError) {
           if (error.isRevert) throw error;
           refusal = error;
         }
@@ -231,12 +236,9 @@ export class RpcManager {
     url: string,
     method: string,
     params?: readonly unknown[],
-    { timeoutMs = this.#timeoutMs }: { timeoutMs?: number } = {},
+    { timeoutMs = this.#timeoutMs, isPatient = this.#isLastHope(url) }: RequestOptions = {},
   ): Promise<unknown> {
     try {
-      const isPatient = this.endpointsInOrder.every(
-        (other) => other === url || this.#failing.has(other),
-      );
       const options = { timeoutMs, isPatient };
       await this.#checkChain(url, options);
       const answer = await this.#clientOf(url).request(method, params, options);
@@ -247,6 +249,11 @@ export class RpcManager {
       if (method === "eth_sendRawTransaction") throw error;
       return this.#fail(url, error);
     }
+  }
+
+  /** Whether the last request to every other endpoint failed. */
+  #isLastHope(url: string): boolean {
+    return this.endpointsInOrder.every((other) => other === url || this.#failing.has(other));
   }
 
   /** Throws the error. An endpoint that fails at once costs no time, so it can be asked again. */

@@ -75,7 +75,7 @@ export type EthTxPlan = Readonly<
 /** A signed transaction, from before its broadcast until the history has it. All of it is in the wallet file. */
 export interface PendingTx {
   hash: string;
-  /** The hash that the wallet gave it, if another wallet repeated it with another fee. */
+  /** The hash that it had before another wallet repeated it with another fee. */
   sentAs?: string;
   nonce: number;
   /** Missing in old files, which means the first account. */

@@ -387,6 +387,19 @@ test("waits for a busy endpoint only briefly if another one can answer", async (
   assert.equal(asked[0]!.filter((method) => method === "eth_getBalance").length, 3);
 });
 
+test("waits long for only one endpoint if all are busy", async (t) => {
+  const { manager, asked, urls, endpoints } = await openManager(t, [{}, {}]);
+  for (const { behaviour } of endpoints) behaviour.fails = { status: 502 };
+  for (const url of urls) await assert.rejects(manager.requestTo(url, "eth_getBalance"));
+  for (const { behaviour } of endpoints) behaviour.fails = { status: 429 };
+  for (const methods of asked) methods.length = 0;
+  await assert.rejects(manager.request("eth_getBalance"), /are busy/);
+  assert.deepEqual(
+    asked.map(({ length }) => length),
+    [5, 3],
+  );
+});
+
 test("asks again for 5 seconds when an endpoint gets too many requests, and says so if that doesn't help", async (t) => {
   const { manager, endpoints } = await openManager(t, [balance({ result: "0x7" })]);
   const [endpoint] = endpoints;

@@ -106,7 +106,9 @@ async function settleByRows(
   const rowOf = new Map(known.toReversed().map((row) => [row.hash, row]));
   const indexed = new Map<PendingTx, InBlock>();
   for (const record of ownRecords(session)) {
-    if (mayBeRepeated(session, record)) followRepeatedPayment(session, record, feeds?.ethTxs ?? []);
+    if (mayBeRepeated(session, record)) {
+      await followRepeatedPayment(session, record, feeds?.ethTxs ?? []);
+    }
     const row = rowOf.get(record.hash.toLowerCase());
     if (!row || isMined(record)) continue;
     const { blockNumber, feeWei } = row;

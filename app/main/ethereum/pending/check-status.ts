@@ -1,7 +1,9 @@
 // Finds out what became of a transaction, and settles its record once that is certain enough to tell the user. If the
 // network has dropped it, it is sent again, since everything with a later nonce waits for it.
 import { shortLine } from "../../node-refusals.js";
+import { withTimeLimit } from "../../time-limit.js";
 import type { PendingTx } from "../model.js";
+import { isSameHex } from "../same-hex.js";
 import { type EthereumSession, isOpen } from "../session.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
@@ -12,6 +14,8 @@ import { endSearch, type InBlock, settle } from "./settle.js";
 
 /** Counted from the signing. */
 const RESTORE_FOR_MS = 24 * 3_600_000;
+/** The history and the next payment wait for the search, which takes up to 30 requests. */
+const SEARCH_LIMIT_MS = 6_000;
 
 interface News {
   /** How the endpoints have just received the signed bytes. */
@@ -50,13 +54,15 @@ export async function checkStatus(
   const isNonceNews = !wasNonceUsed && !settlement;
   if ((isNonceNews || settlement?.to === "replaced") && mayBeRepeated(session, record)) {
     const { hash, status } = record;
-    const transactions = await readBlockOfNonce(session, record).catch(() => []);
-    // Another check may have settled it meanwhile.
-    if (!isHeld() || record.status !== status) return;
-    if (followRepeatedPayment(session, record, transactions)) {
-      if (record.hash !== hash) await checkStatus(session, record);
-      return;
+    const search = readBlockOfNonce(session, record);
+    const transactions = await withTimeLimit(search, SEARCH_LIMIT_MS).catch(() => []);
+    if (await followRepeatedPayment(session, record, transactions)) {
+      return checkStatus(session, record);
     }
+    // Another check may have settled it meanwhile.
+    if (!isHeld() || record.status !== status || record.hash !== hash) return;
+    // It was this one itself that used the nonce. Some endpoints find only newer transactions by their hash.
+    if (transactions.some((each) => isSameHex(hash, (Object(each) as PendingTx).hash))) return;
   }
   if (settlement) settle(session, record, settlement);
 

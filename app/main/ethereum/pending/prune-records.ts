@@ -1,5 +1,6 @@
 // Decides which transaction records the wallet file still needs once the history has been read.
 import type { PendingTx } from "../model.js";
+import { isSameHex } from "../same-hex.js";
 import { isFinal, isWrittenOff } from "./record.js";
 
 /** The limit for all accounts together. */
@@ -18,7 +19,12 @@ export function pruneRecords(
   const kept = records.filter((record) => {
     if (record.notice) return true;
     if (isWrittenOff(record) && now - record.createdAt > WRITTEN_OFF_TTL_MS) return false;
-    return !isFinal(record) || !indexed.includes(record);
+    if (!isFinal(record) || !indexed.includes(record)) return true;
+    // Without it, the wallet would believe that another wallet had repeated the payment that this one replaced.
+    return records.some(
+      (other) =>
+        isWrittenOff(other) && other.nonce === record.nonce && isSameHex(other.from, record.from),
+    );
   });
   const oldest = kept
     .filter((record) => !record.notice && (isWrittenOff(record) || isFinal(record)))

@@ -2,10 +2,12 @@
 // hash, and the network drops the first one. The payment's record then follows the new hash.
 import { RpcError } from "../../ethereum-rpc/client.js";
 import { bigIntToHex, hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { readHex } from "../history/rows.js";
 import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";
-import type { EthereumSession } from "../session.js";
+import { type EthereumSession, isOpen } from "../session.js";
 import { erc20TransferData } from "../tokens/erc20.js";
+import { hasTransaction, hostsThat, isMissing, readReports } from "./endpoint-reports.js";
 import { endSearch } from "./settle.js";
 
 /** More than a day. */
@@ -59,29 +61,42 @@ export async function readBlockOfNonce(
 }
 
 /**
- * Looks for the record's payment among transactions from a node or the indexer. Returns whether it is there. Its
- * outcome still has to be checked.
+ * Looks for the record's payment among transactions from a node or the indexer. Returns whether the record now follows
+ * another hash, whose outcome still has to be checked.
  */
-export function followRepeatedPayment(
+export async function followRepeatedPayment(
   session: EthereumSession,
   record: PendingTx,
   transactions: readonly unknown[],
-): boolean {
+): Promise<boolean> {
   const found = transactions
     .map((each) => Object(each) as Fields)
     .find((transaction) => isRepeated(record, transaction));
-  if (typeof found?.hash !== "string") return false;
-  const hash = found.hash.toLowerCase();
-  if (isSameHex(hash, record.hash)) return true;
-  // The wallet itself had sent the payment twice, and each has its record.
-  if (session.payload.pendingTxs.some((other) => isSameHex(hash, other.hash))) return false;
+  const hash = readHex(found?.hash, 32);
+  if (!hash) return false;
+  // The wallet itself may have sent the payment twice, and then each has its record.
+  const isKnown = () => session.payload.pendingTxs.some((other) => isSameHex(hash, other.hash));
+  if (isKnown()) return false;
 
-  console.warn(`[eth] ${record.hash} was repeated by another wallet as ${hash}`);
+  const { hash: before, status } = record;
+  const isShown = await isShownByHosts(session, { ...record, hash });
+  // Another check may have settled it meanwhile.
+  const isSame = record.hash === before && record.status === status;
+  if (!isShown || !isOpen(session) || !isSame || isKnown()) return false;
+
+  console.warn(`[eth] ${before} was repeated by another wallet as ${hash}`);
   endSearch(session, record);
   delete record.rawTransaction;
-  record.sentAs ??= record.hash.toLowerCase();
-  record.hash = hash;
+  // If that one's block is replaced, the first one can still be mined. The record then returns to the first hash.
+  Object.assign(record, { hash, sentAs: before.toLowerCase() });
   return true;
+}
+
+/** A single host could have made the transaction up, so no other may deny it. */
+async function isShownByHosts(session: EthereumSession, record: PendingTx): Promise<boolean> {
+  const reports = await readReports(session, record);
+  const showing = hostsThat(reports, hasTransaction);
+  return showing.size > 1 || (showing.size === 1 && !reports.some(isMissing));
 }
 
 type Fields = Partial<Record<"hash" | "from" | "nonce" | "to" | "value" | "input", unknown>>;

@@ -1,5 +1,5 @@
 // A pending payment that another wallet with the same phrase repeats with a higher fee, or cancels.
-import { ethereum, newPayee, openFunded, USDT } from "./support.js";
+import { endpointPair, ethereum, newPayee, openFunded, USDT } from "./support.js";
 import assert from "node:assert/strict";
 import { afterEach, test } from "node:test";
 import {
@@ -7,6 +7,7 @@ import {
   getEthereumState,
   getHistory,
   prepareSend,
+  refreshBalances,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
 import { requireSession } from "../../../../app/main/ethereum/session.js";
@@ -81,4 +82,122 @@ test("a payment that another transaction replaced isn't taken for a repeated one
     const [notice] = getEthereumState().txNotices;
     assert.deepEqual([notice?.kind, notice?.by], ["replaced", "other"]);
   }
+});
+
+/** Sends a payment, and returns the session with a clock that the test moves. */
+async function sendOne() {
+  await openFunded();
+  const session = requireSession();
+  const clock = { waitedMs: 0 };
+  Object.assign(session, { now: () => Date.now() + clock.waitedMs, sleep: async () => {} });
+  const request = { toAddress: newPayee(), amountAtomic: "10" };
+  const { planId } = await prepareSend(request);
+  const { hash } = await send({ planId, feeAcknowledged: true });
+  return { session, clock, request, hash };
+}
+
+test("a payment that the user repeated isn't taken for one that another wallet repeated", async () => {
+  for (const { behaviour } of endpointPair) {
+    behaviour.broadcast = { takes: false, then: "answer" };
+  }
+  const { session, clock, request, hash } = await sendOne();
+  for (; session.payload.pendingTxs[0]!.status !== "stopped"; clock.waitedMs += MINUTE_MS) {
+    await getHistory();
+  }
+  for (const { behaviour } of endpointPair) delete behaviour.broadcast;
+  const fees = { maxFeePerGas: "5000000000", maxPriorityFeePerGas: "2000000000" };
+  const { planId } = await prepareSend({ ...request, ...fees });
+  await send({ planId, feeAcknowledged: true });
+  await ethereum.mine(20);
+  await refreshBalances();
+  for (let times = 0; times < 4; times++) {
+    await getHistory();
+    clock.waitedMs += 6 * MINUTE_MS;
+  }
+  const first = session.payload.pendingTxs.find((record) => record.hash === hash);
+  assert.equal(first?.status, "replaced");
+  const { txNotices } = getEthereumState();
+  assert.deepEqual(
+    txNotices.map(({ kind }) => kind),
+    ["replaced"],
+  );
+});
+
+test("a record returns to the first hash if that one is mined after a reorganisation", async () => {
+  setIndexed(false);
+  const { session, clock, hash } = await sendOne();
+  const { rawTransaction } = session.payload.pendingTxs[0]!;
+  const otherHash = await ethereum.replace(hash, "speed up");
+  await ethereum.mine();
+  assert.equal((await getHistory()).rows[0]?.hash, otherHash);
+
+  await ethereum.rpc("anvil_rollback", 1);
+  await ethereum.rpc("eth_sendRawTransaction", rawTransaction);
+  await ethereum.mine(2);
+  for (let times = 0; times < 3; times++) {
+    clock.waitedMs += 2 * MINUTE_MS;
+    await getHistory();
+  }
+  const { rows } = await getHistory();
+  // The page moves the note back from the other hash.
+  assert.deepEqual(
+    rows.map((row) => [row.hash, row.sentAs, row.status]),
+    [[hash, otherHash, "confirmed"]],
+  );
+});
+
+test("a payment that stands in its block isn't called replaced, even if no endpoint finds its hash", async () => {
+  setIndexed(false);
+  const { session, clock, hash } = await sendOne();
+  const hide = (result: unknown, [asked]: unknown[]) => (asked === hash ? null : result);
+  for (const { behaviour } of endpointPair) {
+    behaviour.lies = { eth_getTransactionByHash: hide, eth_getTransactionReceipt: hide };
+  }
+  await ethereum.mine();
+  await ethereum.fund(newPayee(), 1n);
+  await ethereum.mine();
+  for (let times = 0; times < 3; times++) {
+    await getHistory();
+    clock.waitedMs += 3 * MINUTE_MS;
+  }
+  assert.equal(session.payload.pendingTxs[0]?.status, undefined);
+});
+
+test("a single endpoint can't make up a repeated payment", async () => {
+  setIndexed(false);
+  const { session, clock, hash } = await sendOne();
+  const invented = {
+    ...(await ethereum.rpc<object>("eth_getTransactionByHash", hash)),
+    hash: `0x${"ab".repeat(32)}`,
+  };
+  endpointPair[0].behaviour.lies = {
+    eth_getBlockByNumber: (block, [, isFull]) =>
+      isFull ? { ...(block as object), transactions: [invented] } : block,
+  };
+  await ethereum.replace(hash, "cancel");
+  await ethereum.mine();
+  for (let times = 0; times < 3; times++) {
+    await getHistory();
+    clock.waitedMs += 3 * MINUTE_MS;
+  }
+  assert.deepEqual(
+    session.payload.pendingTxs.map((record) => [record.hash, record.status]),
+    [[hash, "replaced"]],
+  );
+});
+
+test("the history doesn't wait for a long search for the payment that took a place", async () => {
+  setIndexed(false);
+  const { hash } = await sendOne();
+  await refreshBalances();
+  await ethereum.replace(hash, "cancel");
+  await ethereum.mine();
+  for (const endpoint of endpointPair) {
+    endpoint.behaviour.failing = { eth_blockNumber: "hangs" };
+    endpoint.requests.eth_blockNumber = 0;
+  }
+  assert.equal((await getHistory()).rows[0]?.status, "pending");
+  // The search would go on to the other endpoint once the first one has timed out.
+  const asked = endpointPair.map(({ requests }) => requests.eth_blockNumber! > 0);
+  assert.deepEqual(asked.toSorted(), [false, true]);
 });
