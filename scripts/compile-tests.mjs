@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { transform } from "esbuild";
 
@@ -35,5 +35,8 @@ async function compile(file) {
   });
   const compiled = path.join(root, "dist/tests", file.replace(/\.tsx?$/, ".js"));
   await mkdir(path.dirname(compiled), { recursive: true });
-  await writeFile(compiled, code);
+  // Other tests may be running, and must not load half a file.
+  const temporary = `${compiled}.${process.pid}`;
+  await writeFile(temporary, code);
+  await rename(temporary, compiled);
 }
