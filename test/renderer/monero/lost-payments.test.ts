@@ -110,3 +110,18 @@ test("a lost payment with a known hash is only that transaction, and an answered
   await read({ out: [earlier], failed: [sent({ txid: "c2" })] });
   assert.deepEqual(findWaitingSends(payment), []);
 });
+
+test("a lost payment is settled even if the disk was full in between", async (t) => {
+  await startWithKeptItems();
+  state.currentWalletFile = payment.wallet;
+  await rememberUnknownSend(attempt);
+  const pending = [sent({ txid: "d1" })];
+  const { keptWrite } = zano;
+  let room = 0;
+  t.mock.method(zano, "keptWrite", async (...item: Parameters<typeof keptWrite>) => {
+    if (room-- <= 0) throw new Error("ENOSPC: no space left on device");
+    return keptWrite(...item);
+  });
+  for (room of [1, 1, 1, Infinity]) await read({ pending });
+  assert.deepEqual([findUnknownSends(payment), txNotes.getTxNote("d1")], [[], "Rent"]);
+});

@@ -1,5 +1,10 @@
 // Finds payments whose answers were lost among a wallet's transfers.
-import { forgetFoundSend, keepFoundSend, type RecordedSend } from "./send-attempts.js";
+import {
+  forgetFoundSend,
+  keepExpectedTxId,
+  keepFoundSend,
+  type RecordedSend,
+} from "./send-attempts.js";
 
 export interface ListedTransfer {
   txId: string;
@@ -41,6 +46,8 @@ export async function settleLostSends(
     const send = sends[index]!;
     if (!txId) continue;
     if (!send.txId) {
+      // If a crash or a full disk interrupts this, `couldBe` may already reject the transfer.
+      await keepExpectedTxId(send, txId);
       await restore?.(send, txId);
       await keepFoundSend(send, txId);
     }

@@ -30,8 +30,8 @@ export interface RecordedSend extends SendAttempt {
   /** In epoch milliseconds. */
   notedAt: number;
   /**
-   * The hash that the payment's transaction has, if the wallet program named it. Unlike `txId`, it doesn't say that
-   * the payment has gone out.
+   * The hash that the payment's transaction has, if that is known. Unlike `txId`, it doesn't say that the payment has
+   * gone out.
    */
   expectedTxId?: string;
   /** The transaction's hash, once it was found in the history. It is still waiting for a block. */
@@ -86,8 +86,8 @@ export async function payRecorded<Result>(
   pay: (expect: (txId: string) => Promise<void>) => Promise<Result>,
 ): Promise<Result> {
   const notedAt = Date.now();
-  const expect = (expectedTxId: string) =>
-    mark({ ...attempt, notedAt }, { expectedTxId }).catch(logUnnamed);
+  const expect = (txId: string) =>
+    keepExpectedTxId({ ...attempt, notedAt }, txId).catch(logUnnamed);
   underWay.add(notedAt);
   try {
     await rememberUnknownSend(attempt, notedAt).catch((error: unknown) => {
@@ -129,6 +129,10 @@ export function listUnknownSends(wallet: string): RecordedSend[] {
 
 export function dismissUnknownSend(send: RecordedSend): Promise<void> {
   return mark(send, { isDismissed: true });
+}
+
+export function keepExpectedTxId(send: RecordedSend, expectedTxId: string): Promise<void> {
+  return mark(send, { expectedTxId });
 }
 
 /** Called when the history shows the payment, but not in a block yet. */
