@@ -2,6 +2,8 @@
 const TEXTS_AND_NUMBERS = /"[^"\\]*(?:\\.[^"\\]*)*"|-?\d[\d.eE+-]*/g;
 /** Shorter integers are always exact. */
 const LONG_INTEGER = /^-?\d{16,}$/;
+/** Finds each long integer, but not the hashes and payment ids in a history, which are texts. */
+const MAYBE_LONG_INTEGER = /(?:^|[\s:,[-])\d{16}/;
 
 /**
  * Like `JSON.parse`, but an integer that a number can't hold exactly is returned as a string of its digits.
@@ -9,7 +11,7 @@ const LONG_INTEGER = /^-?\d{16,}$/;
 export function parseJsonExactIntegers(text: string): unknown {
   // Parsed unchanged first: the quotes added below could make invalid JSON valid.
   const parsed: unknown = JSON.parse(text);
-  if (!/\d{16}/.test(text)) return parsed;
+  if (!MAYBE_LONG_INTEGER.test(text)) return parsed;
   return JSON.parse(text.replace(TEXTS_AND_NUMBERS, keepExact));
 }
 

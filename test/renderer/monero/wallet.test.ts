@@ -87,6 +87,11 @@ const hold = (page: Page, ...methods: string[]) =>
 const release = (page: Page, method: string, answer?: object) =>
   page.evaluate((...given) => engine.answer(...given), method, answer);
 const update = (page: Page) => page.evaluate(() => moneroPage.updateWallet());
+/** Undefined if the last call has read the whole history. */
+async function getLastMinHeight(page: Page): Promise<unknown> {
+  const last = (await callsOf(page, "get_transfers")).at(-1) as Record<string, unknown>;
+  return last.filter_by_height ? last.min_height : undefined;
+}
 const clickAccount = (page: Page, index: number) =>
   page.$$eval("#accountsList .row", (rows, at) => (rows[at] as HTMLElement).click(), index);
 
@@ -163,6 +168,7 @@ test("shows the transfers of another account at once, and drops an answer for an
   assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[1]);
   assert.deepEqual((await sidebarOf(page)).slice(0, 3), ["Account #1", "savings", "2"]);
   assert.equal((await textsOf(page, "#historyList .historyRow")).length, 1);
+  assert.equal(await getLastMinHeight(page), 40, "doesn't read the whole history again");
 
   await page.evaluate(() => moneroPage.setSessionPassword());
   await release(page, "get_accounts");
@@ -223,11 +229,7 @@ test("keeps the history while the node is away, and reads only its end again", a
   await answer({ in: [row("new", 100, 5)], pool: null });
   await update(page);
   assert.equal(await listHashes(), "fresh new old");
-  const { filter_by_height, min_height } = (await callsOf(page, "get_transfers")).at(-1) as Record<
-    string,
-    unknown
-  >;
-  assert.deepEqual([filter_by_height, min_height], [true, 40]);
+  assert.equal(await getLastMinHeight(page), 40);
   const openRow = await page.$eval('#historyList [aria-expanded="true"]', (button) => [
     button === document.activeElement,
     (button as HTMLElement).innerText.includes("5/10 conf"),

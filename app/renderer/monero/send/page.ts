@@ -7,7 +7,7 @@ import type { RpcError } from "../rpc.js";
 import { session, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { onViewShown } from "../views.js";
-import { renderWallet } from "../wallet/render-wallet.js";
+import { updateWallet } from "../wallet/render-wallet.js";
 import { paintConfirmation } from "./confirmation.js";
 import { initContacts } from "./contacts.js";
 import { readSendForm } from "./payment.js";
@@ -34,7 +34,7 @@ export function createSendPage(resetForm: () => void): void {
     }),
     resetForm,
     afterSent({ address }) {
-      void renderWallet();
+      void updateWallet();
       void promptSaveRecipient(address);
     },
     afterUnknown(_, error) {
@@ -44,7 +44,7 @@ export function createSendPage(resetForm: () => void): void {
         showSendResult(SEND_OUTCOME_UNKNOWN_TEXT);
         keepSendResult({ txId });
       }
-      void renderWallet();
+      void updateWallet();
     },
   });
 }

@@ -12,7 +12,7 @@ import { getTxConfirmations } from "../history/load-history.js";
 import { confirmAmountText, describePayment, type Payment } from "../send/payment.js";
 import { send } from "../send/transfer.js";
 import { currentSession, currentWallet, state } from "../state.js";
-import { renderWallet } from "../wallet/render-wallet.js";
+import { updateWallet } from "../wallet/render-wallet.js";
 
 interface ConfirmedDeposit {
   payment: Payment;
@@ -53,5 +53,5 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
 
   getConfirmations: async (txId) => getTxConfirmations(txId),
   getExplorerUrl: (txId) => EXPLORER_TX_URL + txId,
-  refreshWallet: () => void renderWallet(),
+  refreshWallet: () => void updateWallet(),
 };

@@ -15,7 +15,7 @@ export function initWalletDisplay(): void {
   for (const onChange of [onBalanceChange, onHistoryChange, onPriceChange]) {
     onChange(updateSidebarAccountCard);
   }
-  onAccountChange(() => void renderWallet());
+  onAccountChange(() => void updateWallet());
   initPaymentButtons();
   $("btnRefresh").addEventListener("click", () => void refresh());
 }
