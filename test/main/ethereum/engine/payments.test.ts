@@ -111,15 +111,13 @@ test("makes only one of two payments that are confirmed at once", async () => {
   const sent = await Promise.allSettled(
     plans.map(({ planId }) => send({ planId, feeAcknowledged: true })),
   );
-  assert.deepEqual(
-    sent.map(({ status }) => status),
-    ["fulfilled", "rejected"],
-  );
+  const isSent = sent.map(({ status }) => status === "fulfilled");
+  assert.deepEqual(isSent.toSorted(), [false, true]);
   await ethereum.mine();
-  assert.deepEqual(await Promise.all(payees.map((payee) => ethereum.balanceOf(payee))), [
-    ETHER / 100n,
-    0n,
-  ]);
+  assert.deepEqual(
+    await Promise.all(payees.map((payee) => ethereum.balanceOf(payee))),
+    isSent.map((isPaid) => (isPaid ? ETHER / 100n : 0n)),
+  );
 });
 
 test("reports a payment as not made when one from elsewhere takes its nonce", async () => {
