@@ -1,18 +1,10 @@
 // The history of accounts on a real node, where tokens and strangers misbehave.
-import { ETHER, ethereum, newPayee, openFunded, until, USDT } from "./support.js";
+import { ETHER, ethereum, newPayee, openFunded, setIndexed, until, USDT } from "./support.js";
 import assert from "node:assert/strict";
-import { afterEach, test } from "node:test";
+import { test } from "node:test";
 import { getHistory, prepareSend, send } from "../../../../app/main/ethereum/engine/index.js";
 
 const AMOUNT = String(ETHER / 100n);
-const { answers } = ethereum.services.behaviour;
-const setIndexed = (isIndexed: boolean) => {
-  for (const route of ["/eth/txs", "/eth/token-txs"]) {
-    if (isIndexed) delete answers[route];
-    else answers[route] = 503;
-  }
-};
-afterEach(() => setIndexed(true));
 
 const word = (value: string | number) => BigInt(value).toString(16).padStart(64, "0");
 const approveData = (spender: string, amount: number) =>

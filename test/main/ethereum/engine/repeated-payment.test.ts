@@ -1,7 +1,7 @@
 // A pending payment that another wallet with the same phrase repeats with a higher fee, or cancels.
-import { endpointPair, ethereum, newPayee, openFunded, USDT } from "./support.js";
+import { endpointPair, ethereum, newPayee, openFunded, setIndexed, USDT } from "./support.js";
 import assert from "node:assert/strict";
-import { afterEach, test } from "node:test";
+import { test } from "node:test";
 import {
   acknowledgeNotice,
   getEthereumState,
@@ -13,14 +13,6 @@ import {
 import { requireSession } from "../../../../app/main/ethereum/session.js";
 
 const MINUTE_MS = 60_000;
-const { answers } = ethereum.services.behaviour;
-const setIndexed = (isIndexed: boolean) => {
-  for (const route of ["/eth/txs", "/eth/token-txs"]) {
-    if (isIndexed) delete answers[route];
-    else answers[route] = 503;
-  }
-};
-afterEach(() => setIndexed(true));
 
 /** Sends a payment whose place another transaction takes, and lets the wallet find out. */
 async function sendReplaced(

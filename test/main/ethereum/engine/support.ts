@@ -20,11 +20,21 @@ export const { USDT, DAI } = ethereum.tokens;
 export const TOKENS: EthereumToken[] = [USDT, DAI];
 afterEach(() => {
   close();
+  setIndexed(true);
   for (const { behaviour } of ethereum.endpoints) {
     for (const key of Object.keys(behaviour)) delete behaviour[key as keyof typeof behaviour];
   }
 });
 after(() => ethereum.stop());
+
+/** Decides whether the history's indexer answers, until the end of the test. */
+export function setIndexed(isIndexed: boolean): void {
+  const { answers } = ethereum.services.behaviour;
+  for (const route of ["/eth/txs", "/eth/token-txs"]) {
+    if (isIndexed) delete answers[route];
+    else answers[route] = 503;
+  }
+}
 
 export const newFile = () => path.join(dataFolder, `${randomUUID()}.ethw`);
 /** A new address without an owner. */
