@@ -21,9 +21,8 @@ interface EthereumPageState {
   receivePath: string;
   /** Null while unknown. */
   balanceWei: bigint | null;
+  /** All tokens that the wallet knows, also those that the user has hidden. */
   tokens: TokenBalance[];
-  /** The tokens that the user has hidden. `tokens` doesn't contain them. */
-  hiddenTokens: TokenBalance[];
   history: EthereumHistoryRow[];
   /** Null for ether. */
   sendAsset: TokenBalance | null;
@@ -45,7 +44,6 @@ export const state: EthereumPageState = {
   receivePath: "",
   balanceWei: null,
   tokens: [],
-  hiddenTokens: [],
   history: [],
   sendAsset: null,
   sendAmountMode: "ETH",

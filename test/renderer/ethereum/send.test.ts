@@ -244,10 +244,20 @@ test("a pasted code selects its own asset, and is refused if the wallet can't se
     `ethereum:${contract}/transfer?address=${FRIEND}&uint256=${amount}`;
   const form = ["sendAddress", "sendAmount", "sendAmountTicker", "btnSend"];
   const dai = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
+  const hidden = { ...usdc, decimals: 18, hidden: true as const };
   await page.evaluate(
     (tokens) => engine.push({ balance: { wei: "1500000000000000000", tokens } }),
-    [usdc, { ...usdc, address: dai, symbol: "DAI", decimals: 18, hidden: true as const }],
+    [
+      usdc,
+      { ...hidden, address: dai, symbol: "DAI", balanceAtomic: "0" },
+      { ...hidden, address: FRIEND, symbol: "LINK" },
+    ],
   );
+  const choices = () =>
+    page.$$eval("#sendAssetSelect [data-value]", (options) =>
+      options.map(({ textContent }) => textContent.match(/(\w+)\)$/)?.[1]),
+    );
+  assert.deepEqual(await choices(), ["ETH", "USDC", "LINK"]);
   const other = `0x${"7".repeat(40)}`;
 
   await page.click("#btnSendAmountMode");
@@ -256,12 +266,15 @@ test("a pasted code selects its own asset, and is refused if the wallet can't se
   assert.deepEqual(await texts(page, form), [FRIEND, "25.000001", "USDC", "Send USDC"]);
   await paste(page, "sendAddress", `ethereum:${FRIEND}@1?value=1000000000000000001`);
   assert.deepEqual(await texts(page, form), [FRIEND, "1.000000000000000001", "ETH", "Send ETH"]);
+  await paste(page, "sendAddress", transfer(dai, "1500000000000000001"));
+  assert.deepEqual(await texts(page, form), [FRIEND, "1.500000000000000001", "DAI", "Send DAI"]);
+  assert.deepEqual(await choices(), ["ETH", "USDC", "DAI", "LINK"]);
+  await paste(page, "sendAddress", `ethereum:${FRIEND}@1?value=1`);
   // The amount belonged to the previous code.
   await paste(page, "sendAddress", `ethereum:${FRIEND}`);
   assert.deepEqual(await texts(page, form), [FRIEND, "", "ETH", "Send ETH"]);
 
   const refused: [code: string, reason: RegExp][] = [
-    [transfer(dai, "1500000000000000001"), /^This code asks for 1\.500000000000000001 DAI/],
     [
       transfer(other, "5"),
       new RegExp(`^This code asks for a token \\(5 of its smallest units\\).* ${other}`),

@@ -172,6 +172,13 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   assert.equal(await getHolding(page, "ETH"), null, "an unknown balance was taken for none");
 });
 
+test("a hidden token can pay a swap", async () => {
+  const tokens = [{ ...usdt, hidden: true as const }];
+  const page = await openSwaps({ record: { balance: { wei: String(ETHER), tokens } } });
+  assert.equal((await getHolding(page, "USDT"))?.balanceText, "250 USDT");
+  assert.equal(await judge(page, makeOrder("USDT", "100.5")), "payable");
+});
+
 test("a payout goes to the active account", async () => {
   const page = await openSwaps();
   const seen = await page.evaluate(() => {

@@ -318,6 +318,37 @@ test("a token is hidden with one click, and comes back from the list of hidden t
   assert.equal(await page.$("#hiddenTokens"), null, "a locked wallet tells nothing");
 });
 
+test("hidden tokens that the account has some of still count, and come back with one click", async () => {
+  const fake: TokenBalance = { ...LINK, address: `0x${"c0".repeat(20)}`, symbol: "USDT" };
+  const hidden = [USDT, USDC, LINK, fake, BROKEN].map((token): TokenBalance => ({
+    ...token,
+    hidden: true,
+  }));
+  const page = await open({ balance: { wei: "0", tokens: hidden } });
+  const line = () => textsOf(page, "#hiddenHoldings");
+  assert.deepEqual(await line(), ["Hidden: 50 USDC, 38.2 LINK"]);
+  assert.deepEqual(await sidebarOf(page), ["$50.00", "0 ETH"]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  await page.evaluate(() => {
+    engine.answers.addToken = { ok: true };
+    engine.held = ["addToken"];
+  });
+  await page.focus("#hiddenHoldings button");
+  await page.keyboard.press("Enter");
+  await push(page, { balance: { wei: "0", tokens: hidden.with(1, USDC) } });
+  await page.evaluate(() => engine.answer("addToken"));
+  await page.waitForFunction(() => document.activeElement?.id === "btnAddToken");
+  assert.deepEqual(await callsOf(page, "addToken"), [["addToken", USDC.address]]);
+  assert.deepEqual(await line(), ["Hidden: 38.2 LINK"]);
+
+  // Another account, whose tokens haven't been read yet.
+  const unread = hidden.map((token) => ({ ...token, balanceAtomic: null }));
+  await push(page, { accountIndex: 1, balance: { wei: "0", tokens: unread } });
+  assert.deepEqual(await line(), [""]);
+  assert.deepEqual(await sidebarOf(page), ["0", "ETH", "Ethereum mainnet"]);
+});
+
 test("adds a token after showing what its contract says", async () => {
   const meta = { ...LINK, custom: undefined, balanceAtomic: undefined };
   const page = await open(

@@ -49,7 +49,8 @@ function AddTokenDialog() {
   /** Only the answer for the latest text counts. */
   const lookup = useRef(0);
   // A token that is being added is listed before the dialog closes.
-  const isListed = Boolean(!isAdding && candidate && findToken(candidate.address));
+  const known = candidate && findToken(candidate.address);
+  const isListed = Boolean(!isAdding && known && !known.hidden);
 
   function look(text: string): void {
     const own = ++lookup.current;
@@ -90,6 +91,7 @@ function AddTokenDialog() {
     }
   }
 
+  const hidden = state.tokens.filter((token) => token.hidden);
   const actions = (
     <>
       <button id="btnAddTokenCancel" class="button">
@@ -132,25 +134,30 @@ function AddTokenDialog() {
         </p>
       </div>
       {candidate && <Preview token={candidate} />}
-      {state.hiddenTokens.length > 0 && (
-        <HiddenTokens isDisabled={isAdding} onChoose={({ address }) => void add(address)} />
+      {hidden.length > 0 && (
+        <HiddenTokens
+          tokens={hidden}
+          isDisabled={isAdding}
+          onChoose={({ address }) => void add(address)}
+        />
       )}
     </Dialog>
   );
 }
 
 interface HiddenTokensProps {
+  tokens: readonly TokenBalance[];
   isDisabled: boolean;
   onChoose: (token: TokenBalance) => void;
 }
 
-function HiddenTokens({ isDisabled, onChoose }: HiddenTokensProps) {
+function HiddenTokens({ tokens, isDisabled, onChoose }: HiddenTokensProps) {
   return (
     <section id="hiddenTokens">
       <h3 id="hiddenTokensTitle">Hidden tokens</h3>
       <p class="hint">Click a token to show it again.</p>
       <div class="card" role="group" aria-labelledby="hiddenTokensTitle">
-        {sortByValue(state.hiddenTokens).map((token) => (
+        {sortByValue(tokens).map((token) => (
           <button
             key={token.address}
             class="row"

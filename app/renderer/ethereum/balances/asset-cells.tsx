@@ -3,17 +3,16 @@ import { Plus, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { approxWorth, formatPrice } from "../../lib/amounts/dollars.js";
-import { createLogger } from "../../lib/logger.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
-import { $ } from "../../lib/ui/dom.js";
 import { IconButton } from "../../lib/ui/icon-button.js";
 import { Icon } from "../../lib/ui/icon.js";
 import { ETH_DECIMALS, formatTokenHolding } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
-import { currentSession, state } from "../state.js";
+import { state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
 import { openAddTokenDialog } from "./add-token.js";
+import { hideToken } from "./hide-token.js";
 import { readBalance, sortByValue } from "./portfolio.js";
 
 interface AssetCellProps {
@@ -33,10 +32,9 @@ interface AssetCellProps {
   action?: ComponentChildren;
 }
 
-const log = createLogger("ethereum");
-
 export function AssetCells({ isKnown }: { isKnown: boolean }) {
   const price = getEthPriceUsd();
+  const shown = state.tokens.filter(({ hidden }) => !hidden);
   return (
     <>
       <AssetCell
@@ -48,10 +46,10 @@ export function AssetCells({ isKnown }: { isKnown: boolean }) {
         price={price}
         spotPrice={price}
       />
-      {sortByValue(state.tokens).map((token) => (
+      {sortByValue(shown).map((token) => (
         <TokenCell key={token.address} token={token} isKnown={isKnown} />
       ))}
-      {isKnown && !state.tokens.length && (
+      {isKnown && !shown.length && (
         <li>
           <button class="addTokenCell" type="button" onClick={openAddTokenDialog}>
             <Icon of={Plus} />
@@ -118,16 +116,4 @@ function AssetCell(props: AssetCellProps) {
       </p>
     </li>
   );
-}
-
-/** Only changes what is shown: the account keeps its tokens and their history. */
-async function hideToken({ address }: TokenBalance): Promise<void> {
-  const isCurrent = currentSession();
-  try {
-    await eth.hideToken(address);
-  } catch (error) {
-    return log.warn("hide token:", error instanceof Error ? error.message : error);
-  }
-  // The button that was pressed is gone with its cell. This one brings the token back.
-  if (isCurrent() && document.activeElement === document.body) $("btnAddToken").focus();
 }

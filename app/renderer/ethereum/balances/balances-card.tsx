@@ -17,6 +17,7 @@ export function BalancesCard() {
   return (
     <Card title="Balance" isFlush actions={actions}>
       <ul id="ethTokensGrid" class="assetCells" aria-label="Balances" />
+      <div id="hiddenHoldings" />
     </Card>
   );
 }

@@ -15,7 +15,8 @@ import { onPriceChange, renewPrices } from "../prices.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { openAddTokenDialog, updateAddTokenDialog } from "./add-token.js";
 import { AssetCells } from "./asset-cells.js";
-import { computePortfolioUsdTotal } from "./portfolio.js";
+import { HiddenHoldings } from "./hidden-holdings.js";
+import { computePortfolioUsdTotal, isInUse } from "./portfolio.js";
 
 interface Headline {
   lead: string;
@@ -47,7 +48,8 @@ function applyBalance({ balance }: EthereumState): void {
   state.balanceWei = balance && BigInt(balance.wei);
   if (!balance) return changeTokens(withoutBalances());
   changeTokens(balance.tokens);
-  renewPrices(state.tokens);
+  // Each token that the user has added takes a request of its own.
+  renewPrices(state.tokens.filter((token) => !token.custom || isInUse(token)));
 }
 
 /** Keeps the list of tokens while the wallet is unlocked, because its accounts share it. */
@@ -57,15 +59,11 @@ function forgetBalance(): void {
 }
 
 function withoutBalances(): TokenBalance[] {
-  return [...state.tokens, ...state.hiddenTokens].map((token) => ({
-    ...token,
-    balanceAtomic: null,
-  }));
+  return state.tokens.map((token) => ({ ...token, balanceAtomic: null }));
 }
 
-function changeTokens(tokens: readonly TokenBalance[]): void {
-  state.tokens = tokens.filter(({ hidden }) => !hidden);
-  state.hiddenTokens = tokens.filter(({ hidden }) => hidden);
+function changeTokens(tokens: TokenBalance[]): void {
+  state.tokens = tokens;
   renderBalanceFigures();
   listeners.tell();
 }
@@ -88,6 +86,7 @@ function renderBalanceFigures(): void {
 
   renderPendingSends();
   render(<AssetCells isKnown={isBalanceKnown()} />, $("ethTokensGrid"));
+  render(<HiddenHoldings />, $("hiddenHoldings"));
   updateAddTokenDialog();
 }
 
@@ -98,13 +97,15 @@ function balanceHeadline(): Headline {
     return { lead: "—", sub: isOffline ? "Balance not known yet" : "Checking balance…" };
   }
   const { total, hasMarketPriced, isComplete } = computePortfolioUsdTotal();
-  const isRead = state.tokens.every(({ balanceAtomic }) => balanceAtomic !== null);
-  if (!isComplete && total === 0) {
+  const isRead = state.tokens.filter(isInUse).every(({ balanceAtomic }) => balanceAtomic !== null);
+  if (total === 0 && !(isComplete && isRead)) {
     return {
       lead: formatEth(balanceWei),
       isEther: true,
       sub: `Ethereum ${lastEthState?.network ?? "mainnet"}`,
-      title: "USD prices are unavailable right now",
+      title: isComplete
+        ? "Some token balances aren't known right now"
+        : "USD prices are unavailable right now",
     };
   }
   return {

@@ -5,6 +5,7 @@ import { atomicToUsd } from "../../lib/amounts/dollars.js";
 import { ETH_DECIMALS } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { state } from "../state.js";
+import { isLookalike } from "../token-name.js";
 
 interface PortfolioTotal {
   total: number;
@@ -23,7 +24,7 @@ export function computePortfolioUsdTotal(): PortfolioTotal {
       price: etherPrice,
       isMarketPrice: etherPrice !== null,
     },
-    ...state.tokens.map((token) => ({
+    ...state.tokens.filter(isInUse).map((token) => ({
       amount: readBalance(token),
       decimals: token.decimals,
       price: assetPriceUsd(token),
@@ -50,6 +51,14 @@ export function sortByValue(tokens: readonly TokenBalance[]): TokenBalance[] {
     .map(measure)
     .sort((a, b) => b.value - a.value || b.isHeld - a.isHeld)
     .map(({ token }) => token);
+}
+
+/**
+ * Hiding a token must not hide money, so a hidden one only leaves the total and the Send form if the account has
+ * none of it. A look-alike leaves them anyway: it is a fake that the user has got rid of.
+ */
+export function isInUse(token: TokenBalance): boolean {
+  return !token.hidden || (readBalance(token) !== 0n && !isLookalike(token));
 }
 
 /** Null if the balance isn't known. */

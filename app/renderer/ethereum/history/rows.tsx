@@ -135,7 +135,7 @@ export function txExplorerUrl(hash: string): string {
 
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { hash, direction, confirmations } = transaction;
-  const words = describeRow(transaction, [...state.tokens, ...state.hiddenTokens]);
+  const words = describeRow(transaction, state.tokens);
   const explorerUrl = txExplorerUrl(hash);
   const counterparty = (
     <TippedAddress address={words.counterparty}>

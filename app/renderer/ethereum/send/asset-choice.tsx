@@ -1,9 +1,10 @@
-// The asset choice in the amount field: ether, or one of the tokens on the wallet's list.
+// The asset choice in the amount field: ether, or one of the wallet's tokens.
 import type { EthereumToken, TokenBalance } from "../../../contract/records/ethereum.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
+import { isInUse } from "../balances/portfolio.js";
 import { state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { describeAsset, findToken } from "./asset.js";
@@ -28,7 +29,9 @@ export function initAssetChoice(onChoose: () => void): void {
 /** Shows the current balances. If the chosen token has left the wallet's list, ether replaces it. */
 export function paintAssetChoice(): void {
   state.sendAsset &&= findToken(state.sendAsset.address);
-  const options = [null, ...state.tokens].map(describeOption);
+  // A payment code can choose a hidden token of which the account has none.
+  const tokens = state.tokens.filter((token) => isInUse(token) || token === state.sendAsset);
+  const options = [null, ...tokens].map(describeOption);
   showDropdown($("sendAssetSelect"), options, state.sendAsset?.address ?? "");
 }
 

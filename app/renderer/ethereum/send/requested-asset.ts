@@ -1,12 +1,9 @@
-// The asset that a payment code asks for. Only tokens on the wallet's list can be sent, because their decimals are
-// needed to read the code's amount.
+// The asset that a payment code asks for. Only tokens that the wallet knows can be sent, because their decimals
+// are needed to read the code's amount.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
-import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";
 import { isBalanceKnown } from "../balances/balances.js";
-import { state } from "../state.js";
-import { tokenName } from "../token-name.js";
 import { describeAsset, findToken } from "./asset.js";
 
 /** `token` is null for ether. */
@@ -26,22 +23,13 @@ export function findRequestedAsset({
   const token = findToken(contract);
   if (token) return toFound(token);
   if (!isBalanceKnown()) return { error: TOKENS_UNKNOWN_TEXT };
+  const asked = atomicAmount ? `a token (${atomicAmount} of its smallest units)` : "a token";
   return {
-    error: `This code asks for ${describeUnlisted(contract, atomicAmount)}, which isn't in your token list. Add the token ${contract} on the Account view, then use the code again.`,
+    error: `This code asks for ${asked}, which isn't in your token list. Add the token ${contract} on the Account view, then use the code again.`,
   };
 }
 
 function toFound(token: TokenBalance | null): FoundAsset {
   const { ticker, decimalPoint } = describeAsset(token);
   return { token, ticker, decimalPoint };
-}
-
-/** Only a hidden token's name and decimals are known here. For any other token, its contract has them. */
-function describeUnlisted(contract: string, atomicAmount: string | null): string {
-  const known = state.hiddenTokens.find(({ address }) => address.toLowerCase() === contract);
-  if (!known) {
-    return atomicAmount ? `a token (${atomicAmount} of its smallest units)` : "a token";
-  }
-  const amount = atomicAmount ? `${atomicToDisplayString(atomicAmount, known.decimals)} ` : "";
-  return `${amount}${tokenName(known)}`;
 }
