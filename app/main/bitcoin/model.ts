@@ -163,7 +163,7 @@ export interface BroadcastAnswer {
   code: AnswerCode;
 }
 
-export type RecordsErrorCode = "closed" | "blocked" | "write";
+export type RecordsErrorCode = "closed" | "blocked" | "replaced" | "write";
 
 /**
  * A signed payment, from before its bytes leave until it is settled. Amounts are decimal text, times are epoch

@@ -44,7 +44,7 @@ class PendingStoreError extends Error {
 export type LoadedRecords =
   | { records: unknown[] }
   /** The content was wrong, and the file is now at `keptAs`. */
-  | { records: []; problem: string; keptAs: string }
+  | { records: unknown[]; problem: string; keptAs: string }
   /** The content is wrong and the file is still in its place, so writing would destroy it. */
   | { records: []; problem: string; inTheWay: true }
   /** The file couldn't be read, whatever it holds, so writing might destroy it. */
@@ -69,13 +69,16 @@ export function deriveKey(seed: Uint8Array): Uint8Array {
 
 /** Never throws. The records come back unchecked, and any version may have written them. */
 export function loadRecords(file: string, key: Uint8Array, network: BitcoinNetwork): LoadedRecords {
+  let loaded: LoadedRecords;
   try {
-    return { records: readRecords(file, key, network, READ_PATIENCE_MS) };
+    loaded = { records: readRecords(file, key, network, READ_PATIENCE_MS) };
   } catch (error) {
     const problem = (error as Error).message;
-    if (error instanceof PendingStoreError) return keepWrongFile(file, problem);
-    return { records: [], problem, outOfReach: true };
+    if (!(error instanceof PendingStoreError)) return { records: [], problem, outOfReach: true };
+    loaded = keepWrongFile(file, problem);
   }
+  if (loaded.records.length > 0 || "inTheWay" in loaded) return loaded;
+  return { ...loaded, records: bringBack(file, key, network) };
 }
 
 /** Deletes the file if there are no records. */
@@ -85,13 +88,8 @@ export function saveRecords(
   key: Uint8Array,
   network: BitcoinNetwork,
 ): void {
-  try {
-    readRecords(file, key, network);
-  } catch (error) {
-    if (!(error instanceof PendingStoreError)) throw error;
-    // The wallet still has every record that it ever read, so there is nothing to tell the user.
-    setAside(file, NOTED_SUFFIX);
-  }
+  // The wallet still has every record that it ever read, so there is nothing to tell the user.
+  makeRoom(file, key, network);
   if (!records.length) {
     rmSync(file, { force: true });
     flushFolder(path.dirname(file));
@@ -100,6 +98,19 @@ export function saveRecords(
   const encrypted = encryptJson({ records }, key, boundTo(network));
   const envelope = { format: FORMAT, version: FORMAT_VERSION, ...encrypted };
   writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
+}
+
+/**
+ * Moves a file that this wallet can't use out of the way, without telling the user. Call it for a new wallet, too: a
+ * deleted one of the same name may have left its records.
+ */
+export function makeRoom(file: string, key: Uint8Array, network: BitcoinNetwork): void {
+  try {
+    readRecords(file, key, network);
+  } catch (error) {
+    if (!(error instanceof PendingStoreError)) throw error;
+    setAside(file, NOTED_SUFFIX);
+  }
 }
 
 /** The files that the user must hear about, oldest first, since the wallet may not know of a payment in them. */
@@ -178,6 +189,28 @@ function badFormat(message: string): PendingStoreError {
 /** Binds a file to its network, so that it can't be opened for another. */
 function boundTo(network: BitcoinNetwork): string {
   return `${FORMAT}:${FORMAT_VERSION}:${network}`;
+}
+
+/**
+ * Looks for this wallet's records under other names. When the user renames a wallet's file, its records keep the old
+ * name, and are set aside once another wallet has that name.
+ */
+function bringBack(file: string, key: Uint8Array, network: BitcoinNetwork): unknown[] {
+  const folder = path.dirname(file);
+  for (const name of readNames(folder)) {
+    if (!/\.btcw\.pending/i.test(name)) continue;
+    const found = path.join(folder, name);
+    try {
+      const records = readRecords(found, key, network);
+      if (records.length === 0) continue;
+      moveFile(found, file);
+      flushFolder(folder);
+      return records;
+    } catch {
+      // Almost always, it is another wallet's file.
+    }
+  }
+  return [];
 }
 
 function keepWrongFile(file: string, problem: string): LoadedRecords {

@@ -1,6 +1,7 @@
 // The file of an Ethereum wallet: its recovery phrase, and what the wallet must remember about its accounts
 // and payments. It is saved after every change while the wallet is open.
 import {
+  assertInPlace,
   type FileKey,
   loadEncryptedFile,
   openEncryptedFile,
@@ -11,12 +12,13 @@ import type { EthereumWalletPayload } from "./model.js";
 
 const WALLET_FILE = walletFileKind("ethereum");
 
-/** Replaces an existing file. The key of an open wallet saves the slow derivation from the password. */
+/** With a password, replaces an existing file. The key of an open wallet only saves the file that it opened. */
 export function saveWallet(
   file: string,
   payload: EthereumWalletPayload,
   password: string | FileKey,
 ): void {
+  if (typeof password === "object") assertInPlace(WALLET_FILE, file, password);
   saveEncryptedFile(WALLET_FILE, file, payload, password);
 }
 

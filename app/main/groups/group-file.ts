@@ -22,6 +22,8 @@ export const GROUP_FILE: FileKind = {
   title: "group",
   passwordName: "master password",
   isLabelled: true,
+  rescue:
+    "If you may still need this group, first write down the passwords of its wallets. You can see them when you remove a wallet from the group.",
 };
 
 export const MAX_PASSWORD_LENGTH = 1024;

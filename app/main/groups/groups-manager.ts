@@ -16,8 +16,10 @@ import type {
 import { moveFile } from "../../shell/index.js";
 import { isSameFile } from "../same-file.js";
 import {
+  assertInPlace,
   createFileKey,
   forgetKey,
+  isInPlace,
   isKeyOf,
   type PasswordCheck,
   resolveFile,
@@ -71,6 +73,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     change: Partial<Pick<GroupSession, "name" | "members">>,
   ): void {
     const next = { ...group, ...change };
+    assertInPlace(GROUP_FILE, group.file, group.key);
     saveGroupFile(group.file, next, group.key);
     Object.assign(group, next, { name: next.name.trim() });
   }
@@ -82,7 +85,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   function list(): { ok: true; groups: GroupListEntry[] } {
     const groups = listGroupFiles(getGroupsDir()).map((group) =>
       group.file === session?.file
-        ? // It is intact in memory, and its next change rewrites the file.
+        ? // It is intact in memory, whatever has become of the file.
           { ...group, name: session.name, fault: undefined, active: true }
         : { ...group, active: false },
     );
@@ -97,7 +100,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       const key = createFileKey(password);
       const group = { file, name: name.trim(), key, members: [], unknownMembers: [] };
       try {
-        save(group, {});
+        saveGroupFile(file, group, key);
       } catch (error) {
         forgetKey(key);
         throw error;
@@ -324,6 +327,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (!group) return NO_SESSION;
     return attempt(() => {
       const previous = group.file;
+      assertInPlace(GROUP_FILE, previous, group.key);
       const next = resolveFile(GROUP_FILE, getGroupsDir(), name);
       // If the file system ignores case, a name that differs only in case leads to the group's own file.
       if (existsSync(next) && !isSameFile(previous, next)) return nameTaken();
@@ -348,6 +352,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       // The user may have left the group unlocked, and anyone could be at the keyboard.
       if (!isKeyOf(group.key, passwords.currentPassword)) return refuse(WRONG_PASSWORD_CODE);
       const previous = group.key;
+      assertInPlace(GROUP_FILE, group.file, previous);
       const key = createFileKey(passwords.newPassword);
       try {
         saveGroupFile(group.file, group, key);
@@ -361,19 +366,17 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     });
   }
 
-  /** Only the unlocked group's file is erased. Without its master password it is renamed, in case that turns up. */
+  /** Erases only the unlocked group's own file. Any other is renamed, in case its master password turns up. */
   function deleteGroup({ file: given }: { file: string }): GroupDeletion | GroupRefusal {
     return attempt(() => {
       const file = requireGroupFileInside(getGroupsDir(), given);
-      if (file === session?.file) {
-        rmSync(file, { force: true });
-        installSession(null);
-      } else if (existsSync(file)) {
-        const keptAs = `${file}.deleted-${Date.now()}`;
-        moveFile(file, keptAs);
-        return { ok: true, keptAs };
-      }
-      return { ok: true };
+      const unlocked = file === session?.file ? session : null;
+      const isOwn = unlocked && isInPlace(GROUP_FILE, file, unlocked.key);
+      const keptAs = isOwn || !existsSync(file) ? undefined : `${file}.deleted-${Date.now()}`;
+      if (keptAs) moveFile(file, keptAs);
+      else rmSync(file, { force: true });
+      if (unlocked) installSession(null);
+      return { ok: true, ...(keptAs && { keptAs }) };
     });
   }
 

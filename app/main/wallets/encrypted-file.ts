@@ -4,6 +4,7 @@ import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
 import { type Chain, NETWORKS } from "../../contract/networks.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
+import { throwDescribed } from "../describe-fault.js";
 import {
   CIPHER,
   decodeBase64,
@@ -19,6 +20,7 @@ const SALT_BYTES = 16;
 /** The cost of a new file's key: 32 MiB and some tens of milliseconds. */
 const NEW_KEY_COST: KeyCost = { N: 2 ** 15, r: 8, p: 1 };
 const MAX_KEY_MEMORY_BYTES = 128 * 2 ** 20;
+const READ_PATIENCE_MS = 300;
 
 /** A kind of encrypted file. */
 export interface FileKind {
@@ -33,6 +35,8 @@ export interface FileKind {
   passwordName?: string;
   /** Its files carry a label. */
   isLabelled?: boolean;
+  /** How the user saves what is lost with an open file that is gone. */
+  rescue: string;
 }
 
 /** A label can be read without the password, but not changed: the file wouldn't open any more. */
@@ -49,6 +53,7 @@ export type WalletStoreErrorCode =
   | "bad-format"
   | "bad-version"
   | "empty-password"
+  | "replaced"
   | typeof WRONG_PASSWORD_CODE;
 
 export class WalletStoreError extends Error {
@@ -116,6 +121,8 @@ export function walletFileKind(chain: Chain): FileKind {
     extension: walletFileEnding,
     noun: "wallet",
     title: `${name} wallet`,
+    rescue:
+      "If you may still need this wallet, first write down its recovery phrase from Settings.",
   };
 }
 
@@ -150,6 +157,33 @@ export function saveEncryptedFile(
     write(kind, file, content, key, name);
   } finally {
     forgetKey(key);
+  }
+}
+
+/**
+ * Call this before an open file is saved again: another file is never overwritten, and a deleted one doesn't come back.
+ * Throws with the message for the user.
+ */
+export function assertInPlace(kind: FileKind, file: string, key: Pick<FileKey, "salt">): void {
+  if (isInPlace(kind, file, key)) return;
+  const { noun, rescue } = kind;
+  throw new WalletStoreError(
+    "replaced",
+    `The ${noun}'s file, ${path.basename(file)}, was moved, deleted or replaced. Put it back and try again, or lock the ${noun} to open the file that is there now. ${rescue}`,
+  );
+}
+
+/**
+ * Whether the path still leads to the file that was opened with the key. Each new file gets a salt of its own and
+ * keeps it, so a backup of the same file counts, too. Throws if the file can't be read now.
+ */
+export function isInPlace(kind: FileKind, file: string, { salt }: Pick<FileKey, "salt">): boolean {
+  try {
+    const envelope = readEnvelope(kind, file, READ_PATIENCE_MS);
+    return decodeBase64(envelope?.kdf?.salt).equals(salt);
+  } catch (error) {
+    if (error instanceof WalletStoreError) return false;
+    return throwDescribed(error);
   }
 }
 
@@ -223,8 +257,8 @@ function labelBytes({ format }: FileKind, label?: FileLabel): string {
   return [format, `v${VERSION}`, JSON.stringify({ name, updatedAt })].join("\0");
 }
 
-function readEnvelope(kind: FileKind, file: string): Envelope | null {
-  const text = readIfExists(file);
+function readEnvelope(kind: FileKind, file: string, patienceMs?: number): Envelope | null {
+  const text = readIfExists(file, { patienceMs });
   if (text === null) {
     throw new WalletStoreError("not-found", `${capitalize(kind.noun)} file not found`);
   }

@@ -1,5 +1,6 @@
 // Keeps what the open wallet has learned from its servers for the next unlock.
 import { historyFileFor, loadHistory, type SavedHistory, saveHistory } from "../history-store.js";
+import { assertWalletInPlace } from "../store.js";
 import type { WalletSync } from "../sync/wallet-sync.js";
 import { type BitcoinSession, getBitcoinState, isOpen } from "./session.js";
 
@@ -59,6 +60,12 @@ function countChanges({ claims }: BitcoinSession, sync: WalletSync): number {
 }
 
 function save(session: BitcoinSession, keeper: Keeper): void {
+  try {
+    assertWalletInPlace(session);
+  } catch {
+    // Another wallet may have this name now. The next unlock asks the servers again.
+    return;
+  }
   const { walletFile, recordsKey, network, claims } = session;
   const { tipHeight } = getBitcoinState();
   const confirmedClaims = claims.listConfirmed();

@@ -9,7 +9,7 @@ import { getNetwork, mnemonicToSeed, PURPOSES, rootFromSeed } from "../keys.js";
 import type { PendingRecord, WalletPayload } from "../model.js";
 import { sanitizeRecords } from "../pending/sanitize-records.js";
 import { deriveKey, loadRecords, recordsFileFor } from "../pending-store.js";
-import { loadWallet } from "../store.js";
+import { openWalletFile } from "../store.js";
 import { createClaims } from "./claims.js";
 import { close } from "./close.js";
 import { recordsNoticeFor } from "./records-notice.js";
@@ -98,6 +98,7 @@ async function connect(session: BitcoinSession, manager: ElectrumManager): Promi
 
 interface UnlockedWallet {
   payload: WalletPayload;
+  salt: Buffer;
   network: BitcoinNetwork;
   servers: readonly ServerAddress[];
   preferredServer: ServerAddress | null;
@@ -106,13 +107,14 @@ interface UnlockedWallet {
 }
 
 function unlock({ walletFile, password, serversFor, preferredFor }: OpenOptions): UnlockedWallet {
-  let payload: WalletPayload;
+  let file: ReturnType<typeof openWalletFile>;
   try {
-    payload = loadWallet(walletFile, password);
+    file = openWalletFile(walletFile, password);
   } catch (error) {
     if (!getSession()) resetState({ lastError: (error as Error).message });
     throw error;
   }
+  const { payload } = file;
   const network = payload.network ?? "mainnet";
   getNetwork(network);
   const servers = serversFor(network);
@@ -122,7 +124,7 @@ function unlock({ walletFile, password, serversFor, preferredFor }: OpenOptions)
   const seed = mnemonicToSeed(payload.mnemonic, payload.passphrase);
   try {
     const keys = { root: rootFromSeed(seed), recordsKey: deriveKey(seed) };
-    return { payload, network, servers, preferredServer, ...keys };
+    return { ...file, network, servers, preferredServer, ...keys };
   } finally {
     seed.fill(0);
   }
@@ -130,7 +132,7 @@ function unlock({ walletFile, password, serversFor, preferredFor }: OpenOptions)
 
 function createSession(
   options: OpenOptions,
-  { payload, network, servers, preferredServer, root, recordsKey }: UnlockedWallet,
+  { payload, salt, network, servers, preferredServer, root, recordsKey }: UnlockedWallet,
 ): { session: BitcoinSession; manager: ElectrumManager } {
   const { walletFile, onServerAdopted, createConnection } = options;
   const { requestTimeoutMs, maxBackoffMs, now = Date.now, ...timing } = options.timing ?? {};
@@ -146,6 +148,7 @@ function createSession(
   const session: BitcoinSession = {
     instance: ++openings,
     walletFile,
+    salt,
     network,
     payload,
     root,
@@ -170,7 +173,7 @@ function createSession(
 
     scanPurposes: payload.scanPurposes?.length ? payload.scanPurposes : PURPOSES,
     accountNodes: new Map(),
-    isNew: isFirstOpening(walletFile),
+    isNew: isFirstOpening(payload),
     accounts: null,
     utxos: [],
     history: [],

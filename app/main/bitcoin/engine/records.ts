@@ -2,6 +2,7 @@
 import path from "node:path";
 import type { PendingRecord } from "../model.js";
 import { saveRecords } from "../pending-store.js";
+import { assertWalletInPlace } from "../store.js";
 import { type BitcoinSession, isOpen, RecordsError } from "./session.js";
 
 export const CHECK_THE_FOLDER =
@@ -14,11 +15,12 @@ export function savePendingSends(session: BitcoinSession): void {
   if (recordsBlocked) throw new RecordsError("blocked", `the records file is ${recordsBlocked}`);
   const records = [...session.unsettled, ...session.pending];
   try {
+    assertWalletInPlace(session);
     saveRecords(recordsFile, records, recordsKey, network);
   } catch (error) {
-    const { message } = error as Error;
+    const { message, code } = error as NodeJS.ErrnoException;
     console.warn(`[btc] could not write the records file ${recordsFile}:`, message);
-    throw new RecordsError("write", message);
+    throw new RecordsError(code === "replaced" ? code : "write", message);
   }
 }
 
@@ -37,11 +39,14 @@ export function saveOrUndo(session: BitcoinSession, undo: () => void): void {
 
 /** Ends a sentence that says what was not saved. */
 export function whyNotSaved(session: BitcoinSession, error: unknown): string {
-  switch ((error as RecordsError).why) {
+  const { why, message } = error as RecordsError;
+  switch (why) {
     case "blocked":
       return `: ${recordsBlockedText(session)}`;
     case "closed":
       return ": the wallet was locked meanwhile.";
+    case "replaced":
+      return `. ${message}`;
     default:
       return `. ${CHECK_THE_FOLDER}`;
   }

@@ -85,6 +85,8 @@ export interface BitcoinSession {
   readonly instance: number;
   /** An absolute path. */
   readonly walletFile: string;
+  /** The salt in the wallet's file, by which the file is recognised. */
+  readonly salt: Buffer;
   readonly network: BitcoinNetwork;
   readonly payload: WalletPayload;
   readonly root: HDKey;
@@ -132,7 +134,10 @@ export interface BitcoinSession {
   refreshFailures: number;
 }
 
-/** The page gets the sentence for `why`, never the message, which may contain a path. */
+/**
+ * The page gets a sentence for `why`. The message may contain a path, except for "replaced", where it is written for the
+ * user.
+ */
 export class RecordsError extends Error {
   override readonly name = "RecordsError";
 

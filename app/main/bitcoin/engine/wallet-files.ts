@@ -3,12 +3,22 @@
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
 import { forgetHistory } from "../history-store.js";
-import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../keys.js";
+import {
+  assertBip39Mnemonic,
+  DEFAULT_PURPOSE,
+  getNetwork,
+  mnemonicToSeed,
+  PURPOSES,
+} from "../keys.js";
 import type { WalletPayload } from "../model.js";
+import { deriveKey, makeRoom, markSetAsideNoted, recordsFileFor } from "../pending-store.js";
 import { saveWallet } from "../store.js";
 
-/** The wallets that were created since the application started and haven't been opened yet. */
-const unopened = new Set<string>();
+/**
+ * The `createdAt` of each new wallet that hasn't been opened yet. Its path wouldn't do, since another wallet's file may
+ * have been moved there.
+ */
+const unopened = new Set<number>();
 
 interface NewWallet {
   walletFile: string;
@@ -20,28 +30,29 @@ interface NewWallet {
 export function createWalletFile({ words, ...wallet }: NewWallet & { words?: number }): {
   walletFile: string;
 } {
-  const saved = save(wallet, {
+  const { createdAt } = save(wallet, {
     mnemonic: generateMnemonic(words),
     // A new wallet has no older addresses.
     scanPurposes: [DEFAULT_PURPOSE],
   });
-  unopened.add(saved.walletFile);
-  return saved;
+  unopened.add(createdAt);
+  return { walletFile: wallet.walletFile };
 }
 
 /** True once for a wallet created here, since none of its addresses can have been given out before. */
-export function isFirstOpening(walletFile: string): boolean {
-  return unopened.delete(walletFile);
+export function isFirstOpening({ createdAt }: WalletPayload): boolean {
+  return unopened.delete(createdAt);
 }
 
 export function restoreWalletFile({ mnemonic, ...wallet }: NewWallet & { mnemonic: string }): {
   walletFile: string;
 } {
-  return save(wallet, {
+  save(wallet, {
     mnemonic: assertBip39Mnemonic(mnemonic),
     scanPurposes: [...PURPOSES],
     restored: true,
   });
+  return { walletFile: wallet.walletFile };
 }
 
 function save(
@@ -51,7 +62,7 @@ function save(
     scanPurposes,
     restored,
   }: Pick<WalletPayload, "mnemonic" | "scanPurposes" | "restored">,
-): { walletFile: string } {
+): WalletPayload {
   getNetwork(network);
   const payload: WalletPayload = {
     version: 1,
@@ -62,8 +73,26 @@ function save(
     createdAt: Date.now(),
     ...(restored && { restored }),
   };
-  unopened.delete(walletFile);
   saveWallet(walletFile, payload, password);
   forgetHistory(walletFile);
-  return { walletFile };
+  leaveEarlierRecords(walletFile, payload);
+  return payload;
+}
+
+/** Keeps the records of a deleted wallet that had this name, but tells the new one's user nothing about them. */
+function leaveEarlierRecords(
+  walletFile: string,
+  { mnemonic, passphrase, network = "mainnet" }: WalletPayload,
+): void {
+  const recordsFile = recordsFileFor(walletFile);
+  const seed = mnemonicToSeed(mnemonic, passphrase);
+  try {
+    makeRoom(recordsFile, deriveKey(seed), network);
+    markSetAsideNoted(recordsFile);
+  } catch (error) {
+    // The first unlock tries again, and tells the user.
+    console.warn("[btc] an earlier wallet's records stay in place:", (error as Error).message);
+  } finally {
+    seed.fill(0);
+  }
 }

@@ -4,6 +4,7 @@ import type { RecordsErrorCode } from "../model.js";
 const RECORDS_ERRORS: Readonly<Record<RecordsErrorCode, string>> = {
   closed: "the wallet was locked or closed at that moment",
   blocked: "its records file could not be used when the wallet was unlocked",
+  replaced: "the wallet's file was not in its place",
   write:
     "its folder may not allow writing, its disk may be full, or another program was using its files",
 };
