@@ -15,4 +15,7 @@ handle("wallet:qr", ({ text }) => {
   }
 });
 
-handle("wallets:knownAddresses", () => listKnownWalletAddresses());
+// The user deletes wallets in their folder, and money sent to one of those would be lost.
+handle("wallets:knownAddresses", () =>
+  listKnownWalletAddresses().filter(({ walletFile }) => !isWalletMissing(walletFile)),
+);

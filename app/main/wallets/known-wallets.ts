@@ -4,8 +4,9 @@
 import path from "node:path";
 import { isChain } from "../../contract/networks.js";
 import type { KnownWalletAddress } from "../../contract/records/configuration.js";
+import type { MemberTarget } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { normalizeWalletPath, walletNameOf } from "../wallet-path.js";
+import { walletIdentity, walletNameOf } from "../wallet-path.js";
 
 const MAX_ENTRIES = 20;
 
@@ -30,14 +31,29 @@ export function recordKnownWalletAddress(wallet: {
     const name = wallet.name?.trim() || walletNameOf({ chain, walletFile });
     const entry = { chain, name, address, walletFile, updatedAt: Date.now() };
     const entries = savedEntries();
-    const identity = identityOf(entry);
-    const known = entries.find((other) => identityOf(other) === identity);
+    const identity = walletIdentity(entry);
+    const known = entries.find((other) => walletIdentity(other) === identity);
     if (known?.address === address && known.name === name) return;
 
-    const others = entries.filter((other) => identityOf(other) !== identity);
+    const others = entries.filter((other) => walletIdentity(other) !== identity);
     setConfig({ knownWalletAddresses: [entry, ...others].slice(0, MAX_ENTRIES) });
   } catch {
     // A wallet opens whether or not its address can be remembered.
+  }
+}
+
+/**
+ * Called for a new wallet, before it has been opened: a deleted one may have had the same name, and nobody could spend
+ * what is sent to its address. Never throws.
+ */
+export function forgetKnownWalletAddress(wallet: MemberTarget): void {
+  try {
+    const entries = savedEntries();
+    const identity = walletIdentity(wallet);
+    const others = entries.filter((other) => walletIdentity(other) !== identity);
+    if (others.length < entries.length) setConfig({ knownWalletAddresses: others });
+  } catch (error) {
+    console.warn("[wallets] an earlier wallet's address stays:", (error as Error).message);
   }
 }
 
@@ -66,8 +82,4 @@ function isEntry(value: unknown): value is KnownWalletAddress {
     isChain(chain) &&
     [address, walletFile].every((text) => typeof text === "string" && text.trim() !== "")
   );
-}
-
-function identityOf({ chain, walletFile }: KnownWalletAddress): string {
-  return `${chain}:${normalizeWalletPath(walletFile)}`;
 }

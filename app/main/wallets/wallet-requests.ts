@@ -7,6 +7,7 @@ import { applyConfig, getConfig } from "../config/config.js";
 import { getWalletsDir } from "../config/folders.js";
 import { getLastWalletPath, lastWalletChange } from "../config/last-wallet.js";
 import { isFileOf, resolveFile, walletFileKind } from "./encrypted-file.js";
+import { forgetKnownWalletAddress } from "./known-wallets.js";
 import { validatePasswordForSimplewallet } from "./validators.js";
 
 interface NewWalletRequest {
@@ -41,6 +42,11 @@ export function readWalletToOpen(
   const file = walletFile?.trim() || getLastWalletPath(getConfig(), chain);
   if (!file) throw new Error("Missing walletFile");
   return { walletFile: path.resolve(file), password };
+}
+
+export function rememberNewWallet(chain: Chain, walletFile: string): void {
+  forgetKnownWalletAddress({ chain, walletFile });
+  rememberLastWallet(chain, walletFile);
 }
 
 export function rememberLastWallet(chain: Chain, walletFile: string): void {

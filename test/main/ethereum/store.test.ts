@@ -1,6 +1,6 @@
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { EthereumWalletPayload } from "../../../app/main/ethereum/model.js";
@@ -50,4 +50,30 @@ test("saves nothing for a wallet that was closed", () => {
   const changed = { ...payload, activeAccountIndex: 1 };
   assert.throws(() => saveWallet(file, changed, key), { code: "empty-password" });
   assert.deepEqual(loadWallet(file, "password"), payload);
+});
+
+test("saves an open wallet only over its own file, or a backup of that", () => {
+  const other = path.join(dataFolder, "other.ethw");
+  const before: [whatHappened: string, change: () => void][] = [
+    ["another wallet's file was moved there", () => renameSync(other, file)],
+    ["the wallet was restored under the same name", () => saveWallet(file, payload, "password")],
+    ["it was damaged", () => truncateSync(file, 100)],
+    ["it was deleted", () => rmSync(file)],
+  ];
+  for (const [whatHappened, change] of before) {
+    saveWallet(other, payload, "password");
+    saveWallet(file, payload, "password");
+    const backup = readFileSync(file);
+    const { key } = openWalletFile(file, "password");
+    saveWallet(file, { ...payload, activeAccountIndex: 1 }, key);
+    change();
+    const found = existsSync(file) && readFileSync(file);
+    const save = () => saveWallet(file, { ...payload, activeAccountIndex: 2 }, key);
+    assert.throws(save, { code: "replaced", message: /savings\.ethw, was moved.* Put it back/ });
+    assert.deepEqual(existsSync(file) && readFileSync(file), found, whatHappened);
+
+    writeFileSync(file, backup);
+    save();
+    assert.equal(loadWallet(file, "password").activeAccountIndex, 2);
+  }
 });

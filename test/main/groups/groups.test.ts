@@ -2,6 +2,7 @@ import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import {
   chmodSync,
+  existsSync,
   linkSync,
   mkdirSync,
   readdirSync,
@@ -355,6 +356,40 @@ test("erases the unlocked group's file, and only renames that of a group whose p
   assert.deepEqual(await request("groups:delete", { file }), { ok: true });
   assert.deepEqual(filesLeft(), []);
   assert.deepEqual(await request("groups:status"), { ok: true, active: false });
+});
+
+test("an unlocked group neither overwrites nor erases another file in its place, nor comes back", async () => {
+  const { file } = await createGroup("Replaced");
+  const { file: other } = await createGroup("Another");
+  await request("groups:unlock", { file, password });
+  const own = readFileSync(file);
+  const wallet = await createBitcoinWallet("Unsaved");
+  const refusals = async () => {
+    const answers = await Promise.all([
+      request("groups:addMember", wallet),
+      request("groups:rename", { name: "Renamed" }),
+      request("groups:changePassword", { currentPassword: password, newPassword: "new" }),
+    ]);
+    return answers.map((answer) => "reason" in answer && answer.reason);
+  };
+  const refused = ["replaced", "replaced", "replaced"];
+  rmSync(file);
+  assert.deepEqual(await refusals(), refused);
+  assert.ok(!existsSync(file));
+
+  renameSync(other, file);
+  const content = readFileSync(file);
+  assert.deepEqual(await refusals(), refused);
+  assert.deepEqual(readFileSync(file), content);
+  const deleted = await request("groups:delete", { file });
+  assert.ok(deleted.ok && deleted.keptAs);
+  assert.deepEqual(readFileSync(deleted.keptAs), content);
+  assert.equal((await request("groups:status")).active, false);
+
+  writeFileSync(file, own);
+  await request("groups:unlock", { file, password });
+  assert.ok((await request("groups:addMember", wallet)).ok);
+  assert.ok((await request("groups:delete", { file })).ok);
 });
 
 test("a group that can't be opened stays on the list", async () => {

@@ -8,6 +8,7 @@ import {
   readNewWallet,
   readWalletToOpen,
   rememberLastWallet,
+  rememberNewWallet,
 } from "../../wallets/wallet-requests.js";
 import * as walletSession from "../../wallets/wallet-session.js";
 import {
@@ -33,7 +34,7 @@ handle("btc:generate", ({ words, ...request }) => {
     network: getConfig().bitcoin.network,
     words: Number(words) === 24 ? 24 : 12,
   });
-  rememberLastWallet("bitcoin", walletFile);
+  rememberNewWallet("bitcoin", walletFile);
   return { ok: true, walletFile };
 });
 
@@ -43,7 +44,7 @@ handle("btc:restore", ({ mnemonic, ...request }) => {
     network: getConfig().bitcoin.network,
     mnemonic: String(mnemonic ?? ""),
   });
-  rememberLastWallet("bitcoin", walletFile);
+  rememberNewWallet("bitcoin", walletFile);
   return { ok: true, walletFile };
 });
 

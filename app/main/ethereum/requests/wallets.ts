@@ -13,6 +13,7 @@ import {
   readNewWallet,
   readWalletToOpen,
   rememberLastWallet,
+  rememberNewWallet,
 } from "../../wallets/wallet-requests.js";
 import * as walletSession from "../../wallets/wallet-session.js";
 import {
@@ -36,7 +37,7 @@ handle("eth:generate", ({ words, ...request }) => {
     network: getConfig().ethereum.network,
     words: Number(words) === 24 ? 24 : 12,
   });
-  rememberLastWallet("ethereum", made.walletFile);
+  rememberNewWallet("ethereum", made.walletFile);
   return { ok: true, ...made };
 });
 
@@ -46,7 +47,7 @@ handle("eth:restore", ({ mnemonic, ...request }) => {
     network: getConfig().ethereum.network,
     mnemonic: String(mnemonic ?? ""),
   });
-  rememberLastWallet("ethereum", made.walletFile);
+  rememberNewWallet("ethereum", made.walletFile);
   return { ok: true, ...made };
 });
 

@@ -1,5 +1,6 @@
 import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
+import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { highestPossibleBlock, readNodeHeight } from "../sync/node-height.js";
@@ -28,7 +29,9 @@ export async function createMoneroWallet(
       const height = await readNodeHeight();
       const isPlausible = height && height < highestPossibleBlock();
       const reply = await (isPlausible ? create() : pauseScan(create));
-      clearPendingFullScan({ chain: "monero", walletFile: moneroWalletPathForName(filename) });
+      const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
+      clearPendingFullScan(wallet);
+      forgetKnownWalletAddress(wallet);
       return reply;
     },
   });

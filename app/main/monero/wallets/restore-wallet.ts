@@ -1,5 +1,6 @@
 import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
+import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
@@ -39,9 +40,10 @@ export async function restoreMoneroWallet(
         params,
         timeoutMs: RESTORE_TIMEOUT_MS,
       }).catch((error: Error) => explainRefusal(error, seed));
+      const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
+      forgetKnownWalletAddress(wallet);
       markPendingFullScan({
-        chain: "monero",
-        walletFile: moneroWalletPathForName(filename),
+        ...wallet,
         startedAt: Date.now(),
         ...(restoreHeight > 0 && { startHeight: restoreHeight }),
       });

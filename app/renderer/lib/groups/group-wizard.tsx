@@ -4,7 +4,8 @@ import { render, type VNode } from "preact";
 import { type Chain, CHAINS, NETWORKS } from "../../../contract/networks.js";
 import { workUnattended } from "../page/unattended-work.js";
 import { askToLeaveSeed } from "../seed/back-up-seed.js";
-import { forgetUnsavedSeed, noteUnsavedSeed } from "../seed/unsaved-seeds.js";
+import { noteNewWallet } from "../seed/note-new-wallet.js";
+import { forgetUnsavedSeed } from "../seed/unsaved-seeds.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import { notifyGroupsChanged } from "./group-status.js";
 import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
@@ -71,7 +72,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
       if (!wallet.walletFile) {
         note({ status: "creating" });
         wallet.walletFile = await makers.make(chain);
-        await noteUnsavedSeed(wallet);
+        await noteNewWallet(wallet);
         // Adding the wallet caches its password, which would undo a lock.
         signal.throwIfAborted();
       }

@@ -144,6 +144,20 @@ export function forgetFoundSend(payment: Recipient, txId: string): Promise<void>
   return change(payment, (sends) => sends.filter((send) => send.txId !== txId));
 }
 
+/**
+ * Called for a new wallet, since a deleted one may have had the same name. Not for a restored one, which may be that
+ * very wallet. Never throws.
+ */
+export async function forgetSendsOf(wallet: string): Promise<void> {
+  if (!listRecordedSends(wallet).length) return;
+  await unknownSends
+    .change((entries) => {
+      for (const key of entries.keys()) if (payerOf(key) === wallet) entries.delete(key);
+    })
+    .catch(logLeftover);
+  listeners.tell();
+}
+
 /** Whether the answer to an earlier payment to this recipient was lost, and no block with the payment is known. */
 export const hasLostSends = (payment: Recipient): boolean => findSends(payment).length > 0;
 
@@ -299,3 +313,5 @@ function logLeftover(error: unknown): void {
 function keyOf({ wallet, recipient, assetId }: Recipient): string {
   return JSON.stringify([wallet, recipient.trim(), assetId]);
 }
+
+const payerOf = (key: string) => (JSON.parse(key) as string[])[0];

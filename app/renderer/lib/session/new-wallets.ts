@@ -5,7 +5,8 @@ import {
   joinNewWalletToGroup,
   mountGroupJoinField,
 } from "../groups/join-field.js";
-import { noteUnsavedSeed } from "../seed/unsaved-seeds.js";
+import { noteNewWallet } from "../seed/note-new-wallet.js";
+import { forgetUnsavedSeed } from "../seed/unsaved-seeds.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
 import type { Session } from "./session.js";
 import { initWizardSubmit, validatePasswords } from "./wallet-wizards.js";
@@ -84,7 +85,8 @@ export function initNewWallets(options: NewWalletsOptions): void {
     if (!isCurrent()) throw new Error("The page was locked before the wallet was created.");
     return async (walletFile: string) => {
       const wallet = { chain: options.chain, walletFile, password };
-      if (form === "create") await noteUnsavedSeed(wallet);
+      // The user has a restored wallet's seed, but a deleted wallet of the same name may have left its mark.
+      await (form === "create" ? noteNewWallet(wallet) : forgetUnsavedSeed(wallet));
       await joinNewWalletToGroup(group, wallet, (progress) => tell(form, progress));
     };
   }

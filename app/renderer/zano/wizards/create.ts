@@ -2,7 +2,7 @@
 // wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { showSeedBackupForWallet } from "../../lib/seed/back-up-seed.js";
-import { noteUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
+import { noteNewWallet } from "../../lib/seed/note-new-wallet.js";
 import { readZanoSeed } from "../../lib/seed/zano-seed.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -42,7 +42,7 @@ async function createWallet(form: WalletForm): Promise<void> {
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Generating new wallet…");
     const { output } = await zano.walletGenerate({ walletFile, password });
-    await noteUnsavedSeed({ chain: "zano", walletFile });
+    await noteNewWallet({ chain: "zano", walletFile });
     checkPage();
     form.tell(output);
     await joinGroup(password);

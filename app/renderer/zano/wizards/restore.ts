@@ -2,6 +2,7 @@
 // behind the wallet view.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { readTypedWords } from "../../lib/seed/typed-words.js";
+import { forgetUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { pickFastestNode } from "../backend/nodes.js";
@@ -37,6 +38,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
     form.tell("Restoring wallet…");
     const wallet = { walletFile, password, seedPhrase, seedPassphrase };
     const { output } = await zano.walletRestore(wallet);
+    await forgetUnsavedSeed({ chain: "zano", walletFile });
     await joinGroup(password);
     await useNode(await fastestNode, daemonAddress);
     checkPage();

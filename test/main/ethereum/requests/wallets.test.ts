@@ -1,6 +1,6 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -93,6 +93,18 @@ test("remembers the chosen account's address for the open wallet", async () => {
   await request("eth:renameAccount", { index: 1, label: " " });
   const { accounts, activeIndex } = await request("eth:accounts");
   assert.deepEqual([accounts[1]!.label, activeIndex], ["Account 2", 1]);
+});
+
+test("offers no address of a deleted wallet, even if a new one has its name", async () => {
+  const offers = async (address: string) =>
+    (await request("wallets:knownAddresses")).some((known) => known.address === address);
+  const { walletFile, address } = await request("eth:generate", { name: "Deleted", password });
+  await request("eth:open", { password });
+  assert.ok(await offers(address));
+  rmSync(walletFile);
+  assert.ok(!(await offers(address)));
+  await request("eth:generate", { name: "Deleted", password });
+  assert.ok(!(await offers(address)));
 });
 
 test("adds or renames an account only where the wallet file can be saved", async () => {

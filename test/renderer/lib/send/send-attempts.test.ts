@@ -7,6 +7,7 @@ import {
   earlierSendsWarning,
   findUnknownSends,
   forgetListed,
+  forgetSendsOf,
   forgetUnknownSend,
   keepFoundSend,
   keepUntilListed,
@@ -124,6 +125,14 @@ test("warns of a payment that has just gone out before the wallet lists it", () 
   assert.equal(earlierSendsWarning({ ...payment, recipient: "ZxOther" }), "");
   forgetListed(["a1", "b2"]);
   assert.equal(warn(), "");
+});
+
+test("a new wallet isn't warned of the payments of a deleted one that had its name", async () => {
+  const other = { ...payment, wallet: "/w/b.zan" };
+  for (const each of [payment, other]) await rememberUnknownSend({ ...each, amount: "5 qUSD" });
+  await forgetSendsOf(payment.wallet);
+  await loadKeptItems();
+  assert.deepEqual([findUnknownSends(payment), findUnknownSends(other)], [[], ["5 qUSD"]]);
 });
 
 test("doesn't send a payment that can't be recorded", async () => {
