@@ -69,17 +69,20 @@ async function countTransactions({ manager, address }: EthereumSession): Promise
 export function nonceForNext(session: EthereumSession, count: number, to: string): number {
   const held = heldNonces(session);
   const usual = nextNonce(count, held);
-  const givenUp = ownRecords(session).filter(
-    (record) => isGivenUp(record) && Number.isInteger(record.nonce),
-  );
+  const own = ownRecords(session);
+  const givenUp = own.filter((record) => isGivenUp(record) && Number.isInteger(record.nonce));
 
-  const inDoubt = givenUp.find(
-    (record) => record.nonceUsedSeenAt !== undefined && isSameHex(to, record.to),
+  const inDoubt = own.find(
+    (record) =>
+      record.nonceUsedSeenAt !== undefined &&
+      (isGivenUp(record) || record.broadcastUnconfirmed) &&
+      isSameHex(to, record.to),
   );
   if (inDoubt) {
+    const standing = isGivenUp(inDoubt) ? ", which the wallet had stopped sending," : "";
     throw new TxPlanError(
       "earlier-transaction-checking",
-      `An earlier ${nameOf(inDoubt)} to this address, which the wallet had stopped sending, may have gone through after all. The wallet is checking. Try again in a few minutes, and check your history first.`,
+      `An earlier ${nameOf(inDoubt)} to this address${standing} may have gone through after all. The wallet is checking. Try again in a few minutes, and check your history first.`,
       { hash: inDoubt.hash },
     );
   }

@@ -4,7 +4,7 @@ import type { PendingTx } from "../model.js";
 import { followUpAll, followUpEach } from "../pending/follow-up.js";
 import {
   isGivenUp,
-  isPending,
+  isWaiting,
   isWrittenOff,
   nameOf,
   ownRecords,
@@ -60,7 +60,7 @@ export function findStuck(
   try {
     const stuck = ownRecords(session).find(
       (record) =>
-        isPending(record) &&
+        isWaiting(record) &&
         record.nonce < nonce &&
         record.rawTransaction &&
         readMaxFeePerGas(record.rawTransaction) < baseFeeWei,
@@ -87,10 +87,13 @@ export function assertNonceFree(
 
 /**
  * Another transaction would wait behind one that may never be mined, and a user who repeats a payment
- * because the first one seems to have failed would pay twice.
+ * because the first one seems to have failed would pay twice. Once its nonce is used, nothing waits for it any more,
+ * and `nonceForNext` refuses such a repeat.
  */
 function assertNoneUnconfirmed(session: EthereumSession): void {
-  const waiting = ownRecords(session).find((record) => record.broadcastUnconfirmed);
+  const waiting = ownRecords(session).find(
+    (record) => record.broadcastUnconfirmed && isWaiting(record),
+  );
   if (!waiting) return;
   throw new TxPlanError("broadcast-unconfirmed", heldSentence(waiting, session.now()), {
     hash: waiting.hash,

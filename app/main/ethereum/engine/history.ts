@@ -7,7 +7,7 @@ import { followUpAll, followUpEach } from "../pending/follow-up.js";
 import { publishPending } from "../pending/notices.js";
 import { pruneRecords } from "../pending/prune-records.js";
 import { isMined, ownRecords } from "../pending/record.js";
-import { followRepeatedPayment, mayBeRepeated } from "../pending/repeated-payment.js";
+import { followSuccessor, mayBeRepeated } from "../pending/repeated-payment.js";
 import type { InBlock } from "../pending/settle.js";
 import {
   type EthereumSession,
@@ -107,7 +107,9 @@ async function settleByRows(
   const indexed = new Map<PendingTx, InBlock>();
   for (const record of ownRecords(session)) {
     if (mayBeRepeated(session, record)) {
-      await followRepeatedPayment(session, record, feeds?.ethTxs ?? []);
+      const transactions = feeds?.ethTxs ?? [];
+      const isChanged = await followSuccessor(session, record, transactions, { isIndexer: true });
+      if (isChanged) publishPending(session);
     }
     const row = rowOf.get(record.hash.toLowerCase());
     if (!row || isMined(record)) continue;

@@ -1,7 +1,7 @@
 // What pending transactions will still take, which the chain's balance includes until they are mined. Without
 // this, the nodes would refuse a second payment for lack of funds.
 import { formatUnits, isDecimals, weiToEth } from "../amounts.js";
-import { isPending, ownRecords } from "../pending/record.js";
+import { isWaiting, ownRecords } from "../pending/record.js";
 import { TxPlanError } from "../plan/error.js";
 import type { EthereumSession } from "../session.js";
 
@@ -14,7 +14,7 @@ export interface Reservations {
 /** Covers the active account. */
 export function pendingReservations(session: EthereumSession): Reservations {
   const reserved: Reservations = { ethWei: 0n, tokens: new Map() };
-  for (const record of ownRecords(session).filter(isPending)) {
+  for (const record of ownRecords(session).filter(isWaiting)) {
     let feeWei: bigint;
     let amount: bigint;
     try {

@@ -8,12 +8,10 @@ import { type EthereumSession, isOpen } from "../session.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
 import { judgeBlocks, judgeLoss } from "./judge-reports.js";
-import { isFinal, isMined, isPending, isWrittenOff, resendUntil } from "./record.js";
-import { followRepeatedPayment, mayBeRepeated, readBlockOfNonce } from "./repeated-payment.js";
+import { isFinal, isMined, isPending, isWrittenOff, restoreUntil } from "./record.js";
+import { followSuccessor, mayBeRepeated, readBlockOfNonce } from "./repeated-payment.js";
 import { endSearch, type InBlock, settle } from "./settle.js";
 
-/** Counted from the signing. */
-const RESTORE_FOR_MS = 24 * 3_600_000;
 /** The history and the next payment wait for the search, which takes up to 30 requests. */
 const SEARCH_LIMIT_MS = 6_000;
 
@@ -56,8 +54,8 @@ export async function checkStatus(
     const { hash, status } = record;
     const search = readBlockOfNonce(session, record);
     const transactions = await withTimeLimit(search, SEARCH_LIMIT_MS).catch(() => []);
-    if (await followRepeatedPayment(session, record, transactions)) {
-      return checkStatus(session, record);
+    if (await followSuccessor(session, record, transactions)) {
+      return isWrittenOff(record) ? undefined : checkStatus(session, record);
     }
     // Another check may have settled it meanwhile.
     if (!isHeld() || record.status !== status || record.hash !== hash) return;
@@ -69,10 +67,9 @@ export async function checkStatus(
   if (!sent && isPending(record) && reports.some(isMissing)) await restore(session, record);
 }
 
-/** An old payment may have been made in another way by now, and a call would fail after its deadline. */
 async function restore(session: EthereumSession, record: PendingTx): Promise<void> {
   const { hash, rawTransaction, broadcastUnconfirmed } = record;
   if (!rawTransaction || broadcastUnconfirmed) return;
-  if (session.now() > resendUntil(record, RESTORE_FOR_MS)) return;
+  if (session.now() > restoreUntil(record)) return;
   await broadcastToAll(session, { hash, rawTransaction });
 }

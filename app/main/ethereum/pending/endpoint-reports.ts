@@ -16,6 +16,8 @@ export interface Report {
   /** "pending" means in the endpoint's pool, and "missing" that it knows no such transaction. */
   status?: "missing" | "pending" | InBlock["to"];
   inBlock?: InBlock;
+  /** The transaction as the endpoint shows it. */
+  transaction?: unknown;
   /** How many transactions of the account are mined. */
   count?: number;
 }
@@ -69,6 +71,7 @@ async function askEndpoint(
   const report = {
     host: hostOf(url),
     url,
+    transaction,
     ...(counted !== undefined && { count: Number(hexToBigInt(counted)) }),
   };
   const inBlock = readReceipt(receipt, record);

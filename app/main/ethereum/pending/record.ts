@@ -5,10 +5,20 @@ import type { EthereumSession } from "../session.js";
 
 /** How long the wallet tries to get the bytes to the network. */
 const RESEND_FOR_MS = 1_800_000;
+/** How long it sends them again if the network drops them, also counted from the signing. */
+const RESTORE_FOR_MS = 24 * 3_600_000;
 
-/** Still holding its nonce and its funds. */
+/** As far as the user has been told, it can still go through. */
 export function isPending({ status = "pending" }: PendingTx): boolean {
   return status === "pending";
+}
+
+/**
+ * Whether later transactions wait for it, and its funds are still in the account. Once its nonce is used, the balance
+ * shows what has used it, even if the wallet can't tell yet which transaction that was.
+ */
+export function isWaiting(record: PendingTx): boolean {
+  return isPending(record) && record.nonceUsedSeenAt === undefined;
 }
 
 /** The wallet has stopped sending it. */
@@ -55,11 +65,16 @@ export function rivalsOf({ payload }: EthereumSession, record: PendingTx): Pendi
   );
 }
 
-/** When the wallet stops sending the bytes, by default those that no endpoint has shown yet. */
+/** When the wallet stops sending the bytes while no endpoint has shown the transaction. */
 export function resendUntil({ createdAt, validUntil }: PendingTx, forMs = RESEND_FOR_MS): number {
   // An old file may lack the time of signing.
   const limit = ((createdAt as number | undefined) ?? 0) + forMs;
   return Math.min(limit, validUntil || Infinity);
+}
+
+/** The same for a transaction that an endpoint has shown. An old payment may have been made in another way by now. */
+export function restoreUntil(record: PendingTx): number {
+  return resendUntil(record, RESTORE_FOR_MS);
 }
 
 /** What messages to the user call the transaction. */

@@ -1,5 +1,5 @@
-// Another wallet with the same phrase can repeat a pending payment with a higher fee. This gives the payment another
-// hash, and the network drops the first one. The payment's record then follows the new hash.
+// Another wallet with the same phrase can repeat a pending payment with a higher fee, or cancel it. The network then
+// drops the first one. The record follows a repeated payment to its new hash.
 import { RpcError } from "../../ethereum-rpc/client.js";
 import { bigIntToHex, hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { readHex } from "../history/rows.js";
@@ -7,8 +7,9 @@ import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";
 import { type EthereumSession, isOpen } from "../session.js";
 import { erc20TransferData } from "../tokens/erc20.js";
-import { hasTransaction, hostsThat, isMissing, readReports } from "./endpoint-reports.js";
-import { endSearch } from "./settle.js";
+import { hostsThat, readReports } from "./endpoint-reports.js";
+import { isGivenUp, isPending } from "./record.js";
+import { endSearch, settle } from "./settle.js";
 
 /** More than a day. */
 const SEARCHED_BLOCKS = 8192;
@@ -61,17 +62,19 @@ export async function readBlockOfNonce(
 }
 
 /**
- * Looks for the record's payment among transactions from a node or the indexer. Returns whether the record now follows
- * another hash, whose outcome still has to be checked.
+ * Looks among transactions from a node or the indexer for the one that has used the record's nonce. Returns whether
+ * this has changed the record: it now counts as replaced, or follows the hash of the same payment, whose outcome still
+ * has to be checked.
  */
-export async function followRepeatedPayment(
+export async function followSuccessor(
   session: EthereumSession,
   record: PendingTx,
   transactions: readonly unknown[],
+  { isIndexer = false } = {},
 ): Promise<boolean> {
   const found = transactions
     .map((each) => Object(each) as Fields)
-    .find((transaction) => isRepeated(record, transaction));
+    .find((transaction) => hasItsNonce(record, transaction));
   const hash = readHex(found?.hash, 32);
   if (!hash) return false;
   // The wallet itself may have sent the payment twice, and then each has its record.
@@ -79,10 +82,26 @@ export async function followRepeatedPayment(
   if (isKnown()) return false;
 
   const { hash: before, status } = record;
-  const isShown = await isShownByHosts(session, { ...record, hash });
+  const reports = await readReports(session, { ...record, hash });
   // Another check may have settled it meanwhile.
   const isSame = record.hash === before && record.status === status;
-  if (!isShown || !isOpen(session) || !isSame || isKnown()) return false;
+  if (!isOpen(session) || !isSame || isKnown()) return false;
+
+  const repeating = hostsThat(reports, ({ transaction }) => isRepeated(record, transaction));
+  if (repeating.size === 0) {
+    const replacing = hostsThat(
+      reports,
+      ({ transaction, inBlock }) => inBlock !== undefined && hasItsNonce(record, transaction),
+    );
+    // The user is told to check before paying again, so one host alone doesn't decide.
+    const isCertain = replacing.size + Number(isIndexer) > 1;
+    if (!isCertain || !(isPending(record) || isGivenUp(record))) return false;
+    settle(session, record, { to: "replaced", by: "other" });
+    return true;
+  }
+  // A single host could have made the transaction up, so no other may say anything else.
+  const answered = hostsThat(reports, ({ status: shown }) => shown !== undefined);
+  if (repeating.size === 1 && answered.size > 1) return false;
 
   console.warn(`[eth] ${before} was repeated by another wallet as ${hash}`);
   endSearch(session, record);
@@ -92,18 +111,17 @@ export async function followRepeatedPayment(
   return true;
 }
 
-/** A single host could have made the transaction up, so no other may deny it. */
-async function isShownByHosts(session: EthereumSession, record: PendingTx): Promise<boolean> {
-  const reports = await readReports(session, record);
-  const showing = hostsThat(reports, hasTransaction);
-  return showing.size > 1 || (showing.size === 1 && !reports.some(isMissing));
-}
-
 type Fields = Partial<Record<"hash" | "from" | "nonce" | "to" | "value" | "input", unknown>>;
 
-function isRepeated(record: PendingTx, transaction: Fields): boolean {
-  const { kind, from, nonce, to, amountAtomic, contractAddress } = record;
-  if (!isSameHex(from, transaction.from) || !isSameNumber(nonce, transaction.nonce)) return false;
+function hasItsNonce({ from, nonce }: PendingTx, shown: unknown): boolean {
+  const transaction = Object(shown) as Fields;
+  return isSameHex(from, transaction.from) && isSameNumber(nonce, transaction.nonce);
+}
+
+function isRepeated(record: PendingTx, shown: unknown): boolean {
+  if (!hasItsNonce(record, shown)) return false;
+  const { kind, to, amountAtomic, contractAddress } = record;
+  const transaction = shown as Fields;
   // Not every indexer returns the call data.
   const data = transaction.input || "0x";
   switch (kind) {

@@ -155,28 +155,34 @@ test("a payment that stands in its block isn't called replaced, even if no endpo
   assert.equal(session.payload.pendingTxs[0]?.status, undefined);
 });
 
-test("a single endpoint can't make up a repeated payment", async () => {
-  setIndexed(false);
-  const { session, clock, hash } = await sendOne();
-  const invented = {
-    ...(await ethereum.rpc<object>("eth_getTransactionByHash", hash)),
-    hash: `0x${"ab".repeat(32)}`,
-  };
-  endpointPair[0].behaviour.lies = {
-    eth_getBlockByNumber: (block, [, isFull]) =>
-      isFull ? { ...(block as object), transactions: [invented] } : block,
-  };
-  await ethereum.replace(hash, "cancel");
-  await ethereum.mine();
-  for (let times = 0; times < 3; times++) {
-    await getHistory();
-    clock.waitedMs += 3 * MINUTE_MS;
-  }
-  assert.deepEqual(
-    session.payload.pendingTxs.map((record) => [record.hash, record.status]),
-    [[hash, "replaced"]],
-  );
-});
+for (const isStrange of [false, true]) {
+  const name = isStrange ? "take a stranger's payment for" : "make up";
+  test(`a single endpoint can't ${name} a repeated payment`, async () => {
+    setIndexed(false);
+    // The wallet reads blocks from the faster one.
+    endpointPair[1].behaviour.answerAfterMs = 30;
+    const { session, clock, hash } = await sendOne();
+    const invented = {
+      ...(await ethereum.rpc<object>("eth_getTransactionByHash", hash)),
+      hash: isStrange ? await ethereum.fund(newPayee(), 10n) : `0x${"ab".repeat(32)}`,
+    };
+    endpointPair[0].behaviour.lies = {
+      eth_getTransactionByHash: (found, [asked]) => (asked === invented.hash ? invented : found),
+      eth_getBlockByNumber: (block, [, isFull]) =>
+        isFull ? { ...(block as object), transactions: [invented] } : block,
+    };
+    await ethereum.replace(hash, "cancel");
+    await ethereum.mine();
+    for (let times = 0; times < 3; times++) {
+      await getHistory();
+      clock.waitedMs += 3 * MINUTE_MS;
+    }
+    assert.deepEqual(
+      session.payload.pendingTxs.map((record) => [record.hash, record.status]),
+      [[hash, "replaced"]],
+    );
+  });
+}
 
 test("the history doesn't wait for a long search for the payment that took a place", async () => {
   setIndexed(false);

@@ -269,6 +269,25 @@ test("a payment is refused once a sound endpoint is back and has another one wit
   await settleBeforeSigning(session, PAYEE);
 });
 
+test("a payment that never showed up holds up only repeats of it once its nonce is used", async (t) => {
+  const nodes = [endpoint("claims"), endpoint("claims")];
+  const { session, wait } = openWallet(t, nodes);
+  const { hash, report } = pay(session);
+  await report;
+  await assert.rejects(settleBeforeSigning(session, OTHER_PAYEE), {
+    code: "broadcast-unconfirmed",
+  });
+  for (const node of nodes) node.count = 1;
+  await wait(15_000);
+  await settleBeforeSigning(session, OTHER_PAYEE);
+  assert.equal(nonceForNext(session, 1, OTHER_PAYEE), 1);
+  assert.throws(() => nonceForNext(session, 1, PAYEE), {
+    code: "earlier-transaction-checking",
+    hash,
+    message: /^An earlier payment to this address may have gone through after all\. /,
+  });
+});
+
 test("an endpoint that finds no transactions at all can't say that a payment is missing", async (t) => {
   const blind = endpoint("takes", NOT_NOW);
   const { session, wait } = openWallet(t, [blind]);
