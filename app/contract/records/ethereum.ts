@@ -107,6 +107,8 @@ export interface TxNotice {
   by?: "stopped" | "other";
   /** What the user had been told before. */
   after?: NoticeKind;
+  /** The wallet stopped sending it because the network had dropped it. */
+  wasShown?: true;
   /** Another wallet repeated the payment with another fee. */
   wasRepeated?: true;
 }

@@ -130,6 +130,8 @@ export interface PendingNotice {
   kind: NoticeKind;
   /** What the user had been told before. */
   after?: NoticeKind;
+  /** Set for "stopped" if an endpoint had shown the transaction. */
+  wasShown?: true;
 }
 
 export interface FeeTier {

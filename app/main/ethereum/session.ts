@@ -66,6 +66,8 @@ export interface EthereumSession {
    * one that an earlier session sent.
    */
   readonly handed: Map<string, Set<string>>;
+  /** The newest block when an endpoint last showed a transaction, keyed by hash. */
+  readonly shownAt: Map<string, number>;
   /** When a transaction was last checked, keyed by hash. */
   readonly checkedAt: Map<string, number>;
   /** Times what endpoints say about transactions. */

@@ -112,6 +112,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       broadcasting: new Set(),
       settling: null,
       handed: new Map(),
+      shownAt: new Map(),
       checkedAt: new Map(),
       stopwatch: createStopwatch(() => clock.ms),
       lastGoodHistory: null,

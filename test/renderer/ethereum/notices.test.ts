@@ -86,6 +86,12 @@ test("each notice says what happened, and whether to send again", () => {
       "Check your history before you send it again.",
     ],
     [
+      { kind: "stopped", wasShown: true },
+      "Payment not confirmed",
+      /^Your payment of 0\.5 ETH to 0x7099\w+ showed as Pending, but the wallet can no longer find it/,
+      "Check your history before you send it again.",
+    ],
+    [
       { kind: "refunded" as "found" },
       "About a payment",
       /^The wallet has news about your payment of 0\.5 ETH to 0x7099\w+\. /,

@@ -134,6 +134,7 @@ function createSession(
     broadcasting: new Set(),
     settling: null,
     handed: new Map(),
+    shownAt: new Map(),
     checkedAt: new Map(),
     stopwatch: createStopwatch(() => session.now()),
 

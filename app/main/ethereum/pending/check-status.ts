@@ -4,7 +4,7 @@ import { shortLine } from "../../node-refusals.js";
 import { withTimeLimit } from "../../time-limit.js";
 import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";
-import { type EthereumSession, isOpen } from "../session.js";
+import { type EthereumSession, getEthereumState, isOpen } from "../session.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
 import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
 import { judgeBlocks, judgeLoss } from "./judge-reports.js";
@@ -39,7 +39,10 @@ export async function checkStatus(
 
   const wasNonceUsed = record.nonceUsedSeenAt !== undefined;
   const isFound = reports.some(hasTransaction);
-  if (isFound) endSearch(session, record);
+  if (isFound) {
+    endSearch(session, record);
+    session.shownAt.set(record.hash, getEthereumState().blockNumber ?? Infinity);
+  }
   // Claims are timed, so all must be judged every time.
   const loss = judgeLoss(session, record, isFound ? [] : reports, sent);
   const block = judgeBlocks(session, record, reports);

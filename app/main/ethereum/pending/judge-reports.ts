@@ -1,16 +1,18 @@
 // Judges what the endpoints report about a transaction: whether a block holds it, or the network has lost it.
 import type { PendingTx } from "../model.js";
-import type { EthereumSession } from "../session.js";
+import { type EthereumSession, getEthereumState } from "../session.js";
 import type { Submission } from "./broadcast.js";
 import { hostsThat, isMissing, type Report } from "./endpoint-reports.js";
 import { isCertain } from "./is-certain.js";
-import { isMined, isPending, resendUntil, rivalsOf } from "./record.js";
+import { isMined, isPending, resendUntil, restoreUntil, rivalsOf } from "./record.js";
 import type { Settlement } from "./settle.js";
 
 /** How long a transaction must be missing, or its nonce used, before it is given up. */
 const GIVE_UP_AFTER_MS = 120_000;
 /** The same for one that was in a pool and is sent again with every check. */
 const DROPPED_GIVE_UP_AFTER_MS = 300_000;
+/** About as long, by a clock that nobody can set. */
+const DROPPED_GIVE_UP_AFTER_BLOCKS = 25;
 /** The same while an endpoint may have the bytes without showing them. */
 const UNCLEAR_GIVE_UP_AFTER_MS = 600_000;
 /** How late one of the nodes behind an endpoint can be. */
@@ -92,11 +94,25 @@ function judgeMissing(
   const isDenied = mayHaveIt.every((url) =>
     reports.some((report) => report.url === url && isMissing(report)),
   );
+  const isOver = isSendingOver(session, record);
   let forMs = isDenied && sent?.handed.length === 0 ? GIVE_UP_AFTER_MS : UNCLEAR_GIVE_UP_AFTER_MS;
-  if (session.now() > resendUntil(record)) forMs = 0;
   if (!broadcastUnconfirmed) forMs = rawTransaction ? DROPPED_GIVE_UP_AFTER_MS : GIVE_UP_AFTER_MS;
+  if (isOver) forMs = 0;
   const by = hostsThat(reports, isMissing);
-  if (!isCertain(session, { record, claim: "missing", by, forMs })) return undefined;
-  const isUnsent = broadcastUnconfirmed && isDenied && !sent?.isClaimed;
-  return { to: isUnsent ? "unsent" : "stopped" };
+  const isLost = isCertain(session, { record, claim: "missing", by, forMs });
+  if (isLost && broadcastUnconfirmed && isDenied && !sent?.isClaimed) return { to: "unsent" };
+  // The next payment would wait in vain for one that nobody sends any more. It gets the same nonce, so only one of the
+  // two can go through, even if a lone host is wrong.
+  return isLost || (isOver && by.size > 0) ? { to: "stopped" } : undefined;
+}
+
+/**
+ * Whether the wallet has stopped sending it for good. A clock that was set forward says so, too, and any endpoint can
+ * miss a transaction once, so this never applies to one that was shown lately.
+ */
+function isSendingOver({ now, shownAt }: EthereumSession, record: PendingTx): boolean {
+  const until = record.broadcastUnconfirmed ? resendUntil(record) : restoreUntil(record);
+  const height = getEthereumState().blockNumber ?? 0;
+  const blocksSince = height - (shownAt.get(record.hash) ?? -Infinity);
+  return now() > until && blocksSince >= DROPPED_GIVE_UP_AFTER_BLOCKS;
 }

@@ -42,7 +42,7 @@ function noticeId({ hash, noticed }: PendingTx, { kind }: PendingNotice): string
 function describe(record: PendingTx, notice: PendingNotice): TxNotice {
   const { hash, kind, label = "", to = "", amountAtomic = "0" } = record;
   const { symbol = "ETH", decimals = 18, gaveUpReason, replacedBy, sentAs } = record;
-  const { after } = notice;
+  const { after, wasShown } = notice;
   const txKind = kind === "call" || kind === "token" ? kind : "eth";
   return {
     id: noticeId(record, notice),
@@ -57,6 +57,7 @@ function describe(record: PendingTx, notice: PendingNotice): TxNotice {
     ...(gaveUpReason && { reason: gaveUpReason }),
     ...(replacedBy && { by: replacedBy }),
     ...(after && { after }),
+    ...(wasShown && { wasShown }),
     ...(sentAs && { wasRepeated: true }),
   };
 }

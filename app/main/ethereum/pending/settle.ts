@@ -38,12 +38,17 @@ export function settle(session: EthereumSession, record: PendingTx, settlement: 
   if ("isCertain" in settlement && settlement.to === record.status) {
     return noteBlock(record, settlement);
   }
-  const { cameBack, refusal } = record;
+  const { cameBack, refusal, broadcastUnconfirmed } = record;
   const told = toldBefore(record);
   endSearch(session, record);
   for (const mark of OUTCOME_MARKS) delete record[mark];
 
-  const notice = apply(session, record, settlement, { told, cameBack, refusal });
+  const notice = apply(session, record, settlement, {
+    told,
+    cameBack,
+    refusal,
+    broadcastUnconfirmed,
+  });
   if (notice) addNotice(record, notice);
   if (isWrittenOff(record)) delete record.rawTransaction;
   // Plans depend on the account's nonces, which have changed.
@@ -79,12 +84,17 @@ function toldBefore(record: PendingTx): NoticeKind | undefined {
   return record.notice?.after ?? (isMined(record) ? status : undefined);
 }
 
+/** What the record said before the settlement. */
+interface Before extends Pick<PendingTx, "cameBack" | "refusal" | "broadcastUnconfirmed"> {
+  told?: NoticeKind;
+}
+
 /** Returns the news for the user, if there is any. */
 function apply(
   session: EthereumSession,
   record: PendingTx,
   settlement: Settlement,
-  { told, cameBack, refusal }: Pick<PendingTx, "cameBack" | "refusal"> & { told?: NoticeKind },
+  { told, cameBack, refusal, broadcastUnconfirmed }: Before,
 ): PendingNotice | null {
   const { hash } = record;
   switch (settlement.to) {
@@ -95,7 +105,8 @@ function apply(
       if (to === "unsent" && refusal) record.gaveUpReason = refusal;
       const outcome = to === "unsent" ? "not sent" : "not confirmed";
       console.warn(`[eth] ${hash} is given up as ${outcome}${refusal ? `: ${refusal}` : ""}`);
-      return { kind: to, ...(cameBack && { after: "found" }) };
+      if (cameBack) return { kind: to, after: "found" };
+      return { kind: to, ...(!broadcastUnconfirmed && { wasShown: true }) };
     }
     case "replaced":
       Object.assign(record, { status: "replaced", replacedBy: settlement.by });

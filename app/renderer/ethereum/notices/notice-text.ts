@@ -16,7 +16,7 @@ const TOLD: Partial<Record<NonNullable<TxNotice["after"]>, string>> = {
 };
 
 export function txNoticeText(notice: TxNotice): NoticeText {
-  const { kind, after, reason = "", by, wasRepeated } = notice;
+  const { kind, after, reason = "", by, wasRepeated, wasShown } = notice;
   const isCall = notice.txKind === "call";
   const what = isCall ? "Transaction" : "Payment";
   const verb = isCall ? "start" : "send";
@@ -87,8 +87,8 @@ export function txNoticeText(notice: TxNotice): NoticeText {
       return {
         title: `${what} not confirmed`,
         lines: [
-          after === "found"
-            ? `Your ${subject} showed as Pending again, but the wallet can no longer find it on the network, and it has not been confirmed.`
+          after === "found" || wasShown
+            ? `Your ${subject} showed as Pending${after ? " again" : ""}, but the wallet can no longer find it on the network, and it has not been confirmed.`
             : `The wallet could not confirm that your ${subject} reached the network, and has stopped sending it.`,
           "It may still appear in your history. The next transaction you send from this account takes its place, so only one of the two can go through. Transactions that you sent after it wait until then.",
           "Check your history before you send it again.",

@@ -168,9 +168,9 @@ test("an endpoint that is behind doesn't decide what happens to a payment", asyn
     assert.equal(saved()[0]?.status, undefined);
 
     ahead.mute = undefined;
-    // It's the only endpoint that counts, so it has to keep saying the same for a while.
-    await wait(31 * MINUTE_MS);
-    assert.deepEqual([saved()[0]?.status, behind.given], ["unsent", 0]);
+    // Another payment can then take its place, but a lone endpoint can't prove that this one wasn't sent.
+    await wait(15_000);
+    assert.deepEqual([saved()[0]?.status, behind.given], ["stopped", 0]);
   }
 });
 

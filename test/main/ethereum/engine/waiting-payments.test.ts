@@ -1,16 +1,28 @@
 // Payments that still look pending although nothing waits for them any more.
-import { endpointPair, ETHER, ethereum, newPayee, openFunded, setIndexed } from "./support.js";
+import {
+  endpointPair,
+  ETHER,
+  ethereum,
+  newPayee,
+  openFunded,
+  openWallet,
+  setIndexed,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
+  close,
+  getEthereumState,
   getHistory,
   prepareSend,
   refreshBalances,
   runSigner,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
+import { requireSession } from "../../../../app/main/ethereum/session.js";
 
 const GWEI = 10n ** 9n;
+const HOUR_MS = 3_600_000;
 const [first, second] = endpointPair;
 
 /** Sends half of the account's ether with a fee that soon turns out to be too low. */
@@ -87,6 +99,47 @@ test("one endpoint alone can't say that a payment has lost its place", async () 
   };
   await refreshBalances();
   assert.equal((await planAll()).isHalfReserved, true);
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee), ETHER / 2n);
+});
+
+/** The wallet is opened again two days later. */
+async function reopenLater(file: string): Promise<void> {
+  close();
+  openWallet(file);
+  Object.assign(requireSession(), { now: () => Date.now() + 48 * HOUR_MS, sleep: async () => {} });
+}
+
+for (const isSecondDown of [false, true]) {
+  const beside = isSecondDown ? " beside an endpoint that is down" : "";
+  test(`the first payment after a long break takes the place of one that the network dropped${beside}`, async () => {
+    const { file, hash, payee } = await sendHalf();
+    await ethereum.drop(hash);
+    if (isSecondDown) second.behaviour.fails = { status: 502 };
+    await reopenLater(file);
+    const next = newPayee();
+    const { planId, nonce, waitsFor } = await prepareSend({ toAddress: next, amountAtomic: "1" });
+    assert.deepEqual([nonce, waitsFor], [0, null]);
+    const [notice] = getEthereumState().txNotices;
+    assert.deepEqual([notice?.kind, notice?.wasShown], ["stopped", true]);
+    await send({ planId, feeAcknowledged: true });
+    await ethereum.mine();
+    assert.deepEqual([await ethereum.balanceOf(next), await ethereum.balanceOf(payee)], [1n, 0n]);
+  });
+}
+
+test("a wrong clock doesn't free the place of a payment that is on its way", async () => {
+  const { file, hash, payee } = await sendHalf();
+  const hide = (result: unknown, [asked]: unknown[]) => (asked === hash ? null : result);
+  // Only the second endpoint has it in its pool.
+  first.behaviour.lies = { eth_getTransactionByHash: hide };
+  await reopenLater(file);
+  assert.equal((await planAll()).nonce, 1);
+  await refreshBalances();
+  assert.equal((await planAll()).nonce, 1);
+  second.behaviour.fails = { status: 502 };
+  assert.equal((await planAll()).nonce, 1, "it was shown a moment ago");
+  assert.deepEqual(getEthereumState().txNotices, []);
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(payee), ETHER / 2n);
 });
