@@ -4,6 +4,9 @@
 /** The code of the error when the password doesn't open the wallet. */
 export const WRONG_PASSWORD_CODE = "bad-password";
 
+/** The code of the error when the wallet's files are gone. */
+export const WALLET_MISSING_CODE = "wallet-missing";
+
 /** The code of the error when a wallet isn't opened on a node that lacks much of what the wallet has read. */
 export const NODE_BEHIND_CODE = "node-behind";
 

@@ -17,6 +17,12 @@ export interface WalletLogin {
   password: string;
 }
 
+/** The file that tells whether the open wallet's files are still its own. */
+interface OpenKeys {
+  file: string;
+  mark: string;
+}
+
 export interface Program {
   /** Numbers the programs of this run, from 1. */
   readonly instance: number;
@@ -32,6 +38,8 @@ export interface Program {
   readonly isListening: () => Promise<boolean>;
   /** True once the program has answered for the first time. */
   isReady: boolean;
+  /** Missing while no wallet is open. */
+  openKeys?: OpenKeys;
 }
 
 export const {

@@ -12,6 +12,7 @@ import { initSend } from "./send/send-screen.js";
 import { engine } from "./session/engine.js";
 import { chooseFastestNode, prepareUnlock } from "./session/fastest-node.js";
 import { followLeftRun } from "./session/left-run.js";
+import { initLostFiles } from "./session/lost-files.js";
 import { NEW_WALLET_SECRETS } from "./session/new-wallet-views.js";
 import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
@@ -38,6 +39,7 @@ void startSessionPage({
   resetOwnParts: resetNodeCheck,
   formSecrets: NEW_WALLET_SECRETS,
   createMakers: createWalletMakers,
+  initOwnLocks: initLostFiles,
   seed: { secrets: SECRETS, fetchSecrets: async () => ({ values: await monero.showKeys() }) },
   features: {
     sidebar: initNavigation,

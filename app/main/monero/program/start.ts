@@ -18,6 +18,7 @@ import { redactSecrets } from "../../wallet-program/secrets.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { retryOnTakenPort } from "../../wallet-program/taken-port.js";
 import { createNodeLink } from "../node-link.js";
+import { killIfFilesLost } from "../open-files.js";
 import {
   getLiveProgram,
   getProcessInstance,
@@ -50,7 +51,11 @@ const STOPPED: StartedProgram = { stopped: true };
 /** The first argument on the command line, which distinguishes the program from others. */
 const WALLET_DIR_ARGUMENT = "--wallet-dir=";
 
-endWithApplication(getLiveProgram);
+endWithApplication(() => {
+  const program = getLiveProgram();
+  if (program) killIfFilesLost(program);
+  return program;
+});
 
 /**
  * Starts the wallet program, or reuses the running one if it uses the same node. Without a node, any running

@@ -1,5 +1,6 @@
 import { endChild, isAlive, sendSignal } from "../../wallet-program/child-process.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
+import { killIfFilesLost } from "../open-files.js";
 import { abortInFlightRequests, jsonRpcCall } from "../rpc/calls.js";
 import { getLiveProgram, noteStopRequest, type Program } from "../running-program.js";
 import { setMoneroState } from "../state.js";
@@ -33,6 +34,7 @@ export async function stopMoneroWalletRpc({ save = true } = {}): Promise<StopRes
   }
   setMoneroState({ status: "stopping" });
   if (!save) {
+    killIfFilesLost(program);
     sendSignal(program.child, "SIGTERM", "monero");
     return { exited: false, ms: 0 };
   }
@@ -49,6 +51,7 @@ async function endProgram(program: Program): Promise<StopResult> {
     abortInFlightRequests();
     if (program.isReady) await store(program);
     if (!isAlive(child)) return true;
+    killIfFilesLost(program);
     const hasWorked = createCpuWatch(child.pid);
     void hasWorked();
     const needsMoreMs = async () => ((await hasWorked()) ? EXIT_GRACE_MS : 0);

@@ -4,7 +4,8 @@ import https from "node:https";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError } from "../../wallet-program/send-outcome.js";
-import { getLiveProgram, runningWalletRpc, type WalletLogin } from "../running-program.js";
+import { assertMaySave } from "../open-files.js";
+import { getLiveProgram, type Program, runningWalletRpc } from "../running-program.js";
 import { answerChallenge, parseChallenge } from "./digest.js";
 
 const CALL_TIMEOUT_MS = 15_000;
@@ -66,14 +67,18 @@ export async function jsonRpcCall({
   const program = getLiveProgram();
   try {
     const isWallet = program?.rpcUrl === url;
-    const reply = await (isWallet ? postWithLogin(post, program.login, pathname) : post());
+    const reply = await (isWallet ? postWithLogin(post, program, { method, pathname }) : post());
     return readJsonRpcReply(method, reply.status, reply.text);
   } finally {
     agent.destroy();
   }
 }
 
-async function postWithLogin(post: Post, login: WalletLogin, path: string): Promise<Reply> {
+async function postWithLogin(
+  post: Post,
+  program: Program,
+  { method, pathname: path }: { method: string; pathname: string },
+): Promise<Reply> {
   // The program never executes a call without the login, however late it reads it.
   let reply = await post().catch((error: Error) => {
     throw Object.assign(neverSentError(error.message), { isTimeout: isTimeout(error) });
@@ -82,7 +87,9 @@ async function postWithLogin(post: Post, login: WalletLogin, path: string): Prom
     const challenge = reply.status === 401 && parseChallenge(reply.challenge);
     // If the call is refused again although its challenge wasn't stale, the login is wrong.
     if (!challenge || (count > 1 && !challenge.isStale)) break;
-    reply = await post(answerChallenge(challenge, login, { method: "POST", path, count }));
+    // A busy program sends its challenge only when it is free, so the save follows at once.
+    if (method === "store") await assertMaySave(program);
+    reply = await post(answerChallenge(challenge, program.login, { method: "POST", path, count }));
   }
   return reply;
 }

@@ -1,8 +1,9 @@
 // Watches the open wallet while the wallet program runs.
 import type { MoneroState } from "../../../contract/records/monero.js";
 import { getConfig } from "../../config/config.js";
+import { createFileWatch } from "../open-files.js";
 import type { Program } from "../running-program.js";
-import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
+import { getMoneroState, NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { getPendingFullScan } from "./full-scan.js";
 import { isWalletOpen, noteWalletClosed, onWalletChange } from "./wallet-open.js";
 import { createWalletWatch, type WalletWatch } from "./wallet-watch.js";
@@ -29,7 +30,12 @@ export function startSyncMonitor(program: Program): void {
     );
     void watch.tick();
   });
-  timer = setInterval(() => void watch?.tick(), SYNC_POLL_MS).unref();
+  const findFileFault = createFileWatch(program);
+  timer = setInterval(() => {
+    void watch?.tick();
+    const fileFault = findFileFault();
+    if (fileFault !== getMoneroState().fileFault) setMoneroState({ fileFault });
+  }, SYNC_POLL_MS).unref();
 }
 
 /** Called when the program is asked to stop, and when it has ended. */
@@ -57,6 +63,7 @@ function beforeFirstAnswer(): Partial<MoneroState> {
   const isScanning = getPendingFullScan() !== null;
   return {
     ...NO_LIVE_SCAN,
+    fileFault: null,
     lastAnswerAt: null,
     lastHeightProgressAt: null,
     isScanning,

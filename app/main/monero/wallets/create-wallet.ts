@@ -6,7 +6,7 @@ import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { highestPossibleBlock, readNodeHeight } from "../sync/node-height.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
+import { freeName, moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
 const CREATE_TIMEOUT_MS = 120_000;
 
@@ -22,6 +22,7 @@ export async function createMoneroWallet(
     filename,
     password,
     async load(call) {
+      freeName(filename);
       const create = () => call({ method: "create_wallet", params, timeoutMs: CREATE_TIMEOUT_MS });
       // The program asks the node where the chain ends, and looks for payments from there on. If the node
       // doesn't answer, the program waits for minutes, and if the node lies, the program believes it. Without a

@@ -8,12 +8,13 @@ import { isAnswered } from "../../request-errors.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { rememberLastWallet } from "../../wallets/wallet-requests.js";
+import { markOpenFiles } from "../open-files.js";
 import { thawCoins } from "../payments/largest-coins.js";
 import { resumeSettling } from "../payments/settle.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { NO_WALLET_CODE } from "../rpc/refusal-codes.js";
-import { isManagedProcessRunning, isStopRequested } from "../running-program.js";
+import { getLiveProgram, isManagedProcessRunning, isStopRequested } from "../running-program.js";
 import { setMoneroState } from "../state.js";
 import { loadForFirstLook } from "../sync/first-look.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
@@ -40,7 +41,7 @@ const CLOSE_TIMEOUT_MS = 20_000;
 /** The user is waiting for the wallet, which hardly ever has frozen coins. */
 const THAW_TIMEOUT_MS = 2_000;
 
-/** Also saves the wallet. Harmless if none is open. */
+/** Also saves the wallet, unless its files belong to another one by now. Harmless if none is open. */
 export function closeMoneroWallet(): Promise<JsonRpcReply> {
   moneroWalletCall();
   return inTurn(closeLoaded);
@@ -55,7 +56,9 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     await closeLoaded();
     if (isOtherProgram()) throw moneroServerChangedError();
+    const noteOpen = markOpenFiles(walletFile);
     const reply = await loadForFirstLook(() => load(callOrEnd));
+    noteOpen(getLiveProgram());
     if (!moneroAnsweredBySameServer(call)) throw moneroServerChangedError();
     // This comes first, because it determines whose scan is reported.
     rememberLastWallet("monero", walletFile);
@@ -74,9 +77,13 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
 
 async function closeLoaded(): Promise<JsonRpcReply> {
   noteWalletClosed();
-  const call = { method: "close_wallet", params: {}, timeoutMs: CLOSE_TIMEOUT_MS };
+  // The pause has already saved the wallet.
+  const params = { autosave_current: false };
+  const call = { method: "close_wallet", params, timeoutMs: CLOSE_TIMEOUT_MS };
   try {
-    return await pauseScan(() => walletRpcCall(call));
+    const reply = await pauseScan(() => walletRpcCall(call));
+    delete getLiveProgram()?.openKeys;
+    return reply;
   } catch (error) {
     const isStillOpen = refusalCodeOf(error) !== NO_WALLET_CODE && hasReachedProgram(error);
     if (isStillOpen) endProgram(error);

@@ -1,8 +1,8 @@
 // Explains why a wallet didn't open. The wallet program returns the same error for every reason, and only its
 // output names the reason.
 import { setTimeout as sleep } from "node:timers/promises";
-import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
-import { isAnswered } from "../../request-errors.js";
+import { WALLET_MISSING_CODE, WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
+import { answeredError, isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
 /** The answer may arrive before the output that was printed earlier. */
@@ -16,17 +16,38 @@ const WORDINGS: [RegExp, text: string, code?: string][] = [
     /is_keys_file_locked/,
     "This wallet is open in another program. Close it there, then try again.",
   ],
-  [/file_not_found/, "The files of this wallet are missing from the wallets folder."],
+  [
+    /file_not_found/,
+    "The files of this wallet are missing from the wallets folder.",
+    WALLET_MISSING_CODE,
+  ],
 ];
 const UNKNOWN_REASON_TEXT =
   "The wallet did not open. The password may be wrong, another program may have the wallet open, or its files are damaged.";
 
-/** Throws an error worded for the user. */
-export async function explainOpenFailure(error: Error): Promise<never> {
-  if (!isAnswered(error) || !ONE_ANSWER.test(error.message)) throw error;
-  await sleep(OUTPUT_DELAY_MS);
-  const reason = getMoneroState().stdoutTail?.match(REASON)?.at(-1) ?? "";
-  const wording = WORDINGS.find(([words]) => words.test(reason));
-  const [, text = UNKNOWN_REASON_TEXT, code] = wording ?? [];
-  throw Object.assign(new Error(text, { cause: error }), { code });
+/** Runs an attempt to open a wallet. Throws an error worded for the user. */
+export async function explainFailure<T>(open: () => Promise<T>): Promise<T> {
+  const earlierReason = readReason();
+  try {
+    return await open();
+  } catch (error) {
+    if (!isAnswered(error) || !ONE_ANSWER.test((error as Error).message)) throw error;
+    await sleep(OUTPUT_DELAY_MS);
+    const reason = readReason();
+    // The program doesn't print every reason, and each line has its own time.
+    const isNew = reason !== earlierReason;
+    const wording = WORDINGS.find(([words]) => isNew && words.test(reason));
+    const [, text = UNKNOWN_REASON_TEXT, code] = wording ?? [];
+    throw Object.assign(answeredError(text), { cause: error, code });
+  }
+}
+
+/** Whether the program refused the wallet for another reason than those that it names. */
+export function isUnexplained(error: unknown): boolean {
+  return (error as Error).message === UNKNOWN_REASON_TEXT;
+}
+
+/** The last reason that the program has printed. */
+function readReason(): string {
+  return getMoneroState().stdoutTail?.match(REASON)?.at(-1) ?? "";
 }

@@ -5,8 +5,14 @@ import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wa
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { explainOpenFailure } from "./open-failure.js";
-import { finishFirstSave, moneroFilenameFromPath, readWalletName } from "./wallet-files.js";
+import { explainFailure } from "./open-failure.js";
+import { openDespiteCache } from "./refused-cache.js";
+import {
+  finishFirstSave,
+  moneroFilenameFromPath,
+  moneroWalletPathForName,
+  readWalletName,
+} from "./wallet-files.js";
 
 const OPEN_TIMEOUT_MS = 60_000;
 const ADDRESS_TIMEOUT_MS = 20_000;
@@ -25,11 +31,11 @@ export async function openMoneroWallet(
     password,
     async load(call) {
       finishFirstSave(filename);
+      const walletFile = moneroWalletPathForName(filename);
       const params = { filename, password };
       const startedAt = performance.now();
-      const reply = await call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS }).catch(
-        explainOpenFailure,
-      );
+      const open = () => call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS });
+      const reply = await openDespiteCache(walletFile, () => explainFailure(open));
       const openedAt = performance.now();
       // The address is read in the same turn: later, it could be the next wallet's.
       if (captureEnabled()) address = await readAddress();

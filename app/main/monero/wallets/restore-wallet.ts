@@ -7,7 +7,7 @@ import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
 import { isEnglishSeedWord } from "./english-seed-words.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
+import { freeName, moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
 const RESTORE_TIMEOUT_MS = 180_000;
 const WRONG_WORDS = /word list failed verification/i;
@@ -35,6 +35,7 @@ export async function restoreMoneroWallet(
     password,
     async load(call) {
       if (restoreHeight > 0) await checkRestoreHeight(restoreHeight);
+      freeName(filename);
       const { result, ...reply } = await call({
         method,
         params,

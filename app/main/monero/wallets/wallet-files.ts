@@ -1,5 +1,6 @@
-// Where Monero's wallets are stored. The wallet program identifies a wallet by its name in this one folder, and
-// keeps a second file with ".keys" after the name.
+// Where Monero's wallets are stored. The wallet program identifies a wallet by its name in this one folder. A wallet has
+// two files: its keys, with ".keys" after the name, and a cache of what the program has read from the chain. The cache
+// also contains what the chain doesn't tell, like the names of accounts and the keys that prove payments.
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { moveFile } from "../../../shell/index.js";
@@ -49,4 +50,23 @@ export function readNewWalletName(filename: unknown): string {
 export function finishFirstSave(filename: string): void {
   const keys = `${moneroWalletPathForName(filename)}.keys`;
   if (!existsSync(keys) && existsSync(`${keys}.new`)) moveFile(`${keys}.new`, keys);
+}
+
+/**
+ * Makes the name of a deleted wallet available for a new one. The program takes it for taken as long as there is a
+ * cache, which is useless without its keys.
+ */
+export function freeName(filename: string): void {
+  finishFirstSave(filename);
+  const walletFile = moneroWalletPathForName(filename);
+  if (existsSync(walletFile) && !existsSync(`${walletFile}.keys`)) setCacheAside(walletFile);
+}
+
+/** Returns the new path. Wallet lists leave out hidden files. */
+export function setCacheAside(walletFile: string): string {
+  const { dir, base } = path.parse(walletFile);
+  const kept = path.join(dir, `.${base}.unused-${Date.now()}`);
+  moveFile(walletFile, kept);
+  console.warn(`[monero] a cache that belongs to no wallet is now ${kept}`);
+  return kept;
 }

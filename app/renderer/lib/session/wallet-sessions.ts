@@ -88,6 +88,13 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     showWelcome: switchWallet,
   });
 
+  /** Locks the wallet for a reason that the user doesn't know yet. */
+  function lockBecause(reason: string): void {
+    const isPromptForOther = promptedFile !== "";
+    lockPage();
+    if (!isPromptForOther) overlay.showMessage(reason);
+  }
+
   function getPromptedFile(): string {
     return promptedFile || state.currentWalletFile;
   }
@@ -206,6 +213,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     openWalletFromLauncher,
     openWallet,
     lockWallet: lockPage,
+    lockBecause,
     lockToWelcome,
   };
 }

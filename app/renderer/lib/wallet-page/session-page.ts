@@ -54,6 +54,8 @@ export interface SessionPage<Secret extends string>
   /** The ids of each form's secret fields. */
   formSecrets: Readonly<Record<FormView, readonly string[]>>;
   createMakers: (sessions: WalletSessions) => WalletMakers;
+  /** Sets up the reasons that only this page has to lock its wallet. */
+  initOwnLocks?: (lockBecause: WalletSessions["lockBecause"]) => void;
   /** The secrets that the page reveals after the user has entered the wallet's password. */
   seed: Pick<SeedRevealOptions<Secret>, "secrets" | "fetchSecrets">;
 }
@@ -178,6 +180,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   return startWalletPage({
     chain,
     features: {
+      ownLocks: () => page.initOwnLocks?.(sessions.lockBecause),
       groups: initGroups,
       navigation: initNavigation,
       walletMenu: () => initWalletMenu({ ...formOpeners, showWelcome }),

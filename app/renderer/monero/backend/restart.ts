@@ -14,6 +14,7 @@ import {
 import { knownNodes } from "../nodes/known-nodes.js";
 import { nodeAddressOf } from "../nodes/node-address.js";
 import { forgetDaemonProbe } from "../nodes/node-probe.js";
+import { reopenOrLock } from "../session/lost-files.js";
 import {
   currentSession,
   getSessionPassword,
@@ -89,7 +90,8 @@ async function reopenWallet(): Promise<boolean> {
   await startBackend();
   const password = getSessionPassword();
   if (!isCurrent() || !password) return true;
-  await monero.openWallet({ walletFile: state.currentWalletFile, password });
+  const wallet = { walletFile: state.currentWalletFile, password };
+  if (!(await reopenOrLock(wallet))) return true;
   void renderWallet().then(() => {
     if (isCurrent()) kickPostUnlockRefresh();
   });

@@ -1,0 +1,69 @@
+// The rule that no wallet is saved over another one. The wallet program notices neither that its wallet's files were
+// deleted nor that another wallet's have taken their place, and writes to them all the same. The keys file is enough to
+// tell: it is written only once, so each backup of a wallet has the same one, and no other wallet has it.
+import { setTimeout as sleep } from "node:timers/promises";
+import type { FileFault } from "../../contract/records/monero.js";
+import { answeredError } from "../request-errors.js";
+import { sendSignal } from "../wallet-program/child-process.js";
+import { markFile } from "../wallet-program/file-mark.js";
+import type { Program } from "./running-program.js";
+
+/** A file that is being restored or checked for viruses can't be read for a moment. */
+const PATIENCE_MS = 500;
+const PAUSE_MS = 50;
+/** How many looks in a row must find the same fault. The user may have moved the files only for a moment. */
+const SURE_AFTER_LOOKS: Record<FileFault, number> = { replaced: 2, gone: 4 };
+
+/** Call this before the program loads a wallet, and the returned function once the wallet is open. */
+export function markOpenFiles(walletFile: string): (program: Program | null) => void {
+  const file = `${walletFile}.keys`;
+  // If the file is replaced while the program loads it, the earlier mark reveals that. A new wallet has none yet.
+  const earlierMark = readMark(file);
+  return (program) => {
+    if (program) program.openKeys = { file, mark: earlierMark || readMark(file) };
+  };
+}
+
+/** Returns a function for regular looks at the open wallet's files. It returns only faults that last. */
+export function createFileWatch(program: Program): () => FileFault | null {
+  let last: FileFault | null = null;
+  let looks = 0;
+  return () => {
+    const fault = findFault(program);
+    looks = fault === last ? looks + 1 : 1;
+    last = fault;
+    return fault && looks >= SURE_AFTER_LOOKS[fault] ? fault : null;
+  };
+}
+
+/** Call this right before the program is told to save. Throws if it would write to files that aren't its wallet's. */
+export async function assertMaySave(program: Program): Promise<void> {
+  const end = performance.now() + PATIENCE_MS;
+  while (findFault(program)) {
+    if (performance.now() > end) {
+      throw answeredError("This wallet's files were deleted or replaced, so it can't be saved.");
+    }
+    await sleep(PAUSE_MS);
+  }
+}
+
+/** Call this before the program is told to end, because it also saves then. */
+export function killIfFilesLost(program: Program): void {
+  if (findFault(program)) sendSignal(program.child, "SIGKILL", "monero");
+}
+
+function findFault({ openKeys }: Program): FileFault | null {
+  if (!openKeys) return null;
+  const mark = readMark(openKeys.file);
+  if (!mark) return "gone";
+  return mark === openKeys.mark ? null : "replaced";
+}
+
+/** Returns "" if the file is missing or can't be read. */
+function readMark(file: string): string {
+  try {
+    return markFile(file);
+  } catch {
+    return "";
+  }
+}

@@ -1,0 +1,164 @@
+// People delete, copy and rename wallet files while the wallet is open.
+import { call, loadedAddress, startApplication } from "./support.js";
+import assert from "node:assert/strict";
+import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import path from "node:path";
+import { after, before, test } from "node:test";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
+import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import { moneroIsMissing } from "../../../../peers/monero/index.js";
+import { request } from "../../../support/request.js";
+import { until } from "../../../support/until.js";
+
+const skip = moneroIsMissing;
+const PASSWORD = "correct horse";
+const ENDINGS = ["", ".keys"];
+
+let application: Awaited<ReturnType<typeof startApplication>>;
+/** Another wallet, with another password. */
+let savings: { file: string; password: string; address: string };
+
+const folder = () => getUserDataPaths().moneroWalletsDir;
+const fileIn = (name: string) => path.join(folder(), name);
+const readHeight = async () =>
+  ((await walletRpcCall({ method: "get_height" })).result as { height: number }).height;
+
+before(async () => {
+  if (skip) return;
+  application = await startApplication();
+  await application.start();
+  const { walletFile } = await request("monero:createWallet", {
+    filename: "savings",
+    password: PASSWORD,
+  });
+  savings = { file: walletFile, password: PASSWORD, address: await loadedAddress() };
+  await request("monero:closeWallet");
+});
+after(() => application?.stop());
+
+/** Opens a fresh copy of Alice's wallet. */
+async function openWallet(): Promise<{ file: string; password: string }> {
+  await application.start();
+  await request("monero:closeWallet");
+  const { file, password } = application.network.addWallet("alice", fileIn("wallet"));
+  await application.open({ file, password });
+  return { file, password };
+}
+
+async function stop(): Promise<void> {
+  await request("monero:stop");
+  await until("it has stopped", async () => (await request("monero:state")).status === "stopped");
+}
+
+const copy = (from: string, to: string, endings = ENDINGS) =>
+  endings.forEach((ending) => copyFileSync(from + ending, to + ending));
+const remove = (file: string) => ENDINGS.forEach((ending) => rmSync(file + ending));
+
+/** As a file manager does it, which leaves the open file as it is. */
+function moveCopy(from: string, to: string): void {
+  copy(from, `${to} moving`);
+  for (const ending of ENDINGS) renameSync(`${to} moving${ending}`, to + ending);
+}
+
+const accidents: [string, replace: (file: string) => void, leave: () => Promise<unknown>][] = [
+  [
+    "copied over the open one survives a lock",
+    (file) => copy(savings.file, file),
+    () => request("monero:closeWallet"),
+  ],
+  ["moved over the open one survives a quit", (file) => moveCopy(savings.file, file), stop],
+  [
+    "copied without its cache survives a change of node",
+    (file) => copy(savings.file, file, [".keys"]),
+    () => request("monero:start", { daemonAddress: "127.0.0.1:9" }),
+  ],
+  [
+    "copied over the open one survives the opening of another",
+    (file) => copy(savings.file, file),
+    () => application.open(application.bob),
+  ],
+];
+for (const [accident, replace, leave] of accidents)
+  test(`a wallet ${accident}`, { skip }, async () => {
+    const { file } = await openWallet();
+    replace(file);
+    const files = ENDINGS.map((ending) => readFileSync(file + ending));
+    await leave();
+    assert.deepEqual(
+      ENDINGS.map((ending) => readFileSync(file + ending)),
+      files,
+    );
+    await application.start();
+    await assert.rejects(
+      application.open({ file, password: "wrong" }),
+      /^Error: Wrong password\.$/,
+    );
+    await application.open({ file, password: savings.password });
+    assert.equal(await loadedAddress(), savings.address);
+  });
+
+test("a deleted wallet never returns in place of a new one with its name", { skip }, async () => {
+  const wallet = { filename: "wallet", password: PASSWORD };
+  const makers = [
+    () => request("monero:createWallet", wallet),
+    () => request("monero:restoreWallet", { ...wallet, seed: application.bob.seed }),
+  ];
+  for (const make of makers) {
+    const { file } = await openWallet();
+    remove(file);
+    await make();
+    const address = await loadedAddress();
+    await stop();
+    assert.deepEqual(
+      readdirSync(folder()).filter((name) => name.startsWith("wallet")),
+      ["wallet", "wallet.keys"],
+    );
+    await application.start();
+    await application.open({ file, password: PASSWORD });
+    assert.equal(await loadedAddress(), address);
+  }
+
+  // Without the application, the program saves the deleted wallet once more.
+  const { file } = await openWallet();
+  remove(file);
+  getLiveProgram()!.child.kill("SIGTERM");
+  await until("it has ended", async () => (await request("monero:state")).status === "stopped");
+  assert.ok(existsSync(file));
+  await application.start();
+  await makers[0]!();
+});
+
+test(
+  "a wallet keeps its scan when its files were away or come from a backup",
+  { skip },
+  async () => {
+    const { network, open } = application;
+    const { file, password } = await openWallet();
+    const backup = `${file} backup`;
+    copy(file, backup);
+    const readBlocks = async () => {
+      await network.mine();
+      await call("refresh");
+      return readHeight();
+    };
+    const moveAway = (from: string, to: string) =>
+      ENDINGS.forEach((ending) => renameSync(from + ending, to + ending));
+    const accidents: Record<string, () => unknown> = {
+      "a restored backup": () => copy(backup, file),
+      "moved and back": () => {
+        moveAway(file, `${file} away`);
+        setTimeout(() => moveAway(`${file} away`, file), 200);
+      },
+    };
+    for (const [accident, happen] of Object.entries(accidents)) {
+      const height = await readBlocks();
+      happen();
+      await request("monero:closeWallet");
+      await network.endpoint.close();
+      await open({ file, password });
+      assert.equal(await readHeight(), height, accident);
+      await network.endpoint.reopen();
+    }
+  },
+);
