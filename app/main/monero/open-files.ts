@@ -1,6 +1,8 @@
 // The rule that no wallet is saved over another one. The wallet program notices neither that its wallet's files were
 // deleted nor that another wallet's have taken their place, and writes to them all the same. The keys file is enough to
 // tell: it is written only once, so each backup of a wallet has the same one, and no other wallet has it.
+import { existsSync } from "node:fs";
+import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { FileFault } from "../../contract/records/monero.js";
 import { answeredError } from "../request-errors.js";
@@ -8,7 +10,7 @@ import { sendSignal } from "../wallet-program/child-process.js";
 import { markFile } from "../wallet-program/file-mark.js";
 import type { Program } from "./running-program.js";
 
-/** A file that is being restored or checked for viruses can't be read for a moment. */
+/** The files may be away or incomplete for a moment while a backup is restored. */
 const PATIENCE_MS = 500;
 const PAUSE_MS = 50;
 /** How many looks in a row must find the same fault. The user may have moved the files only for a moment. */
@@ -20,7 +22,8 @@ export function markOpenFiles(walletFile: string): (program: Program | null) => 
   // If the file is replaced while the program loads it, the earlier mark reveals that. A new wallet has none yet.
   const earlierMark = readMark(file);
   return (program) => {
-    if (program) program.openKeys = { file, mark: earlierMark || readMark(file) };
+    const mark = earlierMark || readMark(file);
+    if (program && mark) program.openKeys = { file, mark };
   };
 }
 
@@ -55,15 +58,18 @@ export function killIfFilesLost(program: Program): void {
 function findFault({ openKeys }: Program): FileFault | null {
   if (!openKeys) return null;
   const mark = readMark(openKeys.file);
-  if (!mark) return "gone";
-  return mark === openKeys.mark ? null : "replaced";
+  if (mark === null || mark === openKeys.mark) return null;
+  return mark ? "replaced" : "gone";
 }
 
-/** Returns "" if the file is missing or can't be read. */
-function readMark(file: string): string {
+/**
+ * Returns "" if the file is missing, and null if nothing can be told, like while a network drive is away. On Windows,
+ * nothing can read, delete or replace the file while the program has the wallet open.
+ */
+function readMark(file: string): string | null {
   try {
-    return markFile(file);
+    return markFile(file) || (existsSync(path.dirname(file)) ? "" : null);
   } catch {
-    return "";
+    return null;
   }
 }

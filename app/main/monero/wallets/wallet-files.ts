@@ -57,9 +57,9 @@ export function finishFirstSave(filename: string): void {
  * cache, which is useless without its keys.
  */
 export function freeName(filename: string): void {
-  finishFirstSave(filename);
   const walletFile = moneroWalletPathForName(filename);
-  if (existsSync(walletFile) && !existsSync(`${walletFile}.keys`)) setCacheAside(walletFile);
+  const hasKeys = [".keys", ".keys.new"].some((ending) => existsSync(walletFile + ending));
+  if (existsSync(walletFile) && !hasKeys) setCacheAside(walletFile);
 }
 
 /** Returns the new path. Wallet lists leave out hidden files. */

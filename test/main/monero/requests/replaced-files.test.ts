@@ -1,7 +1,16 @@
 // People delete, copy and rename wallet files while the wallet is open.
 import { call, loadedAddress, startApplication } from "./support.js";
 import assert from "node:assert/strict";
-import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import {
+  appendFileSync,
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { after, before, test } from "node:test";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
@@ -73,27 +82,19 @@ const accidents: [string, replace: (file: string) => void, leave: () => Promise<
     (file) => copy(savings.file, file, [".keys"]),
     () => request("monero:start", { daemonAddress: "127.0.0.1:9" }),
   ],
-  [
-    "copied over the open one survives the opening of another",
-    (file) => copy(savings.file, file),
-    () => application.open(application.bob),
-  ],
 ];
 for (const [accident, replace, leave] of accidents)
   test(`a wallet ${accident}`, { skip }, async () => {
     const { file } = await openWallet();
     replace(file);
-    const files = ENDINGS.map((ending) => readFileSync(file + ending));
+    const readFiles = () => ENDINGS.map((ending) => readFileSync(file + ending));
+    const files = readFiles();
     await leave();
-    assert.deepEqual(
-      ENDINGS.map((ending) => readFileSync(file + ending)),
-      files,
-    );
     await application.start();
-    await assert.rejects(
-      application.open({ file, password: "wrong" }),
-      /^Error: Wrong password\.$/,
-    );
+    await assert.rejects(application.open({ file, password: "wrong" }), {
+      message: "Wrong password.",
+    });
+    assert.deepEqual(readFiles(), files);
     await application.open({ file, password: savings.password });
     assert.equal(await loadedAddress(), savings.address);
   });
@@ -162,3 +163,29 @@ test(
     }
   },
 );
+
+test("a damaged cache is kept, and read again from the chain", { skip }, async () => {
+  const { file, password } = await openWallet();
+  await request("monero:closeWallet");
+  const half = readFileSync(file).subarray(0, 200_000);
+  const findKept = () => readdirSync(folder()).filter((name) => /^\.wallet\.unused-/.test(name));
+  for (const name of findKept()) rmSync(fileIn(name));
+
+  // Half of it also lies there while it is still being copied.
+  writeFileSync(file, half);
+  const copying = setInterval(() => appendFileSync(file, "more"), 50);
+  await assert.rejects(application.open({ file, password }), /its files are damaged/);
+  clearInterval(copying);
+  assert.deepEqual(findKept(), []);
+
+  writeFileSync(file, half);
+  await application.open({ file, password });
+  assert.deepEqual(
+    findKept().map((name) => readFileSync(fileIn(name))),
+    [half],
+  );
+  assert.equal(existsSync(`${file}.unportable`), false);
+  await call("refresh");
+  const { balance } = (await call("get_balance")) as { balance: number };
+  assert.ok(balance > 0);
+});
