@@ -1,6 +1,6 @@
 // The rule that no wallet is saved over another one. The wallet program notices neither that its wallet's files were
 // deleted nor that another wallet's have taken their place, and writes to them all the same. The keys file is enough to
-// tell: it is written only once, so each backup of a wallet has the same one, and no other wallet has it.
+// tell: the program never saves it again, so a backup of the wallet has the same one, and no other wallet has it.
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -8,7 +8,7 @@ import type { FileFault } from "../../contract/records/monero.js";
 import { answeredError } from "../request-errors.js";
 import { sendSignal } from "../wallet-program/child-process.js";
 import { markFile } from "../wallet-program/file-mark.js";
-import type { Program } from "./running-program.js";
+import { getLiveProgram, type Program } from "./running-program.js";
 
 /** The files may be away or incomplete for a moment while a backup is restored. */
 const PATIENCE_MS = 500;
@@ -39,10 +39,10 @@ export function createFileWatch(program: Program): () => FileFault | null {
   };
 }
 
-/** Call this right before the program is told to save. Throws if it would write to files that aren't its wallet's. */
-export async function assertMaySave(program: Program): Promise<void> {
+/** Call this right before anything is written to the open wallet's files. Throws if they aren't its own any more. */
+export async function assertOwnFiles(program = getLiveProgram()): Promise<void> {
   const end = performance.now() + PATIENCE_MS;
-  while (findFault(program)) {
+  while (program && findFault(program)) {
     if (performance.now() > end) {
       throw answeredError("This wallet's files were deleted or replaced, so it can't be saved.");
     }

@@ -2,7 +2,9 @@
 // each other: a payment might be made from a wallet that was opened in the meantime.
 import { AsyncLocalStorage } from "node:async_hooks";
 import { isAnswered } from "../request-errors.js";
+import { refusalCodeOf } from "../wallet-program/json-rpc.js";
 import { walletRpcCall } from "./rpc/calls.js";
+import { NO_WALLET_CODE } from "./rpc/refusal-codes.js";
 import { getLiveProgram } from "./running-program.js";
 
 /** After a cut, the program still processes the blocks that it has. */
@@ -54,7 +56,9 @@ async function storeWallet(): Promise<void> {
   try {
     await walletRpcCall({ method: "store", timeoutMs: STORE_TIMEOUT_MS });
   } catch (error) {
-    // An answer is enough, even if it says that there is no wallet to save.
+    // An answer is enough: the work can go on, and there may be no wallet to save.
     if (!isAnswered(error)) throw error;
+    if (refusalCodeOf(error) === NO_WALLET_CODE) return;
+    console.warn("[monero] the wallet can't be saved:", (error as Error).message);
   }
 }

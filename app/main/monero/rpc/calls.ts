@@ -4,7 +4,7 @@ import https from "node:https";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError } from "../../wallet-program/send-outcome.js";
-import { assertMaySave } from "../open-files.js";
+import { assertOwnFiles } from "../open-files.js";
 import { getLiveProgram, type Program, runningWalletRpc } from "../running-program.js";
 import { answerChallenge, parseChallenge } from "./digest.js";
 
@@ -88,7 +88,7 @@ async function postWithLogin(
     // If the call is refused again although its challenge wasn't stale, the login is wrong.
     if (!challenge || (count > 1 && !challenge.isStale)) break;
     // A busy program sends its challenge only when it is free, so the save follows at once.
-    if (method === "store") await assertMaySave(program);
+    if (method === "store") await assertOwnFiles(program);
     reply = await post(answerChallenge(challenge, program.login, { method: "POST", path, count }));
   }
   return reply;

@@ -50,5 +50,9 @@ function describeCache(walletFile: string): string {
 /** The program copies a cache that it can't decrypt, and the copy would be listed as a wallet. */
 function removeProgramsCopy(walletFile: string, cache: string): void {
   const copy = `${walletFile}.unportable`;
-  if (markFile(copy) === markFile(cache)) rmSync(copy);
+  try {
+    if (markFile(copy) === markFile(cache)) rmSync(copy);
+  } catch (error) {
+    console.warn("[monero] the copy of a refused cache remains:", (error as Error).message);
+  }
 }
