@@ -7,18 +7,20 @@ import { WALLETS } from "../../peers/monero/ready-chain.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
 import { saveSeed } from "../support/save-seed.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { openWalletForm } from "../support/wallet-chooser.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
 const NEW_PASSWORD = "correct horse";
 
 test(
-  "closes a wallet whose files are lost, and opens what has its name now",
+  "warns of deleted wallet files, and opens whatever wallet has taken the name of the open one",
   { skip: moneroIsMissing },
   async (t) => {
     const monero = await startMonero();
     t.after(() => monero.stop());
     const dataFolder = temporaryFolder();
     const { file, password } = monero.addWallet("alice", walletFileIn(dataFolder, "savings"));
+    monero.addWallet("alice", walletFileIn(dataFolder, "other"));
     const { page } = await startMoneroApplication(t, { monero, dataFolder, walletFile: file });
     async function openedAddress(withPassword: string): Promise<string> {
       await unlock(page, withPassword);
@@ -35,9 +37,11 @@ test(
     assert.equal(await openedAddress(password), WALLETS.bob.address);
 
     for (const ending of ["", ".keys"]) rmSync(file + ending);
-    await waitForText(page, "#unlockLog", "its files were moved or deleted");
-    await page.click("#btnUnlockSwitch");
-    await page.locator("#btnWelcomeCreate").click();
+    await waitForText(page, "#sidebarStatus", "Files missing");
+    monero.addWallet("bob", file);
+    await waitForText(page, "#sidebarStatus", "Connected");
+    for (const ending of ["", ".keys"]) rmSync(file + ending);
+    await openWalletForm(page, "create");
     await page.locator("#createName").fill("savings");
     await page.type("#createPassword", NEW_PASSWORD);
     await page.type("#createPassword2", NEW_PASSWORD);

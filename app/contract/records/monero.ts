@@ -16,7 +16,7 @@ export interface MoneroState extends WalletProgramState {
   nodeUnreachable?: boolean;
   /** The open wallet lacks its spend key, and can't pay. */
   isViewOnly?: boolean;
-  /** The open wallet can't be saved any more: it would be written over another one, or bring a deleted one back. */
+  /** Why the open wallet isn't saved any more: it would be written over another one, or bring a deleted one back. */
   fileFault?: FileFault | null;
 }
 

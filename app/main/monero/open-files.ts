@@ -13,8 +13,8 @@ import { getLiveProgram, type Program } from "./running-program.js";
 /** The files may be away or incomplete for a moment while a backup is restored. */
 const PATIENCE_MS = 500;
 const PAUSE_MS = 50;
-/** How many looks in a row must find the same fault. The user may have moved the files only for a moment. */
-const SURE_AFTER_LOOKS: Record<FileFault, number> = { replaced: 2, gone: 4 };
+/** How many looks in a row must find the same fault, for the same reason. */
+const SURE_AFTER_LOOKS = 2;
 
 /** Call this before the program loads a wallet, and the returned function once the wallet is open. */
 export function markOpenFiles(walletFile: string): (program: Program | null) => void {
@@ -35,7 +35,7 @@ export function createFileWatch(program: Program): () => FileFault | null {
     const fault = findFault(program);
     looks = fault === last ? looks + 1 : 1;
     last = fault;
-    return fault && looks >= SURE_AFTER_LOOKS[fault] ? fault : null;
+    return fault && looks >= SURE_AFTER_LOOKS ? fault : null;
   };
 }
 

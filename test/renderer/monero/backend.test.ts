@@ -2,6 +2,7 @@
 import "../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, mock, test, type TestContext } from "node:test";
+import { WALLET_MISSING_CODE, WRONG_PASSWORD_CODE } from "../../../app/contract/error-marks.js";
 import type { MoneroState } from "../../../app/contract/records/monero.js";
 import type { WalletRpcRequest } from "../../../app/contract/records/wallet-program.js";
 import {
@@ -17,6 +18,7 @@ import {
 } from "../../../app/renderer/monero/backend/restart.js";
 import { prewarmMoneroBackend } from "../../../app/renderer/monero/backend/start.js";
 import { KNOWN_NODES } from "../../../app/renderer/monero/constants.js";
+import { initLostFiles } from "../../../app/renderer/monero/session/lost-files.js";
 import { setSessionPassword, state } from "../../../app/renderer/monero/state.js";
 
 const WALLET = "/wallets/savings";
@@ -28,6 +30,8 @@ const DONE = { ok: true, data: { result: {} } };
 const config = { monero: { daemonAddress: "", autoSelectNode: false, lastWalletPath: WALLET } };
 let program: MoneroState;
 let canStart: boolean;
+/** The code of the error when a wallet is opened, or "". */
+let openFailure: string;
 /** The addresses of the nodes that respond. */
 let reachable: string[];
 /** The requests to the main process, each with the seconds since the test began. */
@@ -50,6 +54,7 @@ Object.assign(globalThis, {
   },
   monero: {
     state: async () => program,
+    onState() {},
     getinfo: async ({ daemonAddress = "" }) => ({
       ok: reachable.includes(daemonAddress),
       height: 9,
@@ -66,6 +71,7 @@ Object.assign(globalThis, {
     },
     async openWallet({ walletFile, password }: { walletFile: string; password: string }) {
       note(`open ${walletFile} ${password}`);
+      if (openFailure) throw Object.assign(new Error("Refused"), { code: openFailure });
     },
     async rpc({ method }: WalletRpcRequest) {
       note(method);
@@ -103,6 +109,7 @@ beforeEach((t) => {
   asked = [];
   refreshes = [DONE];
   canStart = true;
+  openFailure = "";
   config.monero.daemonAddress = KNOWN_NODES[0]!.address;
   reachable = [config.monero.daemonAddress];
   state.currentWalletFile = WALLET;
@@ -235,4 +242,24 @@ test("polls an open wallet, unless the program is busy or stopped", async (t) =>
   state.sendInProgress = false;
   setSessionPassword();
   assert.equal(await isAsked(), false);
+});
+
+test("locks a wallet that can't be opened again because its files are lost", async (t) => {
+  const reasons: string[] = [];
+  initLostFiles((reason) => {
+    reasons.push(reason);
+    setSessionPassword();
+  });
+  for (const [code, reason] of [
+    [WRONG_PASSWORD_CODE, /files were replaced/],
+    [WALLET_MISSING_CODE, /moved or deleted/],
+  ] as const) {
+    setSessionPassword("secret");
+    report({ status: "running" });
+    openFailure = code;
+    report(LOST);
+    await pass(t, 60);
+    assert.match(reasons.pop()!, reason);
+  }
+  assert.equal(count("open"), 2);
 });

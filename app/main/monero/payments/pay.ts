@@ -49,7 +49,7 @@ const WALLET_CHANGED_TEXT =
 const VIEW_ONLY_TEXT =
   "Nothing was sent. This is a view-only wallet: it shows payments, but can't make any.";
 const NOT_RECORDED_TEXT =
-  "Nothing was sent, because the wallet couldn't save a record of the payment first. Make sure that the disk has free space, then send again.";
+  "Nothing was sent, because the wallet couldn't save a record of the payment first. Make sure that the wallet's files are still in the wallets folder and that the disk has free space, then send again.";
 const EARLIER_OPEN_TEXT =
   "Nothing was sent, because an earlier payment isn't settled yet: the Monero node doesn't confirm it. Try again in a few minutes, or choose another node in Settings.";
 const EARLIER_SENT_TEXT =

@@ -53,8 +53,8 @@ export function finishFirstSave(filename: string): void {
 }
 
 /**
- * Makes the name of a deleted wallet available for a new one. The program takes it for taken as long as there is a
- * cache, which is useless without its keys.
+ * Makes the name of a deleted wallet available for a new one. The program refuses a name that still has a cache, which
+ * is useless without its keys.
  */
 export function freeName(filename: string): void {
   const walletFile = moneroWalletPathForName(filename);
@@ -67,6 +67,6 @@ export function setCacheAside(walletFile: string): string {
   const { dir, base } = path.parse(walletFile);
   const kept = path.join(dir, `.${base}.unused-${Date.now()}`);
   moveFile(walletFile, kept);
-  console.warn(`[monero] a cache that belongs to no wallet is now ${kept}`);
+  console.warn(`[monero] a cache that fits no wallet is now ${kept}`);
   return kept;
 }

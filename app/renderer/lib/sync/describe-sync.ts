@@ -10,6 +10,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   isNodeBehind?: boolean;
   /** The wallet may lack payments that only a rescan can restore. */
   needsRescan?: boolean;
+  /** The open wallet's files were moved or deleted. */
+  hasLostFiles?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
   /** The backend is being replaced by a new one. */
@@ -161,6 +163,17 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
   if (record.isRestarting) return RESTARTING;
   if (record.status !== "running" && record.status !== "starting") {
     return describeStop(record.syncProblem?.trim() ?? "");
+  }
+  if (record.hasLostFiles) {
+    return {
+      headline: "Files missing",
+      detail: "This wallet can't be saved",
+      hint: "This wallet's files were moved or deleted. Open sync details to see what you can do.",
+      advice:
+        "This wallet's files were moved or deleted, and without them it won't open again. Put them back into the wallets folder. If you can't, write down the seed phrase from Settings before you lock the wallet.",
+      tone: "bad",
+      pct: null,
+    };
   }
   const trouble = describeTrouble(record, now);
   if (trouble) return trouble;

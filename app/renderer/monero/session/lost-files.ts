@@ -1,20 +1,16 @@
-// Locks a wallet whose files were deleted or replaced while it was open. What the page shows isn't what the next unlock
-// opens, and money sent to it could be lost.
+// Locks a wallet whose files were replaced with another one's while it was open. What the page shows isn't what the next
+// unlock opens, and money sent to it could be lost. A wallet whose files are gone stays open, since the program may have
+// the only copy of its keys.
 import { WALLET_MISSING_CODE, WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
-import type { FileFault } from "../../../contract/records/monero.js";
 import type { LockedWallet, WalletSessions } from "../../lib/session/wallet-sessions.js";
 import { isUnlocked, state } from "../state.js";
 
-const NOTICES: Record<FileFault, string> = {
-  replaced:
-    "This wallet was closed because its files were replaced. Unlock to open the files that are there now.",
-  gone: "This wallet was closed because its files were moved or deleted.",
-};
-
+const REPLACED_TEXT =
+  "This wallet was closed because its files were replaced. Unlock to open the files that are there now.";
 /** What the failure to open a wallet again says about its files. */
-const FAULTS: Record<string, FileFault | undefined> = {
-  [WRONG_PASSWORD_CODE]: "replaced",
-  [WALLET_MISSING_CODE]: "gone",
+const LOSSES: Record<string, string | undefined> = {
+  [WRONG_PASSWORD_CODE]: REPLACED_TEXT,
+  [WALLET_MISSING_CODE]: "This wallet was closed because its files were moved or deleted.",
 };
 
 let lockBecause: WalletSessions["lockBecause"] = () => {};
@@ -23,7 +19,8 @@ export function initLostFiles(lock: typeof lockBecause): void {
   lockBecause = lock;
   monero.onState(({ fileFault }) => {
     // The main process refuses the payment, and the user has to see that.
-    if (fileFault && isUnlocked() && !state.sendInProgress) lockBecause(NOTICES[fileFault]);
+    const canLock = isUnlocked() && !state.sendInProgress;
+    if (fileFault === "replaced" && canLock) lockBecause(REPLACED_TEXT);
   });
 }
 
@@ -36,9 +33,9 @@ export async function reopenOrLock(wallet: LockedWallet): Promise<boolean> {
     await monero.openWallet(wallet);
     return true;
   } catch (error) {
-    const fault = FAULTS[(error as { code?: string }).code ?? ""];
-    if (!fault) throw error;
-    lockBecause(NOTICES[fault]);
+    const reason = LOSSES[(error as { code?: string }).code ?? ""];
+    if (!reason) throw error;
+    lockBecause(reason);
     return false;
   }
 }

@@ -96,6 +96,7 @@ function describeLocked(): SyncRecord {
 function describeOpenWallet(program: MoneroState): SyncRecord {
   const record: SyncRecord = { ...program, keepsScan: true };
   if (program.status !== "running") return record;
+  if (program.fileFault === "gone") return { ...record, hasLostFiles: true };
   if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
   const { walletHeight, daemonHeight } = program;
   // The page knows about its own refresh before the program reports a scan.

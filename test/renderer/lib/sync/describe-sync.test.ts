@@ -52,6 +52,10 @@ test("describes the state by the first condition that applies", () => {
       { headline: "Offline", detail: "Port 1 is in use.", tone: "bad", canRetry: true },
     ],
     [
+      { ...running, hasLostFiles: true, syncProblem: "Busy" },
+      { headline: "Files missing", tone: "bad", canRetry: false },
+    ],
+    [
       { ...running, needsRescan: true },
       { headline: "Rescan needed", tone: "warn" },
     ],
