@@ -1,8 +1,11 @@
 // A transaction can combine only so many coins. The wallet program picks them at random, and so refuses payments that
 // the account's largest coins could make. While it builds such a payment, all smaller coins are frozen.
+import { setTimeout as sleep } from "node:timers/promises";
 import type { LargestPayment } from "../../../contract/records/monero.js";
 import { isAnswered } from "../../request-errors.js";
+import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
+import { inTurn } from "../turns.js";
 import { readAttribute, writeAttribute } from "./attributes.js";
 import { readBusyFeePerByte } from "./node.js";
 
@@ -23,6 +26,9 @@ const COIN_BYTES = 680n;
 const FROZEN_ATTRIBUTE = "zuderud_eviduv_frozen_coins";
 /** The wallet program answers nothing while it still builds a payment. */
 const THAW_TIMEOUT_MS = 10 * 60_000;
+/** For callers that keep the user waiting. A wallet that isn't busy answers within milliseconds. */
+const SHORT_THAW_TIMEOUT_MS = 2_000;
+const THAW_RETRY_MS = 5_000;
 
 let thawed = Promise.resolve();
 
@@ -59,13 +65,35 @@ export async function withLargestCoins<Built>(
     return await build();
   } finally {
     await thawCoins().catch((error: Error) => {
-      console.warn("[monero] coins stay frozen until the wallet is opened again:", error.message);
+      console.warn("[monero] some coins are still frozen:", error.message);
+      void resumeThawing();
     });
     tellThawed();
   }
 }
 
-/** Call this after opening a wallet, which may have been saved while some of its coins were frozen. */
+/**
+ * Call this after opening a wallet, which may have been saved while some of its coins were frozen. Continues until
+ * they are thawed or the wallet is no longer open.
+ */
+export async function resumeThawing(): Promise<void> {
+  const isSameWallet = currentWallet();
+  while (isSameWallet()) {
+    try {
+      // This isn't part of the turn below, so that a lock doesn't have to wait for a scan.
+      if (!(await readAttribute(FROZEN_ATTRIBUTE, THAW_TIMEOUT_MS))) return;
+      // A payment keeps its turn for as long as its own coins are frozen.
+      return await inTurn(async () => {
+        if (isSameWallet()) await thawCoins(SHORT_THAW_TIMEOUT_MS);
+      });
+    } catch (error) {
+      console.warn("[monero] some coins may still be frozen:", (error as Error).message);
+      await sleep(THAW_RETRY_MS, undefined, { ref: false });
+    }
+  }
+}
+
+/** Call this within a turn. */
 export async function thawCoins(timeoutMs = THAW_TIMEOUT_MS): Promise<void> {
   const frozen = JSON.parse((await readAttribute(FROZEN_ATTRIBUTE, timeoutMs)) || "[]") as string[];
   if (!frozen.length) return;

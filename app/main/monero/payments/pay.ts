@@ -14,7 +14,7 @@ import {
   readOpenPayment,
   type OpenPayment,
 } from "./open-payment.js";
-import { describeRefusal, isTooLarge } from "./refusals.js";
+import { describeRefusal, isMoneyMissing, isTooLarge } from "./refusals.js";
 import { relay, resumeSettling, settleSoon } from "./settle.js";
 
 export interface PayOptions {
@@ -111,8 +111,8 @@ async function build(transfer: TransferParameters, timeoutMs: number): Promise<B
     return await ask().catch((error: unknown) => {
       if (!isTooLarge(error)) throw error;
       return withLargestCoins(transfer.account_index ?? 0, ask).catch((later: unknown) => {
-        // The largest coins don't cover the amount either.
-        throw isAnswered(later) ? error : later;
+        // Even the largest coins don't cover the amount.
+        throw isMoneyMissing(later) ? error : later;
       });
     });
   } catch (error) {

@@ -11,11 +11,12 @@ const NODE_AWAY_TEXT =
   "The wallet can't reach its Monero node, so nothing was sent. Check your internet connection, or choose another node in Settings.";
 
 const TOO_LARGE = /too large|transfer_split/i;
+const MONEY_MISSING = /not enough (unlocked )?money|tx not possible/i;
 
 /** Keyed by what the wallet program answers. */
 const WORDINGS: [RegExp, text: string][] = [
   [TOO_LARGE, TOO_MANY_COINS_TEXT],
-  [/not enough (unlocked )?money|tx not possible/i, FEE_MISSING_TEXT],
+  [MONEY_MISSING, FEE_MISSING_TEXT],
   [/no connection to daemon|failed to get/i, NODE_AWAY_TEXT],
   [
     /daemon is busy/i,
@@ -31,6 +32,10 @@ const WORDINGS: [RegExp, text: string][] = [
 /** Whether the payment would combine more coins than fit into one transaction. */
 export const isTooLarge = (error: unknown) =>
   isAnswered(error) && TOO_LARGE.test((error as Error).message);
+
+/** Whether the coins that the payment may use don't cover its amount and fee. */
+export const isMoneyMissing = (error: unknown) =>
+  isAnswered(error) && MONEY_MISSING.test((error as Error).message);
 
 /** `error` is what kept the wallet program from building a payment. */
 export function describeRefusal(error: unknown): string {

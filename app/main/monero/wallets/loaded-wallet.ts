@@ -9,7 +9,7 @@ import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { rememberLastWallet } from "../../wallets/wallet-requests.js";
 import { markOpenFiles } from "../open-files.js";
-import { thawCoins } from "../payments/largest-coins.js";
+import { resumeThawing, thawCoins } from "../payments/largest-coins.js";
 import { resumeSettling } from "../payments/settle.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
@@ -72,6 +72,7 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
   recordMoneroWallet(call, filename, password);
   // The wallet itself contains the record of a payment that a crash or a lock left unsettled.
   void resumeSettling();
+  void resumeThawing();
   return { ok: true, data, walletFile, filename: path.basename(walletFile) };
 }
 
