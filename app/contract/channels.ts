@@ -542,7 +542,7 @@ export interface RequestChannels {
   >;
   "monero:closeWallet": Request<void, { ok: true; data: JsonRpcReply }>;
   "monero:rescan": Request<
-    { walletFile?: string } | undefined,
+    { password: string; restoreHeight: number },
     { ok: true; stillRunning?: true } | Failure
   >;
   "monero:showSeed": Request<void, { ok: true; seed: string; data: JsonRpcReply }>;

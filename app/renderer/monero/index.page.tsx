@@ -11,6 +11,7 @@ import { ReceiveView } from "./receive/receive.js";
 import { SeedDialogs } from "./seed/seed-dialogs.js";
 import { SendDialogs, SendView } from "./send/send.js";
 import { CreateWalletView, RestoreWalletView } from "./session/new-wallet-views.js";
+import { RestoreHeightField } from "./session/restore-height-field.js";
 import { SettingsView } from "./settings/settings.js";
 
 export default function MoneroPage() {
@@ -24,7 +25,12 @@ export default function MoneroPage() {
           <AccountLabelDialog title="Set the label of the account:" maxLength={80} saveLabel="Ok" />
           <SendDialogs />
           <TxNoteDialog />
-          <RescanDialog cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. Afterwards, the history no longer shows who you paid." />
+          <RescanDialog
+            start="a block that you choose"
+            cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. Afterwards, the history no longer shows who you paid."
+          >
+            <RestoreHeightField id="rescanHeight" />
+          </RescanDialog>
         </>
       }
     >

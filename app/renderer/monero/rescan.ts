@@ -1,10 +1,15 @@
-// Scans of the whole chain: those that the user starts in Settings, and the end of one that was still pending.
+// Scans of the chain: those that the user starts in Settings, and the end of one that was still pending.
 import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
+import { $, setText } from "../lib/ui/dom.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
 import { kickPostUnlockRefresh } from "./backend/refresh.js";
 import { TOLERANCE_BLOCKS } from "./constants.js";
+import { readRestoreHeight, RESTORE_HEIGHT_HINT } from "./session/restore-height.js";
 import { currentWallet, isUnlocked, onSessionChange, state } from "./state.js";
+
+const OLDEST_PAYMENT_HINT =
+  "This block contains the oldest payment in your history. If older ones are missing, enter an earlier block, or leave the field empty to read the whole chain, which can take many hours.";
 
 const fullScan = createPendingFullScan({
   chain: "monero",
@@ -22,14 +27,35 @@ export const { finishPendingFullScan } = fullScan;
 export function initRescanUi(): void {
   initRescanDialog({
     ...currentWallet,
+    prepare: proposeHeight,
+    checkFields,
     rescan,
   });
 }
 
+/** Proposes the block of the oldest known payment, since reading the whole chain takes many hours. */
+function proposeHeight(): void {
+  const { height } = state.transfers.findLast((transfer) => transfer.height) ?? {};
+  $<HTMLInputElement>("rescanHeight").value = height ? String(height) : "";
+  setText($("rescanHeightHint"), height ? OLDEST_PAYMENT_HINT : RESTORE_HEIGHT_HINT);
+}
+
+const readHeight = () => readRestoreHeight($<HTMLInputElement>("rescanHeight").value);
+
+function checkFields(): string {
+  try {
+    readHeight();
+    return "";
+  } catch (error) {
+    return (error as Error).message;
+  }
+}
+
 /** Returns what went wrong, or "". The scan itself runs afterwards, and can be left at any time. */
-async function rescan({ walletFile, say }: RescanRequest): Promise<string> {
+async function rescan({ password, say }: RescanRequest): Promise<string> {
   say("Starting the scan…");
-  const answer = await monero.rescan({ walletFile }).catch(({ message }: Error) => ({
+  const restoreHeight = readHeight();
+  const answer = await monero.rescan({ password, restoreHeight }).catch(({ message }: Error) => ({
     ok: false as const,
     error: message,
   }));

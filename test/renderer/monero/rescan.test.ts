@@ -1,10 +1,24 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { openUnlockedPage, PASSWORD, WALLET } from "../../support/monero-page.js";
+import { openUnlockedPage, PASSWORD } from "../../support/monero-page.js";
+
+/** A payment in this block. */
+const received = (height: number) => ({
+  txid: String(height),
+  amount: 1,
+  timestamp: height,
+  height,
+  confirmations: 100,
+  subaddr_index: { major: 0 },
+});
 
 test("explains a refused rescan, and follows one that has started", async () => {
   const page = await openUnlockedPage({
-    answers: { verifyPassword: { ok: true }, rescan: { ok: false, error: "The node is away." } },
+    answers: {
+      verifyPassword: { ok: true },
+      rescan: { ok: false, error: "The node is away." },
+      get_transfers: { in: [received(3_000_000), received(3_100_000)] },
+    },
   });
   const confirm = async () => {
     await page.click("#btnConfirmRescan");
@@ -16,6 +30,13 @@ test("explains a refused rescan, and follows one that has started", async () => 
     page.evaluate(() => engine.calls.filter(([method]) => method === "refresh").length);
   await page.click("#navSettings");
   await page.click("#btnSettingsRescanWallet");
+  const readHeight = () =>
+    page.$eval("#rescanHeight", (field) => (field as HTMLInputElement).value);
+  assert.equal(await readHeight(), "3000000");
+  await page.locator("#rescanHeight").fill("2026-01-31");
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#rescanProblem:not([hidden])");
+  await page.locator("#rescanHeight").fill("2900000");
   await confirm();
   await page.waitForSelector("#rescanProblem:not([hidden])");
   assert.equal(
@@ -29,5 +50,5 @@ test("explains a refused rescan, and follows one that has started", async () => 
   await page.waitForSelector("#rescanDialog", { hidden: true });
   assert.equal(await refreshes(), before + 1);
   const calls = await page.evaluate(() => engine.calls.filter(([method]) => method === "rescan"));
-  assert.deepEqual(calls.at(-1), ["rescan", { walletFile: WALLET }]);
+  assert.deepEqual(calls.at(-1), ["rescan", { password: PASSWORD, restoreHeight: 2_900_000 }]);
 });

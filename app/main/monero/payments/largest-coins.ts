@@ -6,6 +6,7 @@ import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
+import { whenWhole, whileNotWhole } from "../wallets/whole-wallet.js";
 import { readAttribute, writeAttribute } from "./attributes.js";
 import { readBusyFeePerByte } from "./node.js";
 
@@ -30,14 +31,9 @@ const THAW_TIMEOUT_MS = 10 * 60_000;
 const SHORT_THAW_TIMEOUT_MS = 2_000;
 const THAW_RETRY_MS = 5_000;
 
-let thawed = Promise.resolve();
-
-/** Resolves once the wallet program counts all coins again. */
-export const whenThawed = (): Promise<void> => thawed;
-
 /** The most that the account can pay at once, even while the network is busy and fees are higher. */
 export async function findLargestPayment(account: number): Promise<LargestPayment> {
-  await thawed;
+  await whenWhole();
   const [coins, feePerByte] = await Promise.all([listCoins(account), readBusyFeePerByte()]);
   const values = coins
     .map(({ amount }) => BigInt(amount) - COIN_BYTES * feePerByte)
@@ -56,20 +52,19 @@ export async function withLargestCoins<Built>(
   await thawCoins();
   const smaller = (await listCoins(account)).slice(MAX_COINS).map(({ key_image }) => key_image);
   await writeAttribute(FROZEN_ATTRIBUTE, JSON.stringify(smaller));
-  let tellThawed = () => {};
-  thawed = new Promise((resolve) => (tellThawed = resolve));
-  try {
-    for (const key_image of smaller) {
-      await walletRpcCall({ method: "freeze", params: { key_image } });
+  return whileNotWhole(async () => {
+    try {
+      for (const key_image of smaller) {
+        await walletRpcCall({ method: "freeze", params: { key_image } });
+      }
+      return await build();
+    } finally {
+      await thawCoins().catch((error: Error) => {
+        console.warn("[monero] some coins are still frozen:", error.message);
+        void resumeThawing();
+      });
     }
-    return await build();
-  } finally {
-    await thawCoins().catch((error: Error) => {
-      console.warn("[monero] some coins are still frozen:", error.message);
-      void resumeThawing();
-    });
-    tellThawed();
-  }
+  });
 }
 
 /**

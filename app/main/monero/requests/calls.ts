@@ -3,23 +3,24 @@ import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/w
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";
-import { findLargestPayment, whenThawed } from "../payments/largest-coins.js";
+import { findLargestPayment } from "../payments/largest-coins.js";
 import { pay } from "../payments/pay.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { refreshMoneroWallet } from "../sync/refresh-wallet.js";
 import { changeMoneroAccounts } from "../wallets/change-accounts.js";
 import { listMoneroTransfers } from "../wallets/list-transfers.js";
+import { whenWhole } from "../wallets/whole-wallet.js";
 
 const CALL_TIMEOUT_MS = 20_000;
 
 /** The methods that need more than a plain call. */
 const OPERATIONS: Record<string, (request: WalletRpcRequest) => Promise<JsonRpcReply>> = {
   transfer: ({ params, timeoutMs }) => pay(params, { timeoutMs }),
-  get_accounts: (request) => whenThawed().then(() => walletRpcCall(request)),
-  refresh: refreshMoneroWallet,
+  get_accounts: (request) => whenWhole().then(() => walletRpcCall(request)),
+  refresh: (request) => whenWhole().then(() => refreshMoneroWallet(request)),
   create_account: changeMoneroAccounts,
   label_account: changeMoneroAccounts,
-  get_transfers: listMoneroTransfers,
+  get_transfers: (request) => whenWhole().then(() => listMoneroTransfers(request)),
 };
 
 handle("monero:rpc", async ({ method, params, id, timeoutMs = CALL_TIMEOUT_MS }) => {

@@ -18,10 +18,10 @@ handle("monero:restoreWallet", restoreMoneroWallet);
 handle("monero:openWallet", openMoneroWallet);
 handle("monero:closeWallet", async () => ({ ok: true, data: await closeMoneroWallet() }));
 
-handle("monero:rescan", async () => {
+handle("monero:rescan", async (request) => {
   try {
     assertMaySpend("monero");
-    await rescanMoneroWallet();
+    await rescanMoneroWallet(request);
     return { ok: true, stillRunning: true };
   } catch (error) {
     return { ok: false, error: (error as Error).message };

@@ -7,6 +7,7 @@ import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
 import { explainFailure } from "./open-failure.js";
 import { openDespiteCache } from "./refused-cache.js";
+import { deleteTemporaryWallet } from "./temporary-wallet.js";
 import {
   finishFirstSave,
   moneroFilenameFromPath,
@@ -31,6 +32,7 @@ export async function openMoneroWallet(
     password,
     async load(call) {
       finishFirstSave(filename);
+      deleteTemporaryWallet();
       const walletFile = moneroWalletPathForName(filename);
       const params = { filename, password };
       const startedAt = performance.now();

@@ -1,40 +1,46 @@
-// Reads the whole chain again for the open wallet. The wallet program's own rescan runs in one go, and is
-// undone if the program is ended on the way. So the wallet only forgets here what it has read, and is saved
-// like that. The scan that follows is like any other, and resumes where it was interrupted.
-import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+// Reads the chain again for the open wallet, from a block that the user chooses. The wallet program's own rescan
+// always begins at the same block, runs in one go, and is undone if the program is ended on the way. So the wallet
+// only forgets here what it has read. The scan that follows is like any other, and resumes where it was interrupted.
+import type { Argument } from "../../../contract/channels.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { findOpenWallet } from "../../wallets/wallet-session.js";
+import { findOpenWallet, verify } from "../../wallets/wallet-session.js";
 import { currentWallet } from "../current-wallet.js";
+import { assertOwnFiles } from "../open-files.js";
 import { readOpenPayment } from "../payments/open-payment.js";
 import { walletRpcCall } from "../rpc/calls.js";
-import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { readNodeHeight } from "../sync/node-height.js";
-import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
+import { closeMoneroWallet } from "./loaded-wallet.js";
+import { openMoneroWallet } from "./open-wallet.js";
+import { refuseBlockToCome } from "./restore-wallet.js";
+import { type NewStart, readRecipe, startOver } from "./start-over.js";
+import { newestWalletCall } from "./wallet-calls.js";
+import { whileNotWhole } from "./whole-wallet.js";
 
-const FORGET_TIMEOUT_MS = 30_000;
-
-/** Resolves once the wallet has started over. If it rejects, nothing has changed. */
-export function rescanMoneroWallet(): Promise<void> {
+/** Resolves once the wallet has started over. If it rejects, the wallet holds what it held before. */
+export function rescanMoneroWallet(request: Argument<"monero:rescan">): Promise<void> {
+  const { password, restoreHeight } = request;
   const isSameWallet = currentWallet();
   return inTurn(async () => {
     const open = findOpenWallet("monero");
     if (!open || !isSameWallet()) throw new Error("No Monero wallet is open.");
-    if (!(await readNodeHeight())) {
+    const { walletFile } = open;
+    // The wallet is opened again with it.
+    if (!verify({ walletFile, password }).ok) throw new Error("Wrong password.");
+    const nodeHeight = await readNodeHeight();
+    if (!nodeHeight) {
       throw new Error(
         "The Monero node doesn't answer, and without it a rescan would leave the wallet empty. Check your internet connection, or choose another node in Settings.",
       );
     }
-    await pauseScan(async () => {
+    refuseBlockToCome(restoreHeight, nodeHeight);
+    await assertOwnFiles();
+    const recipe = await pauseScan(async () => {
       await refuseUnmined();
-      await forgetChain();
-      await walletRpcCall({ method: "store" });
+      return readRecipe();
     });
-    const { walletFile } = open;
-    markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
-    // The heights that are known for the wallet no longer apply.
-    noteWalletClosed();
-    noteWalletOpened();
+    if (!isSameWallet()) throw new Error("The wallet was locked or changed in the meantime.");
+    await whileNotWhole(() => closeAndStartOver({ walletFile, password, recipe, restoreHeight }));
   });
 }
 
@@ -50,11 +56,17 @@ async function refuseUnmined(): Promise<void> {
   );
 }
 
-/** Without a connection to its node, the program stops right after that, before it reads anything. */
-async function forgetChain(): Promise<void> {
-  // A hard rescan would also forget the keys that prove payments.
-  const call = { method: "rescan_blockchain", params: { hard: false } };
-  await walletRpcCall({ ...call, timeoutMs: FORGET_TIMEOUT_MS }).catch((error) => {
-    if (refusalCodeOf(error) !== NO_CONNECTION_CODE) throw error;
+async function closeAndStartOver(start: NewStart): Promise<void> {
+  const { walletFile, password, restoreHeight } = start;
+  const closing = closeMoneroWallet();
+  const isStillWanted = newestWalletCall();
+  await closing;
+  const starting = pauseScan(() => startOver(start)).then(() => {
+    const scan = { chain: "monero", walletFile, startedAt: Date.now() } as const;
+    markPendingFullScan({ ...scan, ...(restoreHeight > 0 && { startHeight: restoreHeight }) });
   });
+  // If it failed, the wallet opens as it was.
+  await starting.catch(() => {});
+  if (isStillWanted()) await openMoneroWallet({ walletFile, password });
+  await starting;
 }

@@ -79,7 +79,6 @@ function readRestoreHeight(height: unknown): number {
   return block > 0 ? block : 0;
 }
 
-/** The program accepts a block that doesn't exist yet, and then finds nothing, which no rescan repairs. */
 async function checkRestoreHeight(height: number): Promise<void> {
   const nodeHeight = await readNodeHeight();
   if (nodeHeight === null) {
@@ -87,6 +86,11 @@ async function checkRestoreHeight(height: number): Promise<void> {
       "The Monero node doesn't answer, so the restore height can't be checked. Check your internet connection, choose another node in Settings, or leave the height empty to read the whole chain.",
     );
   }
+  refuseBlockToCome(height, nodeHeight);
+}
+
+/** The program accepts a block that doesn't exist yet, and then finds nothing. */
+export function refuseBlockToCome(height: number, nodeHeight: number): void {
   if (height <= nodeHeight) return;
   throw new Error(
     `The restore height ${height} is above the last block of the chain, ${nodeHeight}: the wallet would stay empty. Enter a block from before the wallet's first payment, or leave the height empty.`,

@@ -7,6 +7,8 @@ import { assertPasswordConfirmed } from "../../wallets/password-records.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { pauseScan } from "../turns.js";
 
+type Secret = "mnemonic" | "view_key" | "spend_key";
+
 const TIMEOUT_MS = 20_000;
 
 export function revealMoneroSeed(): Promise<{ seed: string; data: JsonRpcReply }> {
@@ -18,9 +20,9 @@ export function revealMoneroSeed(): Promise<{ seed: string; data: JsonRpcReply }
 
 export function revealMoneroKeys(): Promise<MoneroKeys> {
   return reveal(async () => {
-    const seed = readKey(await queryKey("mnemonic"));
-    const viewSecret = readKey(await queryKey("view_key"));
-    const spendSecret = readKey(await queryKey("spend_key"));
+    const seed = await readSecret("mnemonic");
+    const viewSecret = await readSecret("view_key");
+    const spendSecret = await readSecret("spend_key");
     const params = { account_index: 0 };
     const call = { method: "get_address", params, timeoutMs: TIMEOUT_MS };
     const { address = "" } = (await walletRpcCall(call)).result as { address?: string };
@@ -38,7 +40,12 @@ async function reveal<T>(read: () => Promise<T>): Promise<T> {
   });
 }
 
-function queryKey(kind: "mnemonic" | "view_key" | "spend_key"): Promise<JsonRpcReply> {
+/** Throws if the wallet has no such secret. Never pass it to a page without a confirmed password. */
+export async function readSecret(kind: Secret): Promise<string> {
+  return readKey(await queryKey(kind));
+}
+
+function queryKey(kind: Secret): Promise<JsonRpcReply> {
   return walletRpcCall({ method: "query_key", params: { key_type: kind }, timeoutMs: TIMEOUT_MS });
 }
 

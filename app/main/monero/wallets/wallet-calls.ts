@@ -26,6 +26,12 @@ export function moneroWalletCall(): WalletCall {
   return { number: ++calls, process: getProcessInstance() };
 }
 
+/** Notes the last call. The returned function tells whether there has been none since. */
+export function newestWalletCall(): () => boolean {
+  const noted = calls;
+  return () => calls === noted;
+}
+
 export function moneroAnsweredBySameServer(call: WalletCall): boolean {
   return isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === call.process;
 }

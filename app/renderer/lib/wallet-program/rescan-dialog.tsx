@@ -1,8 +1,9 @@
-// The scan of the whole chain that the user can start in Settings.
+// The new scan of the chain that the user can start in Settings.
+import type { ComponentChildren } from "preact";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import { describeCurrentSync } from "../sync/sync-details.js";
 import { Dialog } from "../ui/dialog.js";
-import { $, setText } from "../ui/dom.js";
+import { $, setText, submitOnEnter } from "../ui/dom.js";
 
 export interface RescanRequest {
   walletFile: string;
@@ -15,17 +16,31 @@ export interface RescanDialogOptions {
   /** The password of the page's session, or null while the page is locked. */
   getPassword: () => string | null;
   getWalletFile: () => string;
+  /** Called before the dialog opens. */
+  prepare?: () => void;
+  /** Returns what is wrong with the page's own fields in the dialog, or "". */
+  checkFields?: () => string;
   /** Returns the error message, or "". The dialog stays open until then. */
   rescan: (request: RescanRequest) => Promise<string>;
 }
 
-/** `cost` says what the user has to do without until the scan has ended. */
-export function RescanDialog({ cost }: { cost: string }) {
+const getDialog = () => $<HTMLDialogElement>("rescanDialog");
+
+interface RescanDialogProps {
+  /** Where the scan begins, after "from". */
+  start: string;
+  /** What the user has to do without until the scan has ended. */
+  cost: string;
+  /** The page's own fields. */
+  children?: ComponentChildren;
+}
+
+export function RescanDialog({ start, cost, children }: RescanDialogProps) {
   return (
     <Dialog
       id="rescanDialog"
       title="Rescan wallet"
-      text="Zuderud Eviduv will re-read the blockchain from the start of this wallet’s history and rebuild its transaction list. Use this if a restored wallet is missing funds or transactions."
+      text={`Zuderud Eviduv will re-read the blockchain from ${start} and rebuild the wallet’s transaction list. Use this if a restored wallet is missing funds or transactions.`}
       actions={
         <>
           <button id="btnRescanCancel" class="button">
@@ -37,6 +52,7 @@ export function RescanDialog({ cost }: { cost: string }) {
         </>
       }
     >
+      {children}
       <p class="hint">
         Your seed phrase, keys and coins are not affected — only the local copy of your history is
         rebuilt. {cost}
@@ -54,8 +70,11 @@ export function RescanDialog({ cost }: { cost: string }) {
 }
 
 export function initRescanDialog(options: RescanDialogOptions): void {
+  submitOnEnter(getDialog());
   $("btnSettingsRescanWallet").addEventListener("click", () => {
-    if (options.getPassword()) openDialog();
+    if (!options.getPassword()) return;
+    options.prepare?.();
+    openDialog();
   });
   $("btnConfirmRescan").addEventListener("click", () => void confirmRescan(options));
 }
@@ -65,7 +84,7 @@ function openDialog(): void {
   $("rescanScanLoss").hidden = !fragile && pct === null;
   showProblem("");
   setRunning(false);
-  $<HTMLDialogElement>("rescanDialog").showModal();
+  getDialog().showModal();
 }
 
 async function confirmRescan(options: RescanDialogOptions): Promise<void> {
@@ -73,6 +92,9 @@ async function confirmRescan(options: RescanDialogOptions): Promise<void> {
   const walletFile = getWalletFile();
   const password = getPassword();
   if (!password) return;
+  const fault = options.checkFields?.() ?? "";
+  showProblem(fault);
+  if (fault) return;
   const isConfirmed = await confirmWithPassword({
     getPassword,
     getWalletFile,
@@ -81,19 +103,18 @@ async function confirmRescan(options: RescanDialogOptions): Promise<void> {
     hint: "Enter your wallet password to start the rescan.",
   });
   if (!isConfirmed) return;
-  showProblem("");
   setRunning(true);
   const problem = await rescan({ walletFile, password, say }).finally(() => setRunning(false));
-  if (!problem) return $<HTMLDialogElement>("rescanDialog").close();
+  if (!problem) return getDialog().close();
   showProblem(problem);
 }
 
 /** The scan can't be interrupted once it has begun, so the dialog stays until it has ended. */
 function setRunning(isRunning: boolean): void {
-  $<HTMLDialogElement>("rescanDialog").closedBy = isRunning ? "none" : "closerequest";
+  getDialog().closedBy = isRunning ? "none" : "closerequest";
   $("rescanProgressRow").hidden = !isRunning;
-  for (const id of ["btnRescanCancel", "btnConfirmRescan"]) {
-    $<HTMLButtonElement>(id).disabled = isRunning;
+  for (const control of getDialog().querySelectorAll<HTMLInputElement>("input, button")) {
+    control.disabled = isRunning;
   }
 }
 

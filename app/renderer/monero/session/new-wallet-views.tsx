@@ -1,6 +1,7 @@
 // The forms that create a new Monero wallet or restore one from its seed phrase.
 import { NewWalletForm } from "../../lib/session/new-wallet-form.js";
 import { TextField } from "../../lib/ui/fields.js";
+import { RestoreHeightField } from "./restore-height-field.js";
 
 /** Each view's elements that can hold a secret. The log may quote a seed word. */
 export const NEW_WALLET_SECRETS = {
@@ -21,13 +22,7 @@ export function RestoreWalletView() {
         placeholder="25 Monero seed words, space-separated"
         lines={3}
       />
-      <TextField
-        id="restoreHeight"
-        label="Restore height (optional)"
-        placeholder="0"
-        inputMode="numeric"
-        hint="The block at which the wallet was first used, or an earlier one. The scan starts there, which saves hours for a recent wallet."
-      />
+      <RestoreHeightField id="restoreHeight" />
     </NewWalletForm>
   );
 }

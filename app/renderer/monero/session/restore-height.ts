@@ -1,3 +1,5 @@
+export const RESTORE_HEIGHT_HINT =
+  "The block at which the wallet was first used, or an earlier one. Leave the field empty to read the whole chain, which can take many hours.";
 /** Monero won't need an eighth digit for decades. */
 const HEIGHT = /^\d{0,7}$/;
 

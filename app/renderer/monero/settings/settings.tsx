@@ -20,7 +20,7 @@ export function SettingsView() {
         <ActionRow
           id="btnSettingsRescanWallet"
           title="Rescan wallet"
-          text="Re-read the blockchain from the start of this wallet’s history to recover missing funds. This can take a while."
+          text="Re-read the blockchain from a block that you choose to recover missing funds. This can take a while."
         />
       </WalletActions>
       <div class="card">

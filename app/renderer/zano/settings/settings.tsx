@@ -97,7 +97,10 @@ export function SettingsView() {
 export function SettingsDialogs() {
   return (
     <>
-      <RescanDialog cost="The wallet will be unavailable until the scan finishes, which can take a while on a large wallet. If you quit before then, it has to start over." />
+      <RescanDialog
+        start="the start of this wallet’s history"
+        cost="The wallet will be unavailable until the scan finishes, which can take a while on a large wallet. If you quit before then, it has to start over."
+      />
       <DeveloperLogsDialog />
     </>
   );

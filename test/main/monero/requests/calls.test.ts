@@ -22,6 +22,9 @@ const everything = { in: true, out: true, pending: true, failed: true, pool: tru
 const readHeight = async () =>
   ((await walletRpcCall({ method: "get_height" })).result as { height: number }).height;
 
+const rescan = (password: string, restoreHeight = 0) =>
+  request("monero:rescan", { password, restoreHeight });
+
 /** Ends the program as a power failure would. */
 async function killProgram(): Promise<void> {
   getLiveProgram()!.child.kill("SIGKILL");
@@ -55,7 +58,7 @@ test("payments and secrets need a fresh password", { skip }, async () => {
   assert.equal(typeof (await pay()), "object");
 
   // Until it is mined, a rescan would forget the payment.
-  const refused = await request("monero:rescan", {});
+  const refused = await rescan(alice.password);
   assert.ok(!refused.ok && /isn't confirmed yet/.test(refused.error));
   await application.network.mine();
 });
@@ -107,18 +110,17 @@ test("a rescan survives a crash, and never begins without a node", { skip }, asy
   await call("refresh");
   const tip = await readHeight();
   const wallet = { chain: "monero", walletFile: alice.file } as const;
-  const rescan = () => request("monero:rescan", { walletFile: alice.file });
-  const unconfirmed = await rescan();
+  const unconfirmed = await rescan(alice.password);
   assert.ok(!unconfirmed.ok && unconfirmed.error === needsPassword);
   await confirm(alice);
   await network.endpoint.close();
-  const refused = await rescan();
+  const refused = await rescan(alice.password);
   assert.ok(!refused.ok && /node doesn't answer/.test(refused.error));
   assert.equal(await readHeight(), tip);
   assert.equal(findPendingFullScan(wallet), null);
   await network.endpoint.reopen();
 
-  assert.deepEqual(await rescan(), { ok: true, stillRunning: true });
+  assert.deepEqual(await rescan(alice.password), { ok: true, stillRunning: true });
   assert.ok(findPendingFullScan(wallet)?.startedAt);
   await network.endpoint.close();
   await killProgram();
