@@ -25,7 +25,15 @@ export async function readNodeHeight(): Promise<number | null> {
 }
 
 /** No honest node can have more blocks. */
-export function highestPossibleBlock(): number {
+export const highestPossibleBlock = (): number => estimateHeight() + SPARE_BLOCKS;
+
+/** A block that has been mined by now, if the computer's date is about right. */
+export const surelyMinedBlock = (): number => Math.max(estimateHeight() - SPARE_BLOCKS, 0);
+
+/** The computer's date is wrong if it is earlier than this. */
+export const isBeforeKnownBlock = (): boolean => Date.now() < KNOWN_BLOCK.minedAt;
+
+function estimateHeight(): number {
   const { height, minedAt } = KNOWN_BLOCK;
-  return height + Math.round((Date.now() - minedAt) / BLOCK_MS) + SPARE_BLOCKS;
+  return height + Math.round((Date.now() - minedAt) / BLOCK_MS);
 }

@@ -1,11 +1,19 @@
 import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
-import { highestPossibleBlock, readNodeHeight } from "../sync/node-height.js";
+import {
+  highestPossibleBlock,
+  isBeforeKnownBlock,
+  readNodeHeight,
+  surelyMinedBlock,
+} from "../sync/node-height.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
+import { readSecret } from "./secrets.js";
+import { deleteTemporaryWallet, TEMPORARY_NAME } from "./temporary-wallet.js";
 import { freeName, moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
 const CREATE_TIMEOUT_MS = 120_000;
@@ -17,23 +25,55 @@ export async function createMoneroWallet(
   const { password, language = "English" } = request;
   const filename = readNewWalletName(request.filename);
   validatePasswordForSimplewallet(password, "wallet password");
-  const params = { filename, password, language };
+  if (isBeforeKnownBlock()) {
+    throw new Error(
+      `This computer's date is wrong: it says ${new Date().getFullYear()}. A wallet created now might never show a payment. Set the computer's date, then try again.`,
+    );
+  }
   return loadMoneroWallet({
     filename,
     password,
     async load(call) {
       freeName(filename);
-      const create = () => call({ method: "create_wallet", params, timeoutMs: CREATE_TIMEOUT_MS });
-      // The program asks the node where the chain ends, and looks for payments from there on. If the node
-      // doesn't answer, the program waits for minutes, and if the node lies, the program believes it. Without a
-      // node, it estimates the height from the clock, with a month to spare.
-      const height = await readNodeHeight();
-      const isPlausible = height && height < highestPossibleBlock();
-      const reply = await (isPlausible ? create() : pauseScan(create));
-      const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
-      clearPendingFullScan(wallet);
-      forgetKnownWalletAddress(wallet);
-      return reply;
+      const restoreHeight = await chooseFirstBlock();
+      // The program would ask the node where the chain ends, and wait for minutes if that doesn't answer.
+      return pauseScan(async () => {
+        const seed = await makeSeed({ password, language }, call);
+        const params = { filename, password, seed, restore_height: restoreHeight };
+        const method = "restore_deterministic_wallet";
+        const reply = await call({ method, params, timeoutMs: CREATE_TIMEOUT_MS });
+        const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
+        clearPendingFullScan(wallet);
+        forgetKnownWalletAddress(wallet);
+        // The program's reply repeats the seed.
+        return { ...reply, result: {} };
+      });
     },
   });
+}
+
+/**
+ * Makes a wallet only for its seed. It would never show what was mined a day or more before its creation, and the
+ * computer's clock may be fast. A wallet that is restored shows everything from its first block on.
+ */
+async function makeSeed(
+  wallet: { password: string; language: string },
+  call: (request: WalletRpcRequest) => Promise<JsonRpcReply>,
+): Promise<string> {
+  deleteTemporaryWallet();
+  try {
+    const params = { filename: TEMPORARY_NAME, ...wallet };
+    await call({ method: "create_wallet", params, timeoutMs: CREATE_TIMEOUT_MS });
+    const seed = await readSecret("mnemonic");
+    await call({ method: "close_wallet", timeoutMs: CREATE_TIMEOUT_MS });
+    return seed;
+  } finally {
+    deleteTemporaryWallet();
+  }
+}
+
+/** The end of the chain, because a new wallet has no earlier payments. A node could name one that is years ahead. */
+async function chooseFirstBlock(): Promise<number> {
+  const height = await readNodeHeight();
+  return height && height < highestPossibleBlock() ? height : surelyMinedBlock();
 }

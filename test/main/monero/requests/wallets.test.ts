@@ -81,6 +81,12 @@ test("no name leads to the file of another wallet", { skip }, async () => {
   await assert.rejects(create("alice.keys.keys"), /already exists/i);
 });
 
+test("creates no wallet while the computer's date is years behind", { skip }, async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.UTC(2011, 5, 1) });
+  const creating = request("monero:createWallet", { filename: "early", password });
+  await assert.rejects(creating, /it says 2011.+Set the computer's date/);
+});
+
 test(
   "names that Windows or the program there can't take are refused on Windows only",
   { skip },
