@@ -12,10 +12,12 @@ let beganEmpty = false;
 
 export function noteProgramState(record: SimplewalletState): void {
   const { status, walletHeight, isScanning, scanConfident } = record;
+  const wasUnread = isWalletUnread();
   if (status === "starting" && last?.status !== "starting") runs += 1;
   if (walletHeight === 0) beganEmpty = true;
   else if (walletHeight === null || !isScanning || scanConfident === false) beganEmpty = false;
   last = record;
+  if (wasUnread && !isWalletUnread()) runs += 1;
 }
 
 /** Can only throw before the first report. */
@@ -43,7 +45,10 @@ export function isRestartDue(config: Pick<WindowConfiguration, "companionEnabled
 /** The wallet program can't reach its node. */
 export const isNodeSilent = (): boolean => last?.daemonLinkDown === true;
 
-/** Returns a function that tells whether the program is still in the same run as now. */
+/**
+ * Returns a function that tells whether the program is still in the same run as now. A scan of the whole chain ends a
+ * run, too: it makes the program forget the wallet's list of assets.
+ */
 export function currentRun(): () => boolean {
   const own = runs;
   return () => own === runs;

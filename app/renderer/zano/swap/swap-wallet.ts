@@ -5,7 +5,7 @@ import { feeAssetNote } from "../../lib/swap/spendable.js";
 import { NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { FEE_ATOMIC } from "../constants.js";
-import { isUnlocked, onSessionChange, state } from "../state.js";
+import { isUnlocked, onSessionChange, state, type BalanceEntry } from "../state.js";
 import { showBaseAddress } from "../wallet/address.js";
 import {
   getRecentAssetPriceUsd,
@@ -13,7 +13,7 @@ import {
   onPriceChange,
   refreshPrices,
 } from "../wallet/asset-price.js";
-import { areBalancesKnown, describeAsset, toAmountText } from "../wallet/balances/holdings.js";
+import { describeAsset, toAmountText } from "../wallet/balances/holdings.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
 
@@ -28,7 +28,8 @@ export const swapWallet: SwapWallet = {
     const asset = NATIVE_ZANO_ASSETS.find(
       ({ coin, network }) => coin === coinFrom && network === networkFrom,
     );
-    return asset && areBalancesKnown() ? describeHolding(asset.assetId!) : null;
+    const entry = asset && state.balancesById.get(asset.assetId!);
+    return entry ? describeHolding(asset.assetId!, entry) : null;
   },
   getPriceUsd: getRecentAssetPriceUsd,
   isPriceDoubted: isAssetPriceDoubted,
@@ -44,9 +45,11 @@ export const swapWallet: SwapWallet = {
   },
 };
 
-function describeHolding(assetId: string): SwapHolding {
+function describeHolding(
+  assetId: string,
+  { totalAtomic, unlockedAtomic }: BalanceEntry,
+): SwapHolding {
   const { ticker, decimalPoint } = describeAsset(assetId);
-  const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
   const isZano = assetId === ZANO_ASSET_ID;
   const isFeeCovered = isZano || (state.lastZanoUnlockedAtomic ?? 0n) >= FEE_ATOMIC;
   return {

@@ -5,8 +5,9 @@ import { assetUrl } from "../../lib/page/asset-url.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";
 import {
-  areBalancesKnown,
   describeAsset,
+  getLocked,
+  getTotal,
   sortUnknownLast,
   toAmountText,
 } from "./balances/holdings.js";
@@ -39,10 +40,9 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
 /** The total balance, as in the wallet's other views, and how much of it can't be spent yet. */
 function describeHolding(assetId: string): string {
   const { fullName, ticker } = describeAsset(assetId);
-  const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
-  const total = areBalancesKnown() ? toAmountText(assetId, totalAtomic) : "—";
-  const pending = totalAtomic - unlockedAtomic;
-  const pendingText = pending > 0n ? ` · ${toAmountText(assetId, pending)} pending` : "";
-  const holding = `${total} ${ticker}${pendingText}`;
+  const entry = state.balancesById.get(assetId);
+  const pending = entry ? getLocked(entry) : 0n;
+  const pendingText = pending ? ` · ${toAmountText(assetId, pending)} pending` : "";
+  const holding = `${toAmountText(assetId, getTotal(assetId))} ${ticker}${pendingText}`;
   return fullName ? `${fullName} (${holding})` : holding;
 }

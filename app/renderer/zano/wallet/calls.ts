@@ -65,23 +65,26 @@ export async function walletRpc<Result = unknown>(
 type Whitelist = Partial<Record<"local_whitelist" | "own_assets", { asset_id?: string }[]>>;
 
 /**
- * The wallet program reports no balance for an asset that isn't on the wallet's own lists. A third list, which
- * earlier runs fetched and left in the wallet's file, no longer counts. Returns whether any of the assets was newly
- * added, so that its balance still has to be read. Throws if the node is away.
+ * Reads the wallet's own lists of assets: the wallet program reports no balance for any other asset. A third list, which
+ * earlier runs fetched and left in the wallet's file, no longer counts.
  */
-export async function ensureAssetWhitelisted(...assetIds: string[]): Promise<boolean> {
-  const isCurrent = currentSession();
+export async function readListedAssets(): Promise<Set<string | undefined>> {
   const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
   const { local_whitelist = [], own_assets = [] } = result ?? {};
-  const listed = new Set([...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id));
-  const missing = assetIds.filter((assetId) => !listed.has(assetId));
+  return new Set([...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id));
+}
+
+/** Adds assets to the wallet's list, except those that don't exist. Throws if the node is away. */
+export async function listNewAssets(assetIds: string[]): Promise<void> {
+  const isCurrent = currentSession();
   // Without its node, the program finds no assets, and a silent node blocks it.
-  if (missing.length) await zano.walletCheckNode();
-  let isAnyNew = false;
-  for (const asset_id of missing) {
-    if (!isCurrent()) return false;
-    const added = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id });
-    isAnyNew ||= added.result?.status === "OK";
+  await zano.walletCheckNode();
+  let isAnyMissing = false;
+  for (const asset_id of assetIds) {
+    if (!isCurrent()) throw new Error("The wallet was closed.");
+    const { result } = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id });
+    isAnyMissing ||= result?.status !== "OK";
   }
-  return isCurrent() && isAnyNew;
+  // The node may have gone away in the middle.
+  if (isAnyMissing) await zano.walletCheckNode();
 }

@@ -81,8 +81,9 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
           walletCheckNode: async () => {},
           walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
             program.calls.push({ method, params });
-            const error = program.refusal;
-            program.refusal = "";
+            // A page without the wallet's list of assets goes on without it.
+            const error = method === "assets_whitelist_get" ? "" : program.refusal;
+            if (error) program.refusal = "";
             const result = answer(params);
             if (program.isHeld) await new Promise<void>((resolve) => (program.go = resolve));
             return error ? { ok: false, error } : { ok: true, data: { result } };
@@ -375,7 +376,9 @@ test("adds an asset to the wallet's list even if only an old payment names it", 
   const listed = () =>
     program.calls
       .filter(({ method }) => method === "assets_whitelist_add")
-      .map(({ params }) => params.asset_id);
+      .map(({ params }) => params.asset_id as string)
+      // The others are the ones that every wallet lists.
+      .filter((assetId) => assetId.startsWith("0"));
   await page.waitForFunction(`(${String(listed)})().length === 2`);
   // A second refresh doesn't add them again.
   await refresh(page, 0);

@@ -261,6 +261,6 @@ test("tells the form what the wallet can send, and that the fee takes ZANO", asy
   const poor = await openSwaps({ balances: [balance(QUSD_ASSET_ID, "100000")] });
   const note = "You need 0.01 ZANO in this wallet to pay the network fee.";
   assert.deepEqual(await describe(poor, "QUSD"), ["10 qUSD", "100000", note]);
-  await poor.evaluate(() => swaps.state.assetsById.clear());
+  await poor.evaluate(() => swaps.state.balancesById.clear());
   assert.equal(await describe(poor, "QUSD"), null, "an unknown balance was taken for none");
 });

@@ -15,7 +15,7 @@ import {
   buildIonicSwapProposal,
   submitSwapProposal,
 } from "../../../../app/renderer/zano/swap/proposal.js";
-import { ensureAssetWhitelisted, walletRpc } from "../../../../app/renderer/zano/wallet/calls.js";
+import { listNewAssets, walletRpc } from "../../../../app/renderer/zano/wallet/calls.js";
 import { startIonicSwapServer } from "../../../../peers/ionic-swap-server/index.js";
 import { request } from "../../../support/request.js";
 
@@ -74,7 +74,7 @@ test("a swap moves exactly the agreed amounts, and one with a lost answer is sti
   network.mine(11);
   await request("simplewallet:start", wallet);
   setSessionPassword(wallet.password);
-  await ensureAssetWhitelisted(QUSD_ASSET_ID);
+  await listNewAssets([QUSD_ASSET_ID]);
   await untilItHas(30_003n * ZANO, 0n);
 
   await assert.rejects(sign("1"), (error) =>

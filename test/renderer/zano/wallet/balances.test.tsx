@@ -10,10 +10,14 @@ import type * as modules from "../page-modules.js";
 declare const zanoPage: typeof modules;
 declare global {
   /** Ends the pending request for balances. */
-  var answer: (balances: object[]) => void;
+  var answer: ((balances: object[]) => void) | undefined;
+  /** The assets on the wallet's list. */
+  var listed: string[];
 }
 
 const SNAPSHOT_KEY = "zuderud_eviduv_header_snapshot";
+const { qUSD, BTCX, ETHX, BCHX } = ZANO_ASSET_IDS;
+const OFFERED = [qUSD, BTCX, ETHX, BCHX];
 
 interface Holding {
   total: number | string;
@@ -29,18 +33,29 @@ async function open(storage: Record<string, string> = {}): Promise<Page> {
   const page = await openPage("start/get-started.html", {
     storage: { zano_chain_epoch: "hf7-3833000", ...storage },
   });
-  await page.evaluate((markup) => {
-    document.body.innerHTML = markup;
-    Object.assign(globalThis, {
-      zano: {
-        simplewalletState: async () => ({ status: "running" }),
-        walletRpc: () =>
-          new Promise((resolve) => {
-            globalThis.answer = (balances) => resolve({ ok: true, data: { result: { balances } } });
-          }),
-      },
-    });
-  }, ZANO_MARKUP);
+  await page.evaluate(
+    (markup, listed) => {
+      document.body.innerHTML = markup;
+      Object.assign(globalThis, {
+        listed,
+        zano: {
+          simplewalletState: async () => ({ status: "running" }),
+          walletRpc: ({ method }: { method: string }) => {
+            if (method === "assets_whitelist_get") {
+              const local_whitelist = globalThis.listed.map((asset_id) => ({ asset_id }));
+              return Promise.resolve({ ok: true, data: { result: { local_whitelist } } });
+            }
+            return new Promise((resolve) => {
+              globalThis.answer = (balances) =>
+                resolve({ ok: true, data: { result: { balances } } });
+            });
+          },
+        },
+      });
+    },
+    ZANO_MARKUP,
+    OFFERED,
+  );
   await loadModule(page, "../../test/renderer/zano/page-modules.ts", "zanoPage");
   await page.evaluate(() => {
     zanoPage.setSessionPassword("secret");
@@ -51,9 +66,10 @@ async function open(storage: Record<string, string> = {}): Promise<Page> {
 
 async function receive(page: Page, balances: object[]) {
   await page.evaluate(async (given) => {
+    globalThis.answer = undefined;
     const refresh = zanoPage.refreshBalance();
-    await new Promise((resolve) => setTimeout(resolve));
-    answer(given);
+    while (!globalThis.answer) await new Promise((resolve) => setTimeout(resolve));
+    (globalThis.answer as (balances: object[]) => void)(given);
     await refresh;
   }, balances);
 }
@@ -117,7 +133,7 @@ test("shows unknown balances as dashes, not as zeros", async () => {
   assert.equal(await shown(), "5.00 / 0 ZANO / 5 0 0 0 0");
 });
 
-test("adds the standard assets to the wallet's list once per run, and then shows them", async () => {
+test("adds the standard assets to the wallet's list once per run, and shows no zeros until then", async () => {
   const page = await open();
   const calls = await page.evaluate(
     async (held) => {
@@ -150,7 +166,8 @@ test("adds the standard assets to the wallet's list once per run, and then shows
         sent.length = 0;
         await Promise.all([zanoPage.refreshBalance(), zanoPage.refreshBalance()]);
         await new Promise((resolve) => setTimeout(resolve, 50));
-        return `${sent.join(" ")}: ${zanoPage.state.balancesById.size}`;
+        const amounts = [...document.querySelectorAll(".balanceCard > .amount")];
+        return `${sent.join(" ")}: ${amounts.map(({ textContent }) => textContent).join(" ")}`;
       };
       const fruitless = await refresh();
       isNodeAway = false;
@@ -165,13 +182,47 @@ test("adds the standard assets to the wallet's list once per run, and then shows
     },
     [QUSD_ASSET_ID, ZANO_ASSET_IDS.ETHX],
   );
-  const listing = "getbalance getbalance get add add add add getbalance: 2";
+  const listing = "getbalance getbalance add add getbalance add add getbalance: 5 0 0 0.05 0";
   assert.deepEqual(calls, [
-    "getbalance getbalance get: 0",
+    "get getbalance getbalance: — 0 — — —",
     listing,
-    "getbalance getbalance: 2",
-    listing,
+    "getbalance getbalance: 5 0 0 0.05 0",
+    `get ${listing}`,
   ]);
+});
+
+test("an asset that isn't on the wallet's list yet is unknown everywhere, and ZANO isn't", async () => {
+  const page = await open();
+  const look = () =>
+    page.evaluate((qusdId) => {
+      zanoPage.state.selectedAssetId = qusdId;
+      zanoPage.updateSendDialogBalances();
+      zanoPage.populateAssetSelector(document.getElementById("sendAssetSelect"));
+      const text = (selector: string) => document.querySelector(selector)!.textContent;
+      const [amount, max] = [text(".balanceCard > .amount"), text("#sendBalanceMax")];
+      return [
+        amount,
+        max,
+        text("#sendAssetSelect .assetTriggerLabel"),
+        String(zanoPage.getMaxSendableAtomic()),
+      ];
+    }, QUSD_ASSET_ID);
+  const zano = balance(ZANO_ASSET_ID, { total: 0 });
+  await page.evaluate(() => listed.shift());
+  await receive(page, [zano]);
+  assert.equal(await sidebar(page), "— / 0 ZANO");
+  assert.deepEqual(await look(), ["—", "—", "Q Dollar (— qUSD)", "null"]);
+  assert.equal(await page.evaluate((key) => localStorage.getItem(key), SNAPSHOT_KEY), null);
+
+  await page.evaluate((assetIds) => {
+    globalThis.listed = assetIds;
+    for (const status of ["starting", "running"] as const) {
+      zanoPage.noteProgramState({ status, walletHeight: 2000 });
+    }
+  }, OFFERED);
+  await receive(page, [zano]);
+  assert.equal(await sidebar(page), "0.00 / 0 ZANO");
+  assert.deepEqual(await look(), ["0", "0 qUSD", "Q Dollar (0 qUSD)", "0"]);
 });
 
 test("the badge shows what share is locked, and for how long", async () => {
@@ -258,9 +309,9 @@ test("drops balances that arrive after a change of wallet", async () => {
   const page = await open();
   const shown = await page.evaluate(async () => {
     const refresh = zanoPage.refreshBalance();
-    await new Promise((resolve) => setTimeout(resolve));
+    while (!globalThis.answer) await new Promise((resolve) => setTimeout(resolve));
     zanoPage.state.currentWalletFile = "/home/anna/wallets/other.zan";
-    answer([{ asset_info: { asset_id: "e1", decimal_point: 2 }, total: 5 }]);
+    globalThis.answer([{ asset_info: { asset_id: "e1", decimal_point: 2 }, total: 5 }]);
     await refresh;
     return zanoPage.state.balancesById.size;
   });

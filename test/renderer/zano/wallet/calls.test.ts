@@ -3,19 +3,23 @@ import { beforeEach, test } from "node:test";
 import { QUSD_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { setSessionPassword, state, currentSession } from "../../../../app/renderer/zano/state.js";
 import {
-  ensureAssetWhitelisted,
   failureText,
+  listNewAssets,
+  readListedAssets,
   walletRpc,
 } from "../../../../app/renderer/zano/wallet/calls.js";
 
 const sent: { method: string; params?: unknown; timeoutMs?: number }[] = [];
 let status = "running";
 let answer: unknown;
+let isNodeAway: () => boolean;
 
 Object.assign(globalThis, {
   zano: {
     simplewalletState: async () => ({ status }),
-    walletCheckNode: async () => {},
+    async walletCheckNode() {
+      if (isNodeAway()) throw new Error("no_connection_to_daemon");
+    },
     async walletRpc(request: (typeof sent)[number]) {
       sent.push(request);
       return answer;
@@ -27,6 +31,7 @@ beforeEach(() => {
   sent.length = 0;
   status = "running";
   answer = { ok: true, data: {} };
+  isNodeAway = () => false;
   setSessionPassword("secret");
 });
 
@@ -62,18 +67,23 @@ test("passes the whole refusal to the caller, and judges it without the attached
   assert.equal(failureText(refusal), "Daemon busy");
 });
 
-test("adds an asset only if it isn't on the wallet's own lists", async () => {
+test("only the wallet's own lists of assets count", async () => {
   const lists = {
     own_assets: [{ asset_id: QUSD_ASSET_ID }],
+    local_whitelist: [{ asset_id: "ab" }],
     // The program's global list, as an earlier run fetched it, isn't one of the wallet's own.
     global_whitelist: [{ asset_id: "ee" }],
   };
   answer = { ok: true, data: { result: lists } };
-  assert.equal(await ensureAssetWhitelisted(QUSD_ASSET_ID), false);
-  assert.equal(sent.length, 1);
-  // The node doesn't know the asset, so it has no balance to read.
-  assert.equal(await ensureAssetWhitelisted("ee"), false);
+  assert.deepEqual([...(await readListedAssets())].sort(), [QUSD_ASSET_ID, "ab"].sort());
+});
+
+test("an asset is missing only if the node was there to look for it", async () => {
+  answer = { ok: true, data: { result: { status: "NOT_FOUND" } } };
+  await listNewAssets(["ee"]);
   assert.deepEqual(sent.at(-1)!.params, { asset_id: "ee" });
+  isNodeAway = () => sent.length > 1;
+  await assert.rejects(listNewAssets(["ee"]), /no_connection/);
 });
 
 test("a session ends with its password and with its wallet", () => {

@@ -8,7 +8,7 @@ import { $ } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
-import { areBalancesKnown, BALANCE_TILES, getTotal, toAmountText } from "./holdings.js";
+import { BALANCE_TILES, getTotal, toAmountText } from "./holdings.js";
 
 /** ZANO's twelve decimals would not fit. */
 const maxDecimals = (assetId: string) =>
@@ -36,7 +36,7 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
       title={ticker}
       price={formatSpotPrice(price) ?? undefined}
       // An unknown balance gets its card too, so that nothing below moves when the balance arrives.
-      amount={areBalancesKnown() ? amount : "—"}
+      amount={amount}
       value={value > 0 ? formatUsd(value, { isRough: true }) : undefined}
     />
   );

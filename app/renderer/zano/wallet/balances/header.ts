@@ -3,11 +3,10 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.j
 import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { isOfToday } from "../../../lib/amounts/known-price.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
-import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
 import { renderWalletBalances } from "./balance-cards.js";
 import { readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
-import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";
+import { getTotal, isPortfolioKnown, portfolioText, toAmountText } from "./holdings.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
 /** Called when balances or prices have changed. */
@@ -15,7 +14,7 @@ export function renderHeaderBalance(): void {
   renderSidebarAccountCard();
   renderWalletBalances();
   // Prices also arrive before the wallet program has answered, and while the wallet is locked.
-  if (!areBalancesKnown()) return;
+  if (!isPortfolioKnown()) return;
 
   const zano = getTotal(ZANO_ASSET_ID);
   const zanoText = toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS);
@@ -23,7 +22,7 @@ export function renderHeaderBalance(): void {
   const qusd = Number(toAmountText(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID)));
   saveHeaderSnapshot({
     headline: `${formatUsd(qusd, { sign: "" })} qUSD`,
-    zano: state.balancesById.has(ZANO_ASSET_ID) ? `${zanoText} ZANO` : null,
+    zano: `${zanoText} ZANO`,
     zanoUsd: zanoUsd > 0 ? ` ${formatUsd(zanoUsd, { isRough: true })}` : null,
     sidebarQusd: portfolioText(),
     sidebarZano: zanoText,

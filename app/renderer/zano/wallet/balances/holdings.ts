@@ -50,17 +50,18 @@ export function areBalancesKnown(): boolean {
   return state.assetsById.size > 0;
 }
 
-export function getTotal(assetId: string): bigint {
-  return state.balancesById.get(assetId)?.totalAtomic ?? 0n;
+/** Returns null while the balance isn't known. */
+export function getTotal(assetId: string): bigint | null {
+  return state.balancesById.get(assetId)?.totalAtomic ?? null;
 }
 
 export function getLocked({ totalAtomic, unlockedAtomic }: BalanceEntry): bigint {
   return totalAtomic > unlockedAtomic ? totalAtomic - unlockedAtomic : 0n;
 }
 
-export function toAmountText(assetId: string, atomic: bigint, maxDecimals?: number): string {
+export function toAmountText(assetId: string, atomic: bigint | null, maxDecimals?: number): string {
   const { decimalPoint } = describeAsset(assetId);
-  return decimalPoint === undefined
+  return decimalPoint === undefined || atomic === null
     ? "—"
     : atomicToDisplayString(atomic, decimalPoint, maxDecimals);
 }
@@ -80,12 +81,15 @@ export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.t
   return { total, hasMarketPriced };
 }
 
+/** False while the balance of any asset that counts towards the portfolio isn't known. */
+export const isPortfolioKnown = () => BALANCE_TILES.every(({ id }) => getTotal(id) !== null);
+
 /**
  * The figure beside "qUSD" in the sidebar, marked "≈" if it includes market prices. It is "—" if nothing that the
  * wallet holds has a price: its value is unknown then, not zero.
  */
 export function portfolioText(): string {
   const { total, hasMarketPriced } = computePortfolioUsdTotal();
-  if (total === 0 && BALANCE_TILES.some(({ id }) => getTotal(id) > 0n)) return "—";
+  if (total === 0 && BALANCE_TILES.some(({ id }) => getTotal(id))) return "—";
   return formatUsd(total, { sign: "", isRough: hasMarketPriced });
 }

@@ -7,7 +7,13 @@ import {
   ZANO_DISPLAY_DECIMALS,
 } from "../../constants.js";
 import { state } from "../../state.js";
-import { computePortfolioUsdTotal, describeAsset, getLocked, toAmountText } from "./holdings.js";
+import {
+  computePortfolioUsdTotal,
+  describeAsset,
+  getLocked,
+  isPortfolioKnown,
+  toAmountText,
+} from "./holdings.js";
 
 const SHOWN_AMOUNTS = 2;
 
@@ -36,8 +42,9 @@ function listLockedAmounts(): string[] {
     });
 }
 
-/** The locked share of the portfolio's value, or "" if nothing that is locked has a price. */
+/** The locked share of the portfolio's value, or "" if that isn't known or nothing that is locked has a price. */
 function computeLockedShare(): string {
+  if (!isPortfolioKnown()) return "";
   const locked = computePortfolioUsdTotal(getLocked).total;
   return locked > 0 ? describeShare(locked, computePortfolioUsdTotal().total) : "";
 }

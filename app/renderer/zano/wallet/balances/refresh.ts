@@ -1,8 +1,8 @@
 // Reads the balances from the wallet program.
-import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
+import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { currentRun, isWalletUnread } from "../../backend/program-state.js";
-import { state, currentSession } from "../../state.js";
-import { ensureAssetWhitelisted, walletRpc } from "../calls.js";
+import { state, currentSession, type BalanceEntry } from "../../state.js";
+import { listNewAssets, readListedAssets, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
 import { BALANCE_TILES, sortUnknownLast } from "./holdings.js";
 
@@ -18,48 +18,92 @@ interface WalletBalance {
 }
 
 const OFFERED = BALANCE_TILES.map(({ id }) => id).filter((id) => id !== ZANO_ASSET_ID);
+const EMPTY: BalanceEntry = {
+  totalAtomic: 0n,
+  unlockedAtomic: 0n,
+  awaitingInAtomic: 0n,
+  awaitingOutAtomic: 0n,
+  assetInfo: null,
+};
 
-/** The assets known to be on the wallet's list, for one run of the wallet program. */
-let listed = { isCurrent: () => false, assetIds: new Set<string>() };
+/** What is known about the wallet's list of assets, for one run of the wallet program. */
+interface AssetList {
+  isCurrent: () => boolean;
+  isRead: Promise<void>;
+  /** The assets whose balances the program reports. It omits those that the wallet doesn't hold. */
+  listed: ReadonlySet<string | undefined>;
+  /** The assets that are being added to the list. */
+  added: Set<string>;
+}
+
+let list: AssetList | undefined;
 
 export async function refreshBalance(): Promise<void> {
   const isCurrent = currentSession();
+  // Read before the balances: an asset that is listed in between would seem to have none.
+  const { listed } = await readList();
   const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
   // Zeros would make the owner of a restored wallet think that everything is lost.
   if (!isCurrent() || isWalletUnread()) return;
-  populateBalanceMaps(result?.balances ?? []);
+  populateBalanceMaps(result?.balances ?? [], listed);
   renderHeaderBalance();
   dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
-  void listAssets(OFFERED);
+  // Each call may have to wait for a silent server, so the most important asset comes first.
+  void listAssets([QUSD_ASSET_ID]).then(() => listAssets(OFFERED));
 }
 
-/**
- * The wallet program omits assets that aren't on the wallet's list, and a rescan empties that list. Checking
- * once per run of the program is enough. Never throws.
- */
+/** The wallet program omits assets that aren't on the wallet's list, and a rescan empties that list. Never throws. */
 export async function listAssets(assetIds: string[]): Promise<void> {
-  if (!listed.isCurrent()) {
-    const [isSameSession, isSameRun] = [currentSession(), currentRun()];
-    listed = { isCurrent: () => isSameSession() && isSameRun(), assetIds: new Set() };
-  }
-  const { assetIds: known } = listed;
+  if (!assetIds.length) return;
+  const own = await readList();
   const missing = [...new Set(assetIds)].filter(
-    (assetId) => !state.balancesById.has(assetId) && !known.has(assetId),
+    (assetId) => !own.listed.has(assetId) && !own.added.has(assetId),
   );
-  if (!missing.length) return;
-  for (const assetId of missing) known.add(assetId);
+  if (!missing.length || !own.isCurrent()) return;
+  for (const assetId of missing) own.added.add(assetId);
   try {
-    if (await ensureAssetWhitelisted(...missing)) await refreshBalance();
+    await listNewAssets(missing);
+    own.listed = new Set([...own.listed, ...missing]);
+    await refreshBalance();
   } catch {
     // The next refresh tries again.
-    for (const assetId of missing) known.delete(assetId);
+  } finally {
+    for (const assetId of missing) own.added.delete(assetId);
   }
 }
 
-function populateBalanceMaps(balances: WalletBalance[]): void {
+/** Never throws: without the list, the page still shows what the program reports. */
+async function readList(): Promise<AssetList> {
+  if (!list?.isCurrent()) list = createList();
+  const own = list;
+  await own.isRead;
+  return own;
+}
+
+function createList(): AssetList {
+  const [isSameSession, isSameRun] = [currentSession(), currentRun()];
+  const own: AssetList = {
+    isCurrent: () => isSameSession() && isSameRun(),
+    isRead: readListedAssets().then(
+      (listed) => void (own.listed = listed),
+      // The next refresh tries again.
+      () => void (own.isCurrent = () => false),
+    ),
+    listed: new Set(),
+    added: new Set(),
+  };
+  return own;
+}
+
+function populateBalanceMaps(balances: WalletBalance[], listed: AssetList["listed"]): void {
   state.balancesById.clear();
   state.assetsById.clear();
   sortUnknownLast(balances, ({ asset_info }) => asset_info?.asset_id).forEach(addBalance);
+  const reported = new Set(balances.map(({ asset_info }) => asset_info?.asset_id));
+  for (const { id } of BALANCE_TILES) {
+    const isKnown = id === ZANO_ASSET_ID || listed.has(id);
+    if (isKnown && !reported.has(id)) state.balancesById.set(id, EMPTY);
+  }
   for (const [assetId, asset] of Object.entries(KNOWN_ASSETS)) {
     if (!state.assetsById.has(assetId)) state.assetsById.set(assetId, asset);
   }

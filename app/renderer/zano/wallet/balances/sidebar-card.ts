@@ -5,7 +5,13 @@ import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
-import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";
+import {
+  areBalancesKnown,
+  getTotal,
+  isPortfolioKnown,
+  portfolioText,
+  toAmountText,
+} from "./holdings.js";
 import { computeLockedSummary } from "./locked-funds.js";
 
 interface SidebarAmounts {
@@ -23,16 +29,16 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   for (const id of NEEDS_WALLET) $(id).toggleAttribute("hidden", !isOpen);
   if (!isOpen) return;
   paintName();
-  if (amounts) showFigures(amounts.qusdAmount ?? "—", `${amounts.zanoAmount ?? "—"} ZANO`);
-
-  if (areBalancesKnown()) {
-    showBalanceBadge("Locked", computeLockedSummary());
-    const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
-    showFigures(portfolioText(), `${zano} ZANO`);
-  } else if (walletOfFigures !== state.currentWalletFile) {
+  if (walletOfFigures !== state.currentWalletFile) {
     showBalanceBadge("Locked", null);
     showFigures("—", "— ZANO");
   }
+  if (amounts) showFigures(amounts.qusdAmount ?? "—", `${amounts.zanoAmount ?? "—"} ZANO`);
+  if (!areBalancesKnown()) return;
+
+  showBalanceBadge("Locked", computeLockedSummary());
+  const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
+  showFigures(isPortfolioKnown() ? portfolioText() : null, `${zano} ZANO`);
 }
 
 function paintName(): void {
@@ -42,8 +48,9 @@ function paintName(): void {
   name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
 }
 
-function showFigures(balance: string, zano: string): void {
+/** Without a `balance`, the last one stays. */
+function showFigures(balance: string | null, zano: string): void {
   walletOfFigures = state.currentWalletFile;
-  setText($("sidebarBalanceAmount"), balance);
+  if (balance !== null) setText($("sidebarBalanceAmount"), balance);
   setText($("sidebarBalanceSub"), zano);
 }
