@@ -1,5 +1,6 @@
 // Which wallet the page is on, and how the page gets there.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { leaveSilentNode } from "../backend/chosen-node.js";
 import { prewarmStartupCache } from "../backend/start-stop.js";
 import {
   currentSession,
@@ -99,6 +100,7 @@ function returnToWallet({ walletFile, password, expiresAt }: StashedSession): bo
   setSessionPassword(password);
   showUnlockedWallet();
   queuePostUnlockWarmup();
+  void leaveSilentNode();
   return true;
 }
 

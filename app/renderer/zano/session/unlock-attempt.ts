@@ -7,6 +7,7 @@ import { vaultCache } from "../../lib/session/kept-passwords.js";
 import type { UnlockOutcome } from "../../lib/session/unlock-attempts.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
+import { leaveSilentNode } from "../backend/chosen-node.js";
 import { readProgramState } from "../backend/program-state.js";
 import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
@@ -77,8 +78,7 @@ export async function openWallet(password: string, signal: AbortSignal): Promise
   }
   setSessionPassword(password);
   showWallet(password);
-  queuePostUnlockWarmup();
-  return "opened";
+  return finish();
 }
 
 /** The typed password stays, for another attempt. */
@@ -129,8 +129,7 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     signal.throwIfAborted();
     if (answer?.ok) {
       open();
-      queuePostUnlockWarmup();
-      return "opened";
+      return finish();
     }
     if (isOpen) return "ended";
     setSessionPassword();
@@ -151,6 +150,12 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     tellLog(`unlock failed: ${(error as Error).message}`);
     return "stopped";
   }
+}
+
+function finish(): UnlockOutcome {
+  queuePostUnlockWarmup();
+  void leaveSilentNode();
+  return "opened";
 }
 
 function showWallet(password: string): void {

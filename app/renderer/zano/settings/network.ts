@@ -3,21 +3,17 @@
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
-import { NODE_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, copyText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { moveToChosenNode } from "../backend/chosen-node.js";
 import { confirmNode, knownNodes } from "../backend/nodes.js";
-import { readProgramState } from "../backend/program-state.js";
-import { restartWallet } from "../backend/restart.js";
 import {
   DEFAULT_DAEMON_ADDRESS,
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
-import { mayCloseWallet } from "../session/close-question.js";
-import { getSessionPassword, currentSession } from "../state.js";
 
 const AUTOSAVE_DELAY_MS = 350;
 const MANUAL_CONTROLS = ["cfgNodeSelect", "cfgDaemon", "btnCopyDaemon"];
@@ -158,20 +154,7 @@ async function useFastestNode(): Promise<void> {
   await useSavedNode();
 }
 
-/** Compares with the running program's node: the previously saved one may never have been in use. */
 async function moveToSavedNode(): Promise<void> {
-  if (!getSessionPassword()) return;
-  const isCurrent = currentSession();
-  const [{ daemonAddress }, backend] = await Promise.all([readConfiguration(), readProgramState()]);
-  const isLive = backend.status === "running" || backend.status === "starting";
-  const node = backend.daemonAddress;
-  if (!isLive || !node || node === daemonAddress.trim()) return;
-  if (!(await mayCloseWallet(NODE_CHANGE))) {
-    return showNetwork(await saveConfiguration({ daemonAddress: node }));
-  }
-  if (!isCurrent()) return;
-  tell(`Node changed — reconnecting to ${daemonAddress}…`);
-  await restartWallet();
-  // The user may have chosen another node meanwhile.
-  if (isCurrent()) await moveToSavedNode();
+  const config = await moveToChosenNode();
+  if (config) showNetwork(config);
 }
