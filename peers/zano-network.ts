@@ -1,4 +1,4 @@
-// A small simulated Zano network for tests and the sandbox: one node, and wallets that the stand-in for
+// A small simulated Zano network for tests and the sandbox: its nodes, and wallets that the stand-in for
 // Zano's wallet program opens.
 import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
@@ -60,7 +60,9 @@ export async function startZanoNetwork({
     FIRST_BLOCKS,
     assets.filter((asset) => asset.isListed).map((asset) => asset.id),
   );
-  const node = await startZanoNode({ chain, hardForks: build < 600 ? 7 : 8 });
+  const startNode = () => startZanoNode({ chain, hardForks: build < 600 ? 7 : 8 });
+  const node = await startNode();
+  const nodes = [node];
   const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;
 
   return {
@@ -100,13 +102,19 @@ export async function startZanoNetwork({
     height: chain.height,
     /** How the program that opens this wallet misbehaves from now on. By default it doesn't. */
     misbehave: (address: string, behaviour: WalletBehaviour = {}) =>
-      node.setBehaviour(address, behaviour),
-    /** What is wrong with the node from now on. By default nothing is. */
+      nodes.forEach((each) => each.setBehaviour(address, behaviour)),
+    /** What is wrong with the first node from now on. By default nothing is. */
     troubleNode: (trouble?: NodeTrouble) => node.setTrouble(trouble),
-    /** Stops the node and every wallet program that still runs on it. */
+    /** Starts another node of the same network, and returns its address. */
+    async addNode(): Promise<string> {
+      const added = await startNode();
+      nodes.push(added);
+      return added.address;
+    },
+    /** Stops the nodes and every wallet program that still runs on them. */
     async stop(): Promise<void> {
       clearInterval(timer);
-      await node.stop();
+      await Promise.all(nodes.map((each) => each.stop()));
     },
   };
 }

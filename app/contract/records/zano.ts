@@ -35,6 +35,8 @@ export interface SimplewalletState extends WalletProgramState {
   resumeStale?: boolean;
   /** The first scan is over and saved. Until its next start, the program depends on the server of known assets. */
   isRestartDue?: boolean;
+  /** The program can't save the wallet, or has crashed when it tried to. */
+  isDiskFull?: boolean;
   /** That server is silent, so payments and everything else wait for it. */
   isRestartUrgent?: boolean;
   /** The wallet that the program was started on; the page may be on another by now. */

@@ -12,6 +12,7 @@ import { neverSentError, replyWasLost } from "../../wallet-program/send-outcome.
 import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-policy.js";
 import type { NodeInfo } from "../install/compatibility.js";
 import { REFUSED_TOKEN_STATUS, signCompanionToken } from "./access-token.js";
+import { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 import {
   findProgramAt,
   getActiveJwtSecret,
@@ -73,6 +74,9 @@ export function jsonRpcCall({
     // While the program loads, another one may listen on its port and answer in its place.
     if (program && !(await program.isListening())) {
       throw neverSentError("The wallet program doesn't listen yet.");
+    }
+    if (program && method === "store" && isDiskFull(program.launch.walletFile)) {
+      throw new Error(FULL_DISK_TEXT);
     }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
     const response = await fetchWhole(url, limits, { method: "POST", headers, body });

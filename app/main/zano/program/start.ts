@@ -16,6 +16,7 @@ import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { createPasswordCheck } from "../../wallets/wallet-session.js";
 import { generateCompanionSecret } from "./access-token.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
+import { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./output-markers.js";
 import {
@@ -128,6 +129,7 @@ function launchState({ walletFile, daemonAddress }: LaunchArguments): Partial<Si
     daemonLinkDown: false,
     resumeStale: false,
     isRestartDue: false,
+    isDiskFull: false,
     isScanning: pendingFullScan,
     scanConfident: pendingFullScan,
     scanIsFullScan: pendingFullScan,
@@ -254,11 +256,21 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   getSyncMonitor()?.readNewLog();
   stopSyncMonitor();
   cancelResumeProbe();
-  setSimplewalletState({ status: "stopped", lastExitCode, isSyncing: false, ...NO_LIVE_SCAN });
-
   const launch = { ...program.launch };
+  // A program that hasn't opened its wallet has another reason to end.
+  const hasCrashed = !isStopRequested() && getSimplewalletState().passwordVerified === true;
+  const isFull = hasCrashed && isDiskFull(launch.walletFile);
+  setSimplewalletState({
+    status: "stopped",
+    lastExitCode,
+    isDiskFull: isFull,
+    ...(isFull && { lastError: FULL_DISK_TEXT }),
+    isSyncing: false,
+    ...NO_LIVE_SCAN,
+  });
+
   // Only a program that was still starting has its password.
-  if (!isStopRequested() && program.syncing && launch.password) {
+  if (!isStopRequested() && !isFull && program.syncing && launch.password) {
     armAutoRestart({
       check: () => refuseShortChain(launch),
       launch: () => startSimplewallet(launch, { isAutoRestart: true }),

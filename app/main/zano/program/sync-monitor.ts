@@ -13,6 +13,7 @@ import {
 } from "../../wallet-program/sync-phase.js";
 import { createDeafRpcDetector } from "./deaf-rpc.js";
 import { createEvidenceReader, type Evidence } from "./evidence.js";
+import { isDiskFull } from "./full-disk.js";
 import { markDueRescan, pendingFullScanActive } from "./full-scan.js";
 import type { Program } from "./program.js";
 import { jsonRpcCall, STORE_TIMEOUT_MS } from "./rpc.js";
@@ -189,6 +190,9 @@ export function createSyncMonitor(program: Program) {
     if (isSaving || !program.fetchesAssetList || getSimplewalletState().isRestartDue) return;
     isSaving = true;
     try {
+      const isFull = isDiskFull(program.launch.walletFile);
+      setSimplewalletState({ isDiskFull: isFull });
+      if (isFull) return;
       await jsonRpcCall({ url: program.rpcUrl, method: "store", timeoutMs: STORE_TIMEOUT_MS });
       if (!stopped) setSimplewalletState({ isRestartDue: true });
     } catch (error) {

@@ -76,6 +76,27 @@ const RESTARTING: PartialVerdict = {
   pct: null,
 };
 
+const FULL_DISK: PartialVerdict = {
+  headline: "Disk full",
+  detail: "The scan can't be saved",
+  hint: "Free some space on the disk, so that the wallet can save what it has read.",
+  advice:
+    "The wallet has read the whole chain, but can't save that, because the disk is full. Free some space; the wallet then saves by itself. If you close the application before that, the scan starts from the beginning next time.",
+  pct: null,
+};
+
+const FULL_DISK_STOP: PartialVerdict = {
+  headline: "Disk full",
+  detail: "The wallet program has ended",
+  hint: "The disk is full. Free some space, and then retry in the sync details.",
+  advice:
+    "The wallet program has ended, because it can't save the wallet on a full disk. Free some space, and then try again.",
+  tone: "bad",
+  stale: true,
+  canRetry: true,
+  pct: null,
+};
+
 /** True while the wallet reads the whole chain: balance and history are still incomplete. */
 export function isFullScan(record: SyncRecord): boolean {
   const { status, isScanning, scanIsFullScan, scanConfident } = record;
@@ -162,7 +183,7 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
   if (record.isLocked) return LOCKED;
   if (record.isRestarting) return RESTARTING;
   if (record.status !== "running" && record.status !== "starting") {
-    return describeStop(record.syncProblem?.trim() ?? "");
+    return record.isDiskFull ? FULL_DISK_STOP : describeStop(record.syncProblem?.trim() ?? "");
   }
   if (record.hasLostFiles) {
     return {
@@ -182,6 +203,7 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
     return describeScan(record, figures);
   }
   if (record.status === "starting") return describeStart(record, figures.startupHeight);
+  if (record.isDiskFull) return FULL_DISK;
   if (record.isNodeBehind) {
     return {
       headline: "Node behind",

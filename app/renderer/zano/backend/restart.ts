@@ -27,6 +27,8 @@ const STUCK_AUTO_RETRY_LIMIT = 1;
 
 const tell = (line: string) => appendLog($("logArea"), line);
 
+/** The program has ended because it couldn't save. Only the user knows when there is room again. */
+let isDiskFull = false;
 let stuckRetries = 0;
 let isStuckLogged = false;
 
@@ -35,7 +37,7 @@ const reconnect = createReconnect({
     const { intentionalBackendStop, rescanInProgress } = state;
     const isFree = !intentionalBackendStop && !rescanInProgress && !isUnlockInProgress();
     // A new wallet's program starts once the user has written down the seed.
-    return isFree && Boolean(getSessionPassword()) && !isSeedBackupShown();
+    return isFree && !isDiskFull && Boolean(getSessionPassword()) && !isSeedBackupShown();
   },
   mayStop: () => !state.sendInProgress,
   currentSession,
@@ -56,9 +58,10 @@ const reconnect = createReconnect({
 let startProblem = "";
 export const getStartProblem = () => startProblem;
 
-// A requested stop, a restart and the last start's problem only concern the session that they belong to.
+// A requested stop, a restart and the last problem only concern the session that they belong to.
 onSessionChange(() => {
   startProblem = "";
+  isDiskFull = false;
   state.restartInProgress = false;
   if (isUnlocked()) state.intentionalBackendStop = false;
 });
@@ -72,11 +75,14 @@ export function initMissingProgramStart(): void {
 
 /** Called when the user doesn't want to wait for the next automatic attempt. */
 export async function retrySyncNow(): Promise<void> {
-  if (!refuseDuringPayment()) await reconnect.retrySyncNow();
+  if (refuseDuringPayment()) return;
+  isDiskFull = false;
+  await reconnect.retrySyncNow();
 }
 
 /** Called with every report of the program, except during a rescan. */
 export function keepProgramRunning(backend: SimplewalletState): void {
+  isDiskFull = backend.status === "stopped" && backend.isDiskFull === true;
   reconnect.noteReport(backend);
   if (backend.status === "running" && !backend.daemonLinkDown) noteStandstill(backend);
 }

@@ -1,0 +1,19 @@
+// On a full disk the wallet program crashes when it saves, and loses what it has read of the chain.
+import { statfsSync, statSync } from "node:fs";
+import path from "node:path";
+import { describeFault } from "../../describe-fault.js";
+
+/** What a first scan may add to a wallet's file. */
+const GROWTH_BYTES = 5_000_000;
+
+export const FULL_DISK_TEXT = describeFault(Object.assign(new Error(), { code: "ENOSPC" }));
+
+/** Whether the wallet's disk lacks room for a new copy of its file, which is written before the old one is deleted. */
+export function isDiskFull(walletFile: string): boolean {
+  try {
+    const { bavail, bsize } = statfsSync(path.dirname(walletFile));
+    return bavail * bsize < statSync(walletFile).size + GROWTH_BYTES;
+  } catch {
+    return false;
+  }
+}
