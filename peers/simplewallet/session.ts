@@ -1,6 +1,7 @@
 // One opened wallet.
 import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
+import { RpcError } from "../epee-rpc.js";
 import type { Node } from "./node.js";
 import { flush, log } from "./output.js";
 import { pause } from "./settings.js";
@@ -17,6 +18,9 @@ export interface Session {
   /** None in offline mode. */
   node?: Node;
 }
+
+/** The wallet could not be saved. */
+let hasFailed = false;
 
 /** How the program's output names a wallet. */
 export const nameOf = (wallet: WalletState) => wallet.address.slice(0, 6);
@@ -39,9 +43,14 @@ export function writeWallet({ file, password, wallet }: Session): number {
 
 /** Runs only when the program ends and on a call of `store`. Anything newer is missing from the file. */
 export async function storeWallet(session: Session, thread = ""): Promise<number> {
-  const { saveMs = 0, crashInSave } = (await session.node?.behaviour()) ?? {};
+  const { saveMs = 0, crashInSave, diskFull } = (await session.node?.behaviour()) ?? {};
   await pause(KEY_MS);
   if (crashInSave) process.kill(process.pid, "SIGSEGV");
+  if (diskFull) {
+    if (hasFailed) process.kill(process.pid, "SIGABRT");
+    hasFailed = true;
+    throw new RpcError(-1, "WALLET_RPC_ERROR_CODE_GENERIC_ERROR: std::bad_cast");
+  }
   const { file, wallet } = session;
   log(`[W:${nameOf(wallet)}] Storing to temporary file ${file}.newtmp ...`, thread);
   // The real program may write a block of its log just here, and dies if nothing reads it. This one always

@@ -23,6 +23,8 @@ export interface WalletBehaviour {
   saveMs?: number;
   /** Crashes with a segmentation fault just before it saves the wallet. */
   crashInSave?: boolean;
+  /** The wallet's disk is full: the first attempt to save fails, and the next one crashes the program. */
+  diskFull?: boolean;
 }
 
 /**

@@ -70,8 +70,8 @@ test("a wallet leaves its silent node for the one that was chosen while it was l
   await page.waitForFunction(async () => (await zano.simplewalletState()).status === "stopped");
   network.troubleNode("silent");
   for (const [answer, node] of [
-    ["Cancel", network.nodeAddress],
-    ["Switch anyway", other],
+    [".button:not(.danger)", network.nodeAddress],
+    [".danger", other],
   ] as const) {
     await waitForText(page, "aside", "Node not reachable");
     await unlock(page);
@@ -83,7 +83,7 @@ test("a wallet leaves its silent node for the one that was chosen while it was l
     await unlocked(page);
     await waitForText(page, "#scanLossDialog", "Its node doesn't answer.");
     network.misbehave(scanned.address);
-    await page.locator(`#scanLossDialog ::-p-text(${answer})`).click();
+    await page.locator(`#scanLossDialog ${answer}`).click();
     await page.waitForFunction(
       async (address) => {
         const { daemonAddress } = await zano.simplewalletState();
@@ -92,7 +92,7 @@ test("a wallet leaves its silent node for the one that was chosen while it was l
       {},
       node,
     );
-    if (answer === "Cancel") await page.click("#navLock");
+    if (node !== other) await page.click("#navLock");
   }
   await isReadOn(page, other);
   assert.equal(await page.$("#scanLossDialog[open]"), null);

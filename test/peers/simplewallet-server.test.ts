@@ -247,6 +247,15 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
       },
     ],
     [
+      { diskFull: true },
+      "can't save on a full disk, and crashes at the second attempt",
+      async (server) => {
+        await assert.rejects(server.call("store"), /bad_cast/);
+        void server.call("store").catch(() => {});
+        assert.equal((await server.ended).signal, "SIGABRT");
+      },
+    ],
+    [
       { saveMs: 800 },
       "saves slowly",
       async (server) => {

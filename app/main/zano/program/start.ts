@@ -257,8 +257,8 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   stopSyncMonitor();
   cancelResumeProbe();
   const launch = { ...program.launch };
-  // A program that hasn't opened its wallet has another reason to end.
-  const hasCrashed = !isStopRequested() && getSimplewalletState().passwordVerified === true;
+  // A program that can't open its wallet returns 1.
+  const hasCrashed = !isStopRequested() && lastExitCode !== 1;
   const isFull = hasCrashed && isDiskFull(launch.walletFile);
   setSimplewalletState({
     status: "stopped",

@@ -2,8 +2,9 @@ import { controlWaits } from "../../../support/long-waits.js";
 import { until } from "../../../support/until.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
-import { readFileSync, writeFileSync } from "node:fs";
+import fileSystem, { readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
+import { syncBuiltinESMExports } from "node:module";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
@@ -156,6 +157,46 @@ test("a crashed program isn't restarted on a node that is far behind, and the st
   const { ready, events } = await startAndCrash(t, 1_001);
   assert.equal(endWait(2_000), true);
   await assert.rejects(ready, /^Error: The node 127\.0\.0\.1:\d+ is far behind, at block 1,000\. /);
+  assert.equal(countSpawned(events), 1);
+});
+
+function fillDisk(t: TestContext): () => void {
+  const statfs = t.mock.method(fileSystem, "statfsSync", () => ({ bavail: 1, bsize: 4096 }));
+  syncBuiltinESMExports();
+  return () => {
+    statfs.mock.restore();
+    syncBuiltinESMExports();
+  };
+}
+
+test("on a full disk, a first scan is saved only when there is room again", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  const free = fillDisk(t);
+  t.after(free);
+  network.misbehave(wallet.address, { diskFull: true });
+  await startSimplewallet(launch);
+  await waitForWalletRpcReady(launch);
+  const look = async () => {
+    await getSyncMonitor()!.tick();
+    const { isDiskFull, isRestartDue } = getSimplewalletState();
+    return [status(), isDiskFull, isRestartDue].join();
+  };
+  while ((await look()) !== "running,true,false") await sleep(20);
+  // Had it tried to save, it would have crashed.
+  await storeWallet();
+  for (let look = 0; look < 3; look++) await getSyncMonitor()!.tick();
+  assert.equal(await look(), "running,true,false");
+  network.misbehave(wallet.address);
+  free();
+  while ((await look()) !== "running,false,true") await sleep(20);
+});
+
+test("a program that crashes on a full disk isn't restarted, and the start says why", async (t) => {
+  t.after(fillDisk(t));
+  const { ready, events } = await startAndCrash(t);
+  await assert.rejects(ready, {
+    message: "The disk is full. Free some space, and then try again.",
+  });
   assert.equal(countSpawned(events), 1);
 });
 

@@ -56,6 +56,14 @@ test("describes the state by the first condition that applies", () => {
       { headline: "Files missing", tone: "bad", canRetry: false },
     ],
     [
+      { ...running, isDiskFull: true },
+      { headline: "Disk full", tone: "warn", canRetry: false },
+    ],
+    [
+      { status: "stopped", isDiskFull: true },
+      { headline: "Disk full", tone: "bad", canRetry: true },
+    ],
+    [
       { ...running, needsRescan: true },
       { headline: "Rescan needed", tone: "warn" },
     ],

@@ -112,6 +112,15 @@ for (const [what, happen] of Object.entries(reasonsToWait)) {
   });
 }
 
+test("starts a program that ended because of a full disk only when the user asks", async (t) => {
+  begin(t);
+  keepProgramRunning({ status: "stopped", isDiskFull: true });
+  await pass(t, 100);
+  assert.deepEqual(asked, []);
+  await retrySyncNow();
+  assert.equal(asked.length, 1);
+});
+
 test("leaves a program without its node alone until another node responds", async (t) => {
   begin(t);
   const [first, second, third] = KNOWN_NODES.map(({ address }) => address);
