@@ -7,7 +7,6 @@ import { $, appendLog } from "../../lib/ui/dom.js";
 import { mayCloseWallet } from "../session/close-question.js";
 import { currentSession, getSessionPassword, state } from "../state.js";
 import { knownNodes } from "./nodes.js";
-import { readProgramState } from "./program-state.js";
 import { restartWallet } from "./restart.js";
 
 const SILENT_NODE: ScanLoss = {
@@ -55,7 +54,7 @@ export async function leaveSilentNode(): Promise<void> {
 
 /** Compares with the running program's node: the previously saved one may never have been in use. */
 async function findOtherChoice(): Promise<{ own: string; chosen: string } | null> {
-  const [config, backend] = await Promise.all([readConfiguration(), readProgramState()]);
+  const [config, backend] = await Promise.all([readConfiguration(), zano.simplewalletState()]);
   const isLive = backend.status === "running" || backend.status === "starting";
   const [own, chosen] = [backend.daemonAddress, config.daemonAddress.trim()];
   return isLive && own && own !== chosen ? { own, chosen } : null;
