@@ -149,7 +149,11 @@ test("a payment whose answer was lost is found in the history, and repeated only
 
   network.mine(10);
   await page.click("#navWallet");
-  await waitForText(page, "#history .row", "Confirmed");
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll("#history .row")].some(
+      ({ textContent }) => textContent.includes("−7 qUSD") && textContent.includes("Confirmed"),
+    ),
+  );
   await openSend(page);
   await review(page, exchange, "7");
   assert.equal(await read(page, "confirmRepeatWarning"), "");
