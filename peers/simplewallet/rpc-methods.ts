@@ -13,7 +13,7 @@ import {
   type Output,
   type Transaction,
 } from "../zano-node/index.js";
-import { deriveKeys } from "./keys.js";
+import { deriveKeys, writeSeed } from "./keys.js";
 import {
   describeTransaction,
   isUnlocked,
@@ -94,6 +94,12 @@ export function walletMethods(session: Session): RpcMethods {
     transfer: (params) => transfer(session, params),
     register_alias: (params) => registerAlias(session, params),
     ionic_swap_generate_proposal: (params) => proposeSwap(session, params),
+    get_restore_info: ({ seed_password }) => ({
+      creation_timestamp: wallet.createdAt,
+      derivation_secret: deriveKeys(wallet.secret).viewSecret,
+      is_auditable: false,
+      seed_phrase: writeSeed(wallet.secret, asText(seed_password)),
+    }),
     store: async () => ({ wallet_file_size: await storeWallet(session) }),
   };
 }

@@ -1,5 +1,5 @@
 // One opened wallet.
-import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { RpcError } from "../epee-rpc.js";
 import type { Node } from "./node.js";
@@ -34,10 +34,13 @@ export async function loadWallet(file: string, password: string): Promise<Wallet
   return wallet;
 }
 
+/** Replaces whatever lies there by now, and creates the file again if it was deleted. */
 export function writeWallet({ file, password, wallet }: Session): number {
   const data = sealWallet(wallet, password);
   writeFileSync(`${file}.newtmp`, data);
+  if (existsSync(file)) renameSync(file, `${file}.oldtmp`);
   renameSync(`${file}.newtmp`, file);
+  rmSync(`${file}.oldtmp`, { force: true });
   return data.length;
 }
 

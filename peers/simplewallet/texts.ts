@@ -120,6 +120,8 @@ export const connected = (name: string, { address, timeout, isThere }: Node) => 
 
 export const stored = (name: string, file: string, size: number, height: number) => [
   `[W:${name}] Stored successfully to temporary file ${file}.newtmp, file size=${size}`,
+  `[W:${name}] Renamed: ${file} -> ${file}.oldtmp`,
   `[W:${name}] Renamed: ${file}.newtmp -> ${file}`,
+  `[W:${name}] Removed temporary file: ${file}.oldtmp`,
   `[W:${name}] Wallet was successfully stored to ${file}, file size=${size} blockchain_size: ${height}`,
 ];

@@ -31,7 +31,7 @@ function normalise(text: string): string {
     .replace(/\b[0-9a-f]{64}\b/g, "<hex>")
     .replace(/\bZx\w{95,}/g, "<address>")
     .replace(/\bZx\w{4}\b/g, "<name>")
-    .replace(/newtmp(_\d+)?/g, "<temporary>")
+    .replace(/(new|old)tmp(_\d+)?/g, "<temporary>")
     .replace(/(127\.0\.0\.1|::1):\d+/g, "<host>")
     .replace(/^\d{4}-\w{3}-\d\d [\d:.]+ /gm, "")
     .replace(/(Height \d+ of \d+\r)+/g, "<progress>")

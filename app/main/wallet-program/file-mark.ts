@@ -1,11 +1,10 @@
 // Recognises a wallet's file by its content, whatever has become of its name, folder and dates.
-import { createHash } from "node:crypto";
 import { closeSync, openSync, readSync } from "node:fs";
 
-/** Both programs encrypt what is at the start of a file anew each time they save, so no two files share it. */
-const START_BYTES = 4_096;
+/** These bytes hold random numbers that the program chose when it wrote the file, so no two files share them. */
+export const MARK_BYTES = 64;
 
-/** Returns "" if there is no such file. Throws if there is one that can't be read. */
+/** Returns "" if there is no such file, or an empty one. Throws if there is one that can't be read. */
 export function markFile(file: string): string {
   let handle: number;
   try {
@@ -15,9 +14,8 @@ export function markFile(file: string): string {
     throw error;
   }
   try {
-    const start = Buffer.alloc(START_BYTES);
-    const length = readSync(handle, start, 0, START_BYTES, 0);
-    return createHash("sha256").update(start.subarray(0, length)).digest("hex");
+    const start = Buffer.alloc(MARK_BYTES);
+    return start.toString("hex", 0, readSync(handle, start, 0, MARK_BYTES, 0));
   } finally {
     closeSync(handle);
   }

@@ -13,6 +13,7 @@ import { readCpuSecondsOnWindows } from "../wallet-program/windows-tools.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import {
   NO_ASSET_LIST_OPTION,
+  type OwnFile,
   redactWalletOutput,
   spawnSimplewalletEnv,
   toProgramPath,
@@ -30,6 +31,8 @@ export interface OneShot {
   /** The run is killed after this time; with `restartsWithWork`, after so long without output or work. */
   timeout?: { ms: number; restartsWithWork?: boolean };
   onOutput?: (text: string) => void;
+  /** The wallet that the run saves at its end. */
+  file?: OwnFile;
 }
 
 export interface OneShotResult {
@@ -79,11 +82,13 @@ export async function runOneShot({
   input,
   timeout,
   onOutput,
+  file,
 }: OneShot): Promise<OneShotResult> {
   const program = requireResolvedExe();
   // Ends with the application: it could go on for hours and block its wallet file at the next start.
   const command = commandThatOutlives(program, [...args, NO_ASSET_LIST_OPTION], { saves: false });
   const child = spawn(...command, spawnSimplewalletEnv(program).opts);
+  file?.protectFrom(child);
   const kill = () => void child.kill("SIGKILL");
   process.once("exit", kill);
 

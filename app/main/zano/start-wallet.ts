@@ -18,6 +18,7 @@ import { requireResolvedExe } from "./install/find-program.js";
 import { generateCompanionSecret } from "./program/access-token.js";
 import {
   clearStartArgs,
+  endReplacedWallet,
   findClosedScan,
   getLastStartedDaemonAddress,
   getLaunch,
@@ -83,6 +84,7 @@ export async function startZanoWallet(
 ): Promise<SimplewalletStartAnswer> {
   const launch = completeRequest(request);
   const { daemonAddress, walletFile } = launch;
+  await endReplacedWallet(walletFile);
   const opening = findOpening(launch);
   if (await canReuse(launch, opening)) {
     clearGrants();

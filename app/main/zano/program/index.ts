@@ -22,8 +22,10 @@ export {
   onProcessEvent,
   runningWalletRpcUrl,
 } from "./program.js";
+export { endReplacedWallet, freePath } from "./free-path.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";
 export { waitForWalletRpcReady } from "./readiness.js";
+export { createOwnFile, type OwnFile } from "./own-file.js";
 export { redactWalletOutput } from "./redact.js";
 export { checkNode, storeWallet, walletRpcCall } from "./rpc.js";
 export { refuseShortChain } from "./short-chain.js";

@@ -73,6 +73,21 @@ export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean
   }
 }
 
+/** Kills what an earlier run of the application left on a wallet whose file has been deleted since. */
+export function killLeftRuns(walletFile: string): Promise<void> {
+  const path = normalizeWalletPath(walletFile);
+  return endLeftPrograms(getUserDataPaths().simplewalletRuntimePath, {
+    firstArgument: "--wallet-file=",
+    isAwaited: (command) => {
+      const programPath = WALLET_FILE.exec(command)?.[1];
+      return !!programPath && normalizeWalletPath(fromProgramPath(programPath)) === path;
+    },
+    isCancelled: () => false,
+    isGivenUp: () => true,
+    limitIdleness: () => () => Infinity,
+  });
+}
+
 /** Leaves out the programs that aren't told to end, because their wallets can be opened again. */
 const listOwn = () =>
   getLeftPrograms()

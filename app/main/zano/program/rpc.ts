@@ -38,6 +38,8 @@ export interface WalletRpcCall {
   timeoutMs?: number;
 }
 
+type DirectCall = WalletRpcCall & { url: string; jwtSecret?: string };
+
 const inFlight = new Set<AbortController>();
 
 /** A program that ends answers none of these calls, and they would delay the application's quit. */
@@ -54,14 +56,19 @@ export function isAbortError(error: unknown): boolean {
 }
 
 /** Returns the whole reply. An error from the wallet itself is marked as answered. */
-export function jsonRpcCall({
+export function jsonRpcCall(call: DirectCall): Promise<JsonRpcReply> {
+  const program = call.method === "store" ? findProgramAt(call.url) : undefined;
+  return program ? program.file.duringSave(() => send(call)) : send(call);
+}
+
+function send({
   url,
   method,
   params,
   id = 0,
   timeoutMs = CALL_TIMEOUT_MS,
   jwtSecret = getActiveJwtSecret() ?? undefined,
-}: WalletRpcCall & { url: string; jwtSecret?: string }): Promise<JsonRpcReply> {
+}: DirectCall): Promise<JsonRpcReply> {
   // The token is bound to these very bytes.
   const body = JSON.stringify({ jsonrpc: "2.0", id, method, params });
   const headers = {

@@ -19,6 +19,7 @@ import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-re
 import { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./output-markers.js";
+import { createOwnFile } from "./own-file.js";
 import {
   countProgram,
   forgetPassword,
@@ -138,6 +139,7 @@ function launchState({ walletFile, daemonAddress }: LaunchArguments): Partial<Si
     scanBlocksRemaining: null,
     stdoutTail: "",
     stderrTail: "",
+    fileFault: null,
   };
 }
 
@@ -145,7 +147,9 @@ function spawnProgram(launch: LaunchArguments): void {
   const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
   const { simplewalletExePath } = launch;
   const command = commandThatOutlives(simplewalletExePath, commandLine(launch), { saves: true });
+  const file = createOwnFile(launch.walletFile, walletLogBeside(simplewalletExePath));
   const child = spawn(...command, { ...opts, detached: IS_DETACHED });
+  file.protectFrom(child);
   const redact = (text: string) => redactWalletOutput(text, launch.password, launch.jwtSecret);
   const program: Program = {
     instance: countProgram(),
@@ -153,6 +157,7 @@ function spawnProgram(launch: LaunchArguments): void {
     launch,
     rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
     isListening: createListenerCheck(child, launch.rpcBindPort),
+    file,
     stdout: createOutputTail(redact),
     stderr: createOutputTail(redact),
     syncing: false,
@@ -237,7 +242,10 @@ function listen(program: Program): void {
   }
 
   function hearEnd(exitCode: number | null): void {
-    if (!isReplaced(program)) noteExit(program, exitCode);
+    if (isReplaced(program)) return;
+    // A program that has ended in order has just saved its file again.
+    setSimplewalletState({ fileFault: exitCode === 0 ? null : program.file.findFault() });
+    noteExit(program, exitCode);
   }
 
   function hearFailure(error: Error): void {
@@ -272,13 +280,19 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   // Only a program that was still starting has its password.
   if (!isStopRequested() && !isFull && program.syncing && launch.password) {
     armAutoRestart({
-      check: () => refuseShortChain(launch),
+      check: () => checkRestart(program),
       launch: () => startSimplewallet(launch, { isAutoRestart: true }),
       noteRefusal: (error) => noteLaunchFailure(launch, error),
     });
   }
   // Until then the password is needed to redact it from the program's last output.
   void waitForLastWords(program.child).then(() => forgetPassword(program));
+}
+
+/** The password belongs to the file that the crashed program had opened. */
+async function checkRestart({ file, launch }: Program): Promise<void> {
+  if (file.findFault()) throw new Error("The wallet's file was moved, deleted or replaced.");
+  await refuseShortChain(launch);
 }
 
 function noteLaunchFailure(launch: LaunchArguments, error: Error): void {

@@ -81,8 +81,11 @@ export async function stopSimplewallet({
     if (status === "stopping") setSimplewalletState({ status: "stopped" });
     return { exited: true, ms: 0 };
   }
+  const isEnding = underWay?.program === program;
   // A second stop would get the short grace period, since the state no longer shows a scan.
-  if (save && underWay?.program === program) return underWay.result;
+  if (save && isEnding) return underWay!.result;
+  // While the program saves, its file is missing for a moment.
+  if (!isEnding) program.file.killIfLost();
 
   setSimplewalletState({ status: "stopping", ...NO_LIVE_SCAN });
   if (!save) {
@@ -164,20 +167,26 @@ async function endAfterScan(program: Program, seen: SimplewalletState): Promise<
   program.closedDuringScan = seen;
   // A program that was taken back and closed again has another record.
   const isWaiting = () => program.closedDuringScan === seen && isAlive(child);
-  const save = () =>
-    jsonRpcCall({ url, method: "store", timeoutMs: LONGEST_CALL_MS, jwtSecret: launch.jwtSecret });
-  const isSaved = () =>
-    save().then(
+  const ask = () =>
+    jsonRpcCall({
+      url,
+      method: "getaddress",
+      timeoutMs: LONGEST_CALL_MS,
+      jwtSecret: launch.jwtSecret,
+    });
+  const isOver = () =>
+    ask().then(
       () => true,
       () => false,
     );
   // A long scan outlasts the call or its token.
-  while (isWaiting() && !(await isSaved())) await sleep(ASK_AGAIN_MS);
+  while (isWaiting() && !(await isOver())) await sleep(ASK_AGAIN_MS);
   if (isWaiting()) await tellToEnd(program);
 }
 
 async function tellToEnd(program: Program): Promise<void> {
   program.closedDuringScan = undefined;
+  if (program.file.killIfLost()) return;
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, LONGEST_CALL_MS);
   sendSignal(program.child, "SIGTERM", "sw");

@@ -185,9 +185,12 @@ export function createSyncMonitor(program: Program) {
     return { isRestartUrgent: record.isRestartDue === true && missesAssetList };
   }
 
+  const judgeFile = (): Patch => ({ fileFault: program.file.getLastingFault() });
+
   /** A scan that isn't saved would be lost if the program had to be killed. */
   async function prepareRestart(): Promise<void> {
-    if (isSaving || !program.fetchesAssetList || getSimplewalletState().isRestartDue) return;
+    const { isRestartDue, fileFault } = getSimplewalletState();
+    if (isSaving || !program.fetchesAssetList || isRestartDue || fileFault) return;
     isSaving = true;
     try {
       const isFull = isDiskFull(program.launch.walletFile);
@@ -219,6 +222,7 @@ export function createSyncMonitor(program: Program) {
         judgeSyncing,
         judgeStatus,
         judgeRestart,
+        judgeFile,
       ];
       const patches = verdicts.map((judge) => judge(picture));
       setSimplewalletState(Object.assign({}, ...patches) as Patch);

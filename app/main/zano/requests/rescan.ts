@@ -17,6 +17,7 @@ import { pages } from "../../window/pages.js";
 import { requireResolvedExe } from "../install/find-program.js";
 import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
 import {
+  createOwnFile,
   findClosedScan,
   NODE_TIMEOUT_OPTION,
   parseSyncProgress,
@@ -66,6 +67,7 @@ async function rescan(
   const { exited } = await stopSimplewallet();
   // What a scan of the closed wallet has read would be read again.
   const scan = findClosedScan(walletFile);
+  scan?.file.killIfLost();
   const isFree = !scan || (await endChild(scan.child, { graceMs: SCAN_GRACE_MS, tag: "sw" }));
   if (!exited || !isFree) {
     throw new Error(
@@ -75,6 +77,7 @@ async function rescan(
   const wallet = { chain: "zano", walletFile } as const;
   // A run that is cut off leaves the wallet as it was: still in its first scan, or in need of a rescan.
   if (!findPendingFullScan(wallet)) markPendingFullScan({ ...wallet, startedAt: 0 });
+  const file = createOwnFile(walletFile);
   const result = await runOneShot({
     args: [
       `--wallet-file=${toProgramPath(walletFile)}`,
@@ -85,6 +88,7 @@ async function rescan(
     input: [password],
     timeout: { ms: SILENCE_LIMIT_MS, restartsWithWork: true },
     onOutput: createProgressReport(),
+    file,
   });
   // The program exits with a failure's code even after a successful rescan. Without any code it has crashed, perhaps
   // before it saved the wallet.
@@ -95,6 +99,11 @@ async function rescan(
   if (result.timedOut) {
     throw new Error(
       "Rescan stopped responding (no progress for 10 minutes). The node may be unreachable — try a different node in Settings.",
+    );
+  }
+  if (result.code === null && file.findFault()) {
+    throw new Error(
+      "The wallet's file was deleted or replaced during the rescan, so nothing was saved.",
     );
   }
   const known = FAILURES.find(([words]) => words.test(result.printed));

@@ -1,5 +1,5 @@
 // Creates and restores Zano wallets, and shows their secrets.
-import { mkdirSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { getConfig } from "../../config/config.js";
@@ -20,8 +20,9 @@ import {
   runOneShot,
   runSimplewalletCommand,
 } from "../one-shot.js";
-import { toProgramPath } from "../program/index.js";
+import { freePath, toProgramPath, walletRpcCall } from "../program/index.js";
 import { isSeedWord } from "../seed-words.js";
+import { findOpening } from "../start-wallet.js";
 
 const MAX_SEED_LENGTH = 2048;
 const MAX_PASSPHRASE_LENGTH = 1024;
@@ -31,6 +32,7 @@ handle("wallet:generate", async ({ walletFile, password }) => {
   checkWallet({ walletFile, password });
   if (!NEW_PASSWORD.test(password)) throw new Error(NEW_PASSWORD_RULE);
   checkNewFile(walletFile);
+  await freePath(walletFile);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
   beginUnshared(walletFile);
   const result = await runOneShot({
@@ -57,6 +59,7 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   const seed = readSeed(seedPhrase);
   checkPassphrase(seedPassphrase);
   checkNewFile(walletFile);
+  await freePath(walletFile);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
   beginUnshared(walletFile);
 
@@ -93,6 +96,13 @@ function restoreFailure(result: OneShotResult, seed: string): Error {
   return oneShotFailure("Wallet restore", result);
 }
 
+/** While the file of an open wallet is gone, only its program knows the seed. */
+async function askForSeed(passphrase: string): Promise<string> {
+  const params = { seed_password: passphrase };
+  const { result } = await walletRpcCall({ method: "get_restore_info", params });
+  return (result as { seed_phrase: string }).seed_phrase;
+}
+
 interface Reveal {
   walletFile: string;
   password: string;
@@ -102,6 +112,8 @@ interface Reveal {
 handle("wallet:showSeed", async ({ seedProtectionPassword = "", ...reveal }) => {
   checkWallet(reveal);
   checkPassphrase(seedProtectionPassword);
+  const opening = existsSync(reveal.walletFile) ? null : findOpening(reveal);
+  if (opening) return { ok: true, output: await askForSeed(seedProtectionPassword) };
   const protection = [seedProtectionPassword, seedProtectionPassword];
   const output = await runExclusiveOneShot(() => showSecret("show_seed", reveal, protection));
   return { ok: true, output };

@@ -8,6 +8,7 @@ import os from "node:os";
 import path from "node:path";
 import type { TestContext } from "node:test";
 import { createOutputTail } from "../../../../app/main/wallet-program/output-tail.js";
+import { createOwnFile } from "../../../../app/main/zano/program/own-file.js";
 import {
   noteLaunch,
   noteProgram,
@@ -72,6 +73,7 @@ export async function createStubProgram(t: TestContext) {
     launch,
     rpcUrl: `http://${walletAddress}/json_rpc`,
     isListening: async () => true,
+    file: createOwnFile(launch.walletFile, path.join(folder, "simplewallet.log")),
     stdout: createOutputTail((text) => text),
     stderr: createOutputTail((text) => text),
     syncing: false,

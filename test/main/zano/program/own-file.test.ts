@@ -1,0 +1,240 @@
+import { prepareZanoPage } from "../../../support/zano-page.js";
+import assert from "node:assert/strict";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import path from "node:path";
+import { test, type TestContext } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { setConfig } from "../../../../app/main/config/config.js";
+import { isAlive } from "../../../../app/main/wallet-program/child-process.js";
+import { markFile } from "../../../../app/main/wallet-program/file-mark.js";
+import { getProcessInstance, storeWallet } from "../../../../app/main/zano/program/index.js";
+import { getLiveProgram } from "../../../../app/main/zano/program/program.js";
+import { request } from "../../../support/request.js";
+import { until } from "../../../support/until.js";
+
+const PASSWORD = "other-one";
+const state = () => request("simplewallet:state");
+
+/** Besides the wallet, there is another one, whose file a test can put in the first one's place. */
+async function prepare(t: TestContext) {
+  const page = await prepareZanoPage(t);
+  const folder = path.dirname(page.wallet.walletFile);
+  const other = page.network.createWallet(path.join(folder, "other.zan"), PASSWORD);
+  return { ...page, folder, other };
+}
+
+type Prepared = Awaited<ReturnType<typeof prepare>>;
+
+async function readAddress(walletFile: string, password: string): Promise<string> {
+  assert.ok((await request("simplewallet:start", { walletFile, password })).ok);
+  const answer = await request("wallet:rpc", { method: "getaddress", timeoutMs: 60_000 });
+  assert.ok(answer.ok);
+  return (answer.data.result as { address: string }).address;
+}
+
+/** Opens the wallet, and waits until its first scan is saved. */
+async function open({ wallet }: Prepared) {
+  await readAddress(wallet.walletFile, wallet.password);
+  await until("the first scan is saved", async () => (await state()).isRestartDue === true);
+  return getLiveProgram()!.child;
+}
+
+/** Opens the wallet, and returns in the middle of its first scan. */
+async function beginScan({ wallet, network }: Prepared) {
+  network.mine(300_000);
+  network.misbehave(wallet.address, { scanMs: 10_000 });
+  request("simplewallet:start", wallet).catch(() => {});
+  await until("the scan is under way", async () => {
+    const { passwordVerified, syncHeight } = await state();
+    return getLiveProgram() !== null && passwordVerified === true && (syncHeight ?? 0) > 0;
+  });
+  return getLiveProgram()!.child;
+}
+
+const WAYS_TO_END = {
+  "stays open": () => {},
+  "is closed": () => request("simplewallet:stop"),
+  "is restarted": () => request("simplewallet:stop", { endsScan: true }),
+  crashes: () => getLiveProgram()!.child.kill("SIGSEGV"),
+};
+
+for (const [what, begin] of Object.entries({ open, scanning: beginScan })) {
+  for (const [ending, end] of Object.entries(WAYS_TO_END)) {
+    test(`a file that takes the place of a wallet's stays, and is opened next: the wallet is ${what} and ${ending}`, async (t) => {
+      const prepared = await prepare(t);
+      const { wallet, network, other } = prepared;
+      const child = await begin(prepared);
+      const instance = getProcessInstance();
+      copyFileSync(other.file, wallet.walletFile);
+      await end();
+      await until("the program has ended", () => !isAlive(child));
+      // A crashed program would be restarted by now.
+      await sleep(2_500);
+      assert.equal(getProcessInstance(), instance);
+      assert.equal(markFile(wallet.walletFile), markFile(other.file));
+      network.misbehave(wallet.address);
+      assert.equal(await readAddress(wallet.walletFile, PASSWORD), other.address);
+    });
+  }
+}
+
+test("the next unlock opens the file that is there, even right after it was put there", async (t) => {
+  const prepared = await prepare(t);
+  const { wallet, other } = prepared;
+  for (const begin of [open, beginScan]) {
+    const saved = readFileSync(wallet.walletFile);
+    await begin(prepared);
+    if (begin === beginScan) await request("simplewallet:stop");
+    renameSync(other.file, wallet.walletFile);
+    assert.equal(await readAddress(wallet.walletFile, PASSWORD), other.address);
+    await request("simplewallet:stop");
+    await until("the program has ended", () => !getLiveProgram());
+    renameSync(wallet.walletFile, other.file);
+    writeFileSync(wallet.walletFile, saved);
+  }
+});
+
+test("a file that takes the place of a wallet's stays even if the wallet is just being saved", async (t) => {
+  const prepared = await prepare(t);
+  const { wallet, network, other } = prepared;
+  const child = await open(prepared);
+  network.misbehave(wallet.address, { saveMs: 4_000 });
+  const saving = storeWallet();
+  await sleep(500);
+  copyFileSync(other.file, wallet.walletFile);
+  await saving;
+  await until("the program has ended", () => !isAlive(child));
+  assert.equal(markFile(wallet.walletFile), markFile(other.file));
+});
+
+test("a new wallet with the name of a deleted one stays, although the deleted one was still being read", async (t) => {
+  const prepared = await prepare(t);
+  const { walletFile, seed } = prepared.wallet;
+  const saved = readFileSync(walletFile);
+  const created = { walletFile, password: PASSWORD };
+  for (const create of [
+    () => request("wallet:generate", created),
+    () => request("wallet:restore", { ...created, seedPhrase: seed }),
+  ]) {
+    const child = await beginScan(prepared);
+    await request("simplewallet:stop");
+    rmSync(walletFile);
+    await create();
+    assert.equal(child.signalCode, "SIGKILL");
+    assert.ok((await request("wallet:showSeed", created)).ok);
+    writeFileSync(walletFile, saved);
+  }
+});
+
+test("a wallet stays open when its file comes back, was restored, or was saved without a quick reply", async (t) => {
+  const prepared = await prepare(t);
+  const { wallet, network, folder } = prepared;
+  const stick = path.join(folder, "stick");
+  mkdirSync(stick);
+  const walletFile = path.join(stick, "wallet.zan");
+  renameSync(wallet.walletFile, walletFile);
+  const child = await open({ ...prepared, wallet: { ...wallet, walletFile } });
+  const backup = path.join(folder, "backup.zan");
+
+  renameSync(walletFile, backup);
+  await sleep(3_000);
+  copyFileSync(backup, walletFile);
+  await sleep(3_000);
+  // Longer than a file may be gone from a folder that is there.
+  renameSync(stick, `${stick}-away`);
+  await sleep(12_000);
+  renameSync(`${stick}-away`, stick);
+  network.misbehave(wallet.address, { answerAfterMs: 4_000 });
+  await storeWallet();
+  network.misbehave(wallet.address);
+  assert.notEqual(markFile(walletFile), markFile(backup));
+  await sleep(3_000);
+
+  assert.equal(getLiveProgram()?.child, child);
+  await request("simplewallet:stop");
+  await until("the program has ended", () => !isAlive(child));
+  assert.equal(child.exitCode, 0);
+});
+
+test("a wallet whose file was deleted stays open and shows its phrase, but doesn't come back", async (t) => {
+  const prepared = await prepare(t);
+  const { wallet } = prepared;
+  const child = await open(prepared);
+  rmSync(wallet.walletFile);
+  await until("the state tells it", async () => (await state()).fileFault === "gone");
+  assert.ok((await request("simplewallet:start", wallet)).ok);
+  assert.equal((await request("wallet:showSeed", wallet)).output, wallet.seed);
+  await assert.rejects(request("wallet:showSeed", { ...wallet, password: "x" }), /not correct/);
+  await storeWallet();
+  assert.ok(isAlive(child));
+  await request("simplewallet:stop");
+  await until("the program has ended", () => !isAlive(child));
+  assert.equal(existsSync(wallet.walletFile), false);
+});
+
+test("a rescan isn't saved over another file", async (t) => {
+  const { wallet, network, other } = await prepare(t);
+  setConfig({ spendConfirm: false });
+  network.misbehave(wallet.address, { scanMs: 10_000 });
+  const rescan = request("wallet:rescan", wallet);
+  const refused = assert.rejects(rescan, /was deleted or replaced during the rescan/);
+  await sleep(2_000);
+  copyFileSync(other.file, wallet.walletFile);
+  await refused;
+  assert.equal(markFile(wallet.walletFile), markFile(other.file));
+});
+
+test(
+  "a scan that goes on after the application has ended isn't saved over another file, but over its own",
+  { skip: process.platform === "win32" && "there the application stays until the scan is saved" },
+  async (t) => {
+    const { wallet, launch, network, other } = await prepare(t);
+    const script = `
+      const { startSimplewallet, getSimplewalletState } = await import("./app/main/zano/program/index.ts");
+      const { getLiveProgram } = await import("./app/main/zano/program/program.ts");
+      await startSimplewallet(${JSON.stringify(launch)});
+      setInterval(() => {
+        const { passwordVerified, syncHeight } = getSimplewalletState();
+        if (passwordVerified && syncHeight) console.log("scanning " + getLiveProgram().child.pid);
+      }, 50);
+    `;
+    network.mine(300_000);
+    network.misbehave(wallet.address, { scanMs: 8_000 });
+    for (const isReplaced of [true, false]) {
+      const before = readFileSync(wallet.walletFile);
+      const args = ["--import", "tsx", "--input-type=module", "--eval", script];
+      const application = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
+      let pid = 0;
+      for await (const line of application.stdout.setEncoding("utf8")) {
+        pid = Number(/scanning (\d+)/.exec(String(line))?.[1]);
+        if (pid) break;
+      }
+      application.kill("SIGKILL");
+      if (application.signalCode === null) await once(application, "exit");
+      if (isReplaced) copyFileSync(other.file, wallet.walletFile);
+      await until("the program has ended", () => !isRunning(pid));
+      const isSaved = markFile(wallet.walletFile) !== markFile(other.file);
+      assert.equal(isSaved, !isReplaced);
+      if (isReplaced) writeFileSync(wallet.walletFile, before);
+      else assert.ok(readFileSync(wallet.walletFile).length > before.length);
+    }
+  },
+);
+
+function isRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+}
