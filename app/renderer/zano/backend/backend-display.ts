@@ -1,5 +1,6 @@
 // Keeps the page in step with what the wallet backend reports.
-import type { SimplewalletState } from "../../../contract/records/zano.js";
+import type { FileFault, SimplewalletState } from "../../../contract/records/zano.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
@@ -7,6 +8,8 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { showSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { refreshHistory } from "../history/refresh.js";
 import { redrawHistory } from "../history/rows.js";
+import { lockPage } from "../session/lock.js";
+import { showMessage } from "../session/unlock-prompt.js";
 import { getSessionPassword, isUnlocked, onSessionChange, state } from "../state.js";
 import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
 import { setConnectionStatus, setStatus } from "../views.js";
@@ -24,6 +27,12 @@ import { noteStateBroadcast } from "./sync-freshness.js";
 import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
 
 const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept. Unlock to reconnect.";
+
+const FILE_NOTICES: Record<FileFault, string> = {
+  replaced:
+    "This wallet was closed because its file was replaced. Unlock to open the file that is there now.",
+  gone: "This wallet was closed because its file was moved or deleted.",
+};
 
 const tell = (line: string) => appendLog($("logArea"), line);
 
@@ -71,7 +80,8 @@ function handleBackendState(backend: SimplewalletState): void {
   if (status !== "running") cancelWarmup();
   const isLost = hasStopped || (status === "running" && backend.resumeStale);
   const isUnexpected = !state.intentionalBackendStop && !isUnlockInProgress();
-  if (isLost && isUnexpected && !getSessionPassword()) {
+  if (hasStopped && backend.fileFault && !isUnlockInProgress()) closeLostWallet(backend);
+  else if (isLost && isUnexpected && !getSessionPassword()) {
     showSleepDisconnectNotice(SLEEP_NOTICE);
   }
 
@@ -86,6 +96,13 @@ function handleBackendState(backend: SimplewalletState): void {
   if (isWalletUnread() !== wasUnread) void showReadWallet();
   // The buttons reflect the program, not its connection.
   setStatus(status);
+}
+
+/** What the page shows isn't the wallet that the next unlock opens. */
+function closeLostWallet({ walletFile = "", fileFault }: SimplewalletState): void {
+  if (!isSameWalletFile(walletFile, state.currentWalletFile)) return;
+  if (isUnlocked()) lockPage();
+  showMessage(FILE_NOTICES[fileFault!]);
 }
 
 function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
@@ -137,7 +154,8 @@ function showLinkDown(backend: SimplewalletState): void {
 }
 
 function paintDetails(backend: SyncRecord & Pick<SimplewalletState, "daemonAddress">): void {
-  paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
+  const hasLostFiles = backend.fileFault === "gone";
+  paintSyncDetails({ ...backend, hasLostFiles }, nodeLabelOf(backend.daemonAddress));
 }
 
 async function showNeededRescan(backend: SimplewalletState): Promise<void> {

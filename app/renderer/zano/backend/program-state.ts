@@ -38,9 +38,13 @@ export function isWalletUnread(): boolean {
  * browser doesn't show here.
  */
 export function isRestartDue(config: Pick<WindowConfiguration, "companionEnabled">): boolean {
-  const isNeeded = state.sendInProgress || isWorkUnattended() || config.companionEnabled;
+  const isNeeded =
+    state.sendInProgress || isWorkUnattended() || config.companionEnabled || isFileGone();
   return last?.isRestartDue === true && !isNeeded;
 }
+
+/** The wallet's file is gone, so the program may have the last copy of its keys. */
+export const isFileGone = (): boolean => last?.fileFault === "gone";
 
 /** The wallet program can't reach its node. */
 export const isNodeSilent = (): boolean => last?.daemonLinkDown === true;

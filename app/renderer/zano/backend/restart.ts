@@ -21,6 +21,7 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { failoverNodeIfUnreachable } from "./node-failover.js";
 import { stopDaemonPreflight } from "./preflight.js";
+import { isFileGone } from "./program-state.js";
 import { startWalletRpc, stopWalletRpc, type WalletStart } from "./start-stop.js";
 
 const STUCK_AUTO_RETRY_LIMIT = 1;
@@ -39,7 +40,7 @@ const reconnect = createReconnect({
     // A new wallet's program starts once the user has written down the seed.
     return isFree && !isDiskFull && Boolean(getSessionPassword()) && !isSeedBackupShown();
   },
-  mayStop: () => !state.sendInProgress,
+  mayStop: () => !state.sendInProgress && !isFileGone(),
   currentSession,
   readState: () => zano.simplewalletState(),
   leaveDeadNode: failoverNodeIfUnreachable,
