@@ -55,7 +55,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   #preferredServer: ServerAddress | null;
   /** The servers that were useless or soon lost, as `nameOf` gives them. */
   readonly #left = new Set<string>();
-  /** As `performance.now()` gives it. */
+  /** Until when the current server isn't left, as `performance.now()` gives it. */
   #staysUntil = 0;
   #client: ElectrumClient | null = null;
   #isStopped = true;
@@ -259,6 +259,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     client?.removeAllListeners();
     client?.close();
     this.currentServer = null;
+    this.#staysUntil = 0;
   }
 
   #scheduleReconnect(): void {

@@ -86,6 +86,8 @@ export function createClaims(
 
     /** Shows an income as unconfirmed until another server has confirmed it. */
     holdBackIncomes({ accounts, utxos, history }: WalletContents): WalletContents {
+      // Asked about the claims of a server that the wallet has left, others could include that very server.
+      questions.clear();
       const unspent = new Set(utxos.map(({ txid }) => txid));
       const isHeldBack = (item: HistoryItem) => {
         const { txid, direction, confirmations } = item;
@@ -111,16 +113,20 @@ export function createClaims(
     async check(accounts: readonly DiscoveredAccount[]): Promise<number | null> {
       if (isAsking || questions.size === 0) return null;
       isAsking = true;
+      // A new object for each connection.
+      const server = manager.currentServer;
       const found = [...(await askOthers(addressesOf(accounts)))];
       isAsking = false;
+      if (manager.currentServer !== server) return questions.size > 0 ? 0 : null;
       const isNews = found.some(([claim, opinion]) => opinions.get(claim) !== opinion);
       for (const [claim, opinion] of found) opinions.set(claim, opinion);
 
       const isDisputed = found.some(([, opinion]) => opinion === "different");
-      if (!isDisputed) stopwatch.reset("dispute");
+      const dispute = `${server?.host}:${server?.port}`;
+      if (!isDisputed) stopwatch.reset(dispute);
       // Blocks take a while to reach every server.
-      else if (stopwatch.see("dispute") >= disputeMs) {
-        stopwatch.reset("dispute");
+      else if (stopwatch.see(dispute) >= disputeMs) {
+        stopwatch.reset(dispute);
         void manager.leaveServer();
       }
       if (isNews || questions.size > 0) return 0;

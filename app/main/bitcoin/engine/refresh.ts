@@ -64,6 +64,8 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
     // The server's newest block is asked for first, since it decides what the other answers mean.
     void startConnection(session, manager, server);
+    // A payment that the last connection lost shouldn't wait until a slow server has answered everything else.
+    session.paymentsOnTheirWay.followUp(session);
     sync.forgetStatuses();
     void watchServer(server);
   });
@@ -230,6 +232,7 @@ async function refresh(session: BitcoinSession): Promise<void> {
     takeContents(session, contents, "complete");
     finishRefresh(session, sync);
     void checkClaims(session, contents);
+    void checkQuiet(session, sync);
     const { utxos, history } = contents;
     const elapsedMs = Math.round(performance.now() - started);
     console.log(
@@ -265,6 +268,11 @@ function finishRefresh(session: BitcoinSession, sync: WalletSync): void {
 async function checkClaims(session: BitcoinSession, { accounts }: WalletContents): Promise<void> {
   const waitMs = await session.claims.check(accounts);
   if (waitMs !== null) scheduleRefresh(session, waitMs);
+}
+
+/** Some shops return money "to the address that it came from", which the wallet may have used long ago. */
+async function checkQuiet(session: BitcoinSession, sync: WalletSync): Promise<void> {
+  if (await sync.checkQuiet()) scheduleRefresh(session, 0);
 }
 
 /** The next block may take long, and until then a received payment would not show. */

@@ -61,7 +61,10 @@ export interface PaymentsOnTheirWay {
   settle(session: BitcoinSession): void;
   /** Pending payments as the page sees them, and the balance that is left without them. */
   view(session: BitcoinSession): Partial<BitcoinState>;
-  /** Called after every refresh, even a failed one. Asks about the live payments again, in the background. */
+  /**
+   * Called on every new connection and after every refresh, even a failed one. Asks about the live payments again, in
+   * the background.
+   */
   followUp(session: BitcoinSession): void;
 }
 

@@ -1,5 +1,5 @@
 // Leaves a server that is too slow for the first look at a wallet. Servers slow down clients that have asked for
-// much, and another one may finish in seconds.
+// much, and another one may finish in seconds. Once there is a balance to show, starting over takes longer than staying.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
 import { type BitcoinSession, hasReached, isOpen } from "./session.js";
@@ -10,9 +10,7 @@ export function createSlowServerWatch(session: BitcoinSession, manager: Electrum
   return async function watch(server: ServerAddress): Promise<void> {
     // `currentServer` is a new object for each connection.
     const isWaiting = () =>
-      isOpen(session) &&
-      manager.currentServer === server &&
-      !hasReached(session, "coins-confirmed");
+      isOpen(session) && manager.currentServer === server && !hasReached(session, "from-file");
     while (isWaiting()) {
       await new Promise((resolve) => setTimeout(resolve, patienceMs).unref());
       // Leaving would put a payment that is being sent in doubt.

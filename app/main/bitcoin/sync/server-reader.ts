@@ -95,7 +95,9 @@ export function createServerReader(
       const read = known ? keepNewerBlocks(told, known.history, tipHeight()) : told;
       if (!known) await readShortenedAgain(read);
       // It is saved with its own status, since it may be newer than the one that was asked for.
-      histories.set(scriptHash, { status: statusOf(read), history: read });
+      const status = statusOf(read);
+      if (known?.status === status) return known.history;
+      histories.set(scriptHash, { status, history: read });
       changes++;
       return read;
     } catch (error) {
@@ -209,6 +211,15 @@ export function createServerReader(
       return [...scriptHashes].every(
         (scriptHash, at) => (histories.get(scriptHash)?.status ?? null) === current[at],
       );
+    },
+    /** Whether the server was asked about the address on this connection. */
+    isAsked: (scriptHash: string): boolean => statuses.has(scriptHash),
+    /** Whether anything has happened on an address since the wallet read it. Reads what it is, too. */
+    async findNews(scriptHash: string): Promise<boolean> {
+      const before = histories.get(scriptHash)?.history ?? NEVER_USED;
+      const current = await history(scriptHash);
+      await Promise.all(current.map(({ tx_hash }) => transaction(tx_hash)));
+      return current !== before;
     },
     /** Called when the server reports a change. */
     noteStatus: (scriptHash: string, newStatus: unknown): void => {

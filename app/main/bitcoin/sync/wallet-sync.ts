@@ -21,8 +21,11 @@ import { findReplaced } from "./replaced.js";
 import { type AddressReader, createServerReader } from "./server-reader.js";
 import { type AddressPlace, findQuiet, findSpendable, findWaiting } from "./worth-asking.js";
 
-/** How long the wallet goes without asking about addresses that should have no news. */
+/** How often a read covers the quiet addresses, too. A short session may end before `checkQuiet` reaches the last one. */
 const ALL_ASKED_EVERY_MS = 24 * 60 * 60_000;
+/** At this pace, ElectrumX forgets what the questions cost it, so they never slow down the next unlock. */
+const QUIET_AT_ONCE = 10;
+const QUIET_PAUSE_MS = 3_000;
 
 export interface WalletSyncOptions {
   connection: ElectrumRequests;
@@ -57,6 +60,12 @@ export interface WalletSync {
   /** Makes no request. Returns null unless an earlier session has read the whole wallet. */
   recall: (options: Pick<ReadOptions, "tipHeight">) => Promise<WalletContents | null>;
   read: (options: ReadOptions) => Promise<WalletContents>;
+  /**
+   * Asks about the addresses that a read leaves out, as far as that hasn't happened on this connection. Returns true as
+   * soon as one has news, which the next read includes, and false when it is done, or overtaken by another call or a new
+   * connection.
+   */
+  checkQuiet: () => Promise<boolean>;
   /** Whether nothing has happened on the addresses of these coins. Asks about them before all others. */
   areUnchanged: (coins: readonly CoinEntry[]) => Promise<boolean>;
   /** Whether an address has transactions that the server can't list. */
@@ -86,6 +95,8 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
   let allAskedAt = saved?.allAskedAt ?? null;
   let timesAllAsked = 0;
   let newestBlock = () => Infinity;
+  /** Grows whenever a running `checkQuiet` has to end. */
+  let quietChecks = 0;
   for (const [txid, transaction] of saved?.transactions ?? []) txCache.set(txid, transaction);
   const reader = createServerReader(connection, {
     txCache,
@@ -135,15 +146,22 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
     readOptions: ReadOptions,
   ): Promise<WalletContents> {
     const tipHeight = readOptions.tipHeight();
-    const quiet = isAll ? new Set() : findQuiet(before, places, tipHeight);
-    const spendable = findSpendable(before, tipHeight);
+    const findLeftOut = (contents: WalletContents) =>
+      isAll ? new Set<string>() : findQuiet(contents, places, tipHeight);
+    let contents = before;
+    let leftOut = findLeftOut(before);
     while (connection.connected !== false) {
-      void reader.askFirst(spendable);
+      void reader.askFirst(findSpendable(contents, tipHeight));
       // A new block has the wallet ask again about the address that the user is shown.
-      void reader.askFirst(findWaiting(known ?? before));
-      const { source, unanswered } = reader.glance((scriptHash) => !quiet.has(scriptHash));
-      const contents = await readFrom(source, readOptions);
+      void reader.askFirst(findWaiting(contents));
+      const skipped = leftOut;
+      const { source, unanswered } = reader.glance((scriptHash) => !skipped.has(scriptHash));
+      contents = await readFrom(source, readOptions);
+      leftOut = findLeftOut(contents);
+      // A coin on an address that was quiet before may have been spent since.
+      for (const scriptHash of skipped) if (!leftOut.has(scriptHash)) unanswered.add(scriptHash);
       if (unanswered.size === 0) return contents;
+      const spendable = findSpendable(contents, tipHeight);
       const areCoinsConfirmed = ![...unanswered].some((hash) => spendable.has(hash));
       readOptions.onStep?.(contents, { areCoinsConfirmed });
     }
@@ -168,13 +186,30 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
       }
       return contents;
     },
+    async checkQuiet() {
+      const check = ++quietChecks;
+      const quiet = known ? [...findQuiet(known, places, newestBlock())] : [];
+      const waiting = quiet.filter((scriptHash) => !reader.isAsked(scriptHash));
+      while (waiting.length > 0) {
+        await new Promise((resolve) => setTimeout(resolve, QUIET_PAUSE_MS).unref());
+        if (check !== quietChecks || connection.connected === false) return false;
+        const batch = waiting.splice(0, QUIET_AT_ONCE);
+        // A read reports errors, and asks about all of these addresses now and then.
+        const news = batch.map((scriptHash) => reader.findNews(scriptHash).catch(() => false));
+        if ((await Promise.all(news)).includes(true)) return true;
+      }
+      return false;
+    },
     areUnchanged: (coins) =>
       reader.areUnchanged(new Set(coins.map(({ script }) => toScriptHash(script)))),
     isCutShort: () => reader.isCutShort,
     changes: () => reader.changes + timesAllAsked,
     learned: () => ({ allAskedAt, histories: reader.histories, transactions: txCache }),
     noteStatus: reader.noteStatus,
-    forgetStatuses: reader.forgetStatuses,
+    forgetStatuses(scriptHash) {
+      if (!scriptHash) quietChecks++;
+      reader.forgetStatuses(scriptHash);
+    },
     forgetPace: reader.forgetPace,
   };
 }

@@ -45,8 +45,8 @@ export function findSpendable({ accounts, utxos }: Contents, tipHeight: number):
 }
 
 /**
- * The change addresses that are behind the wallet. They are never given out, and only a payment that spends the
- * wallet's coins pays them, which the addresses of these coins show.
+ * The change addresses that are behind the wallet, the latest used first. They are never given out, so hardly anything
+ * but the wallet's own payments pays them, which the addresses of its coins show.
  */
 export function findQuiet(
   { accounts, utxos }: Contents,
@@ -63,5 +63,13 @@ export function findQuiet(
     chain === 1 &&
     index < (nextChange.get(`${purpose}/${account}`) ?? Infinity) &&
     !spendable.has(scriptHash);
-  return new Set([...places].filter((place) => isQuiet(...place)).map(([hash]) => hash));
+  const lastHeights = new Map(
+    addressesOf(accounts).map(({ scriptHash, history }) => [
+      scriptHash,
+      history.reduce((last, { height }) => Math.max(last, height), 0),
+    ]),
+  );
+  const lastHeight = (scriptHash: string) => lastHeights.get(scriptHash) ?? 0;
+  const quiet = [...places].filter((place) => isQuiet(...place)).map(([scriptHash]) => scriptHash);
+  return new Set(quiet.sort((one, other) => lastHeight(other) - lastHeight(one)));
 }

@@ -114,6 +114,37 @@ test("leaves a server that is of no use for one that works, and keeps it when th
   manager.stop();
 });
 
+test("a useless server can be left at once, even if the one before it had to be kept", async () => {
+  const down = new Set(["two"]);
+  const { createConnection, server } = localServers(undefined, {
+    isUp: (host) => !down.has(host),
+  });
+  const { manager } = manage({ createConnection, preferredServer: ONE });
+  await manager.start();
+  const first = server();
+  let now = performance.now();
+  const clock = mock.method(performance, "now", () => now);
+  await manager.leaveServer();
+  assert.equal(manager.currentServer?.host, "one");
+
+  now += 30_000;
+  down.clear();
+  down.add("one");
+  first.cut();
+  await settle();
+  await passTime(1_000);
+  await passTime(250);
+  assert.equal(manager.currentServer?.host, "two");
+  down.clear();
+  const left = manager.leaveServer();
+  await settle();
+  await passTime(250);
+  await left;
+  assert.equal(manager.currentServer?.host, "one");
+  clock.mock.restore();
+  manager.stop();
+});
+
 test("asks a server on another host for a second opinion, first the one that gave the last", async () => {
   const servers = [ONE, { host: "one", port: 2 }, TWO, { host: "three", port: 3 }];
   const down = new Set(["two"]);

@@ -143,6 +143,7 @@ test("asks a connection again when its first request fails, and then follows it"
     },
   });
   manager.emit("status", { state: "connected", server: SERVER });
+  assert.equal(refreshes.splice(0).length, 1, "pending payments don't wait for the first refresh");
   await settle();
   assert.match(getBitcoinState().lastError!, /^The server answered a request with an error, so/);
   await passTime(2_000);

@@ -9,7 +9,7 @@ import {
 } from "../../../../app/main/bitcoin/engine/session.js";
 import { createSlowServerWatch } from "../../../../app/main/bitcoin/engine/slow-server.js";
 
-test("gives each further server twice the time, until the coins are known", async (t) => {
+test("gives each further server twice the time, until there is a balance to show", async (t) => {
   mock.timers.enable({ apis: ["setTimeout"] });
   t.after(() => {
     mock.timers.reset();
@@ -49,7 +49,7 @@ test("gives each further server twice the time, until the coins are known", asyn
   await pass(50);
   session.inFlight.clear();
   await pass(200);
-  session.stage = "coins-confirmed";
+  session.stage = "from-file";
   await pass(1_000);
   assert.deepEqual(leftAt, [14, 74, 134]);
 });

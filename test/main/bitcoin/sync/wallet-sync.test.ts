@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { randomBytes } from "node:crypto";
-import { test } from "node:test";
+import { mock, test } from "node:test";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { HDKey } from "@scure/bip32";
 import { addressAt, deriveAccount } from "../../../../app/main/bitcoin/keys.js";
 import type {
@@ -94,6 +95,9 @@ function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
     },
     readPlainly: async () => inOrder(await readPlainly(options, chain.height())),
     isCutShort: () => sync.isCutShort(),
+    checkQuiet: () => sync.checkQuiet(),
+    /** As on a new connection. */
+    reconnect: () => sync.forgetStatuses(),
     /** How often each method was called since the last count. */
     countRequests: () => {
       const taken = asked.splice(0);
@@ -227,17 +231,91 @@ test("a later session asks only about addresses that may have news, and misses n
     () => payTo(addressOf(0, 0).script),
     () => payTo(addressOf(0, 12).script),
     () => void payTo(wallet.address(84, 1, 0, 3).script),
+    // Another program pays from an account that nobody used before, and spends all of its change, too.
+    () => {
+      const addressAt = (onChain: ChainIndex) => wallet.address(84, 2, onChain, 0);
+      let { txid } = payTo(addressAt(0).script);
+      for (const onChain of [0, 1] as const) {
+        const { publicKey } = addressAt(onChain);
+        const coin = { txid, vout: 0, purpose: 84 } as CoinEntry;
+        const inputs = [spend(coin, { ...SOME_ADDRESS, publicKey, redeemScript: null })];
+        const script = onChain === 0 ? addressAt(1).script : randomBytes(22);
+        const outputs = [output(script, 8_000n)];
+        ({ txid } = chain.accept({ version: 2, lockTime: 0, inputs, outputs }));
+      }
+    },
     () => spendWithChange(before.utxos[0]!, 45),
   ]) {
     await wallet.reopen();
     news();
     assert.deepEqual(await wallet.read(), await wallet.readPlainly(), news.toString());
   }
-  // Only a stranger who looks at the chain pays to old change addresses.
-  await wallet.reopen();
+
+  // Money can come back to the change address that it was paid from. The last reading includes these after a day.
+  const known = await wallet.reopen();
   payTo(addressOf(1, 3).script);
+  await wallet.reopen();
+  assert.deepEqual(await wallet.read(), known);
   await wallet.reopen({ daysLater: 2 });
   assert.deepEqual(await wallet.read(), await wallet.readPlainly());
+});
+
+test("asks about old change addresses after a reading, a few at a time, and again on every connection", async (t) => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain } = wallet;
+  const addressOf = (onChain: ChainIndex, index: number) => wallet.address(84, 0, onChain, index);
+  const payTo = (script: Uint8Array) => {
+    const outputs = [output(script, 9_000n)];
+    chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(chain)], outputs });
+  };
+  payTo(addressOf(0, 0).script);
+  for (let change = 0; change < 31; change++) {
+    const [coin] = (await wallet.read()).utxos;
+    const inputs = [spend(coin!, addressOf(coin!.chain, coin!.index))];
+    // The addresses were used in another order than that of their numbers.
+    const { script } = addressOf(1, (change * 7) % 31);
+    const outputs = [output(script, coin!.valueSat - 100n)];
+    chain.accept({ version: 2, lockTime: 0, inputs, outputs });
+    chain.mine();
+  }
+  chain.mine(7);
+  await wallet.read();
+
+  mock.timers.enable({ apis: ["setTimeout"] });
+  t.after(() => mock.timers.reset());
+  /** Returns the result, and how many addresses were asked about in each batch. */
+  const checkQuiet = async () => {
+    let result: boolean | undefined;
+    const batches: number[] = [];
+    wallet.countRequests();
+    void wallet.checkQuiet().then((hasNews) => (result = hasNews));
+    for (;;) {
+      for (let turn = 0; turn < 20; turn++) await nextTurn();
+      if (result !== undefined) return [result, batches];
+      mock.timers.tick(3_000);
+      for (let turn = 0; turn < 20; turn++) await nextTurn();
+      batches.push(wallet.countRequests().status ?? 0);
+    }
+  };
+  const lastUsed = (times: number) => addressOf(1, ((30 - times) * 7) % 31).script;
+  // 30 that hold no coin, and 20 of the next account.
+  const all = [10, 10, 10, 10, 10];
+  await wallet.reopen();
+  await wallet.read();
+  assert.deepEqual(await checkQuiet(), [false, all]);
+  assert.deepEqual(await checkQuiet(), [false, []], "the server reports any news");
+
+  for (const [times, batches] of [
+    [8, [10]],
+    [15, [10, 10]],
+    [29, [10, 10, 10]],
+  ] as const) {
+    wallet.reconnect();
+    await wallet.read();
+    payTo(lastUsed(times));
+    assert.deepEqual(await checkQuiet(), [true, batches]);
+    assert.deepEqual(await wallet.read(), await wallet.readPlainly());
+  }
 });
 
 test("keeps what it knows of an address whose history has become too long for the server", async () => {
