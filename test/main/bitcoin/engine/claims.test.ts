@@ -130,6 +130,26 @@ test("a payment doesn't fail because one server claims that its coin was spent",
   assert.ok(seen.statuses.size > 0 && !seen.statuses.has("failed"));
 });
 
+test("a coin that one server falsely calls spent is back soon after the wallet has moved to another", async (t) => {
+  const { network, servers, openWallet, receive } = await prepareServers(t);
+  await openWallet();
+  await receive(1_000_000n);
+  const { txid, feeSat } = await pay(PAYEE, 20_000);
+  network.mine(10);
+  const changeSat = String(1_000_000 - 20_000 - Number(feeSat));
+  await until(({ balance }) => balance?.confirmedSat === changeSat);
+  close();
+
+  // The spending would be old, so the wallet takes the change address for one that it no longer needs.
+  network.invent(PAYEE, 970_000n, [{ txid, vout: 1 }]);
+  await openWallet();
+  await until(({ balance, scanning }) => balance?.totalSat === "0" && !scanning);
+  network.behaviour.connections = "refused";
+  network.disconnect();
+  const { server } = await until(({ balance }) => balance?.confirmedSat === changeSat);
+  assert.deepEqual(server, servers[1]);
+});
+
 test("an unlock asks another server about unspent incomes only, and shows old ones as confirmed at once", async (t) => {
   const { network, walletFile, other, openWallet, receive, asked } = await prepareServers(t);
   await openWallet();

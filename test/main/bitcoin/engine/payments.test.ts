@@ -122,6 +122,22 @@ test("finds a payment whose reply was lost, and doesn't repeat it", async (t) =>
   }
 });
 
+test("a lost payment is sent again on the next connection, before a slow server has answered anything else", async (t) => {
+  const timing = { requestTimeoutMs: 60_000, pendingRecheckMs: 60_000 };
+  const { network, openWallet } = await prepareFundedWallet(t, { timing });
+  network.behaviour.broadcast = { takes: false, then: "cut" };
+  network.behaviour.errors = { [GET]: "server busy" };
+  const { txid, broadcastUnconfirmed } = await pay(PAYEE, 20_000);
+  assert.equal(broadcastUnconfirmed, true);
+  close();
+  network.behaviour.broadcast = undefined;
+  network.behaviour.errors = undefined;
+  network.behaviour.silentMethods = ["blockchain.scripthash.subscribe"];
+  await openWallet();
+  await until(() => network.transaction(txid));
+  assert.equal(getBitcoinState().scanning, true);
+});
+
 test("payments in a row spend each other's change before the server lists any of them", async (t) => {
   const { network, openWallet } = await prepareFundedWallet(t, {
     timing: { pendingRecheckMs: 60_000 },
