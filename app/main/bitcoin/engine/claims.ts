@@ -86,7 +86,7 @@ export function createClaims(
 
     /** Shows an income as unconfirmed until another server has confirmed it. */
     holdBackIncomes({ accounts, utxos, history }: WalletContents): WalletContents {
-      // Asked about the claims of a server that the wallet has left, others could include that very server.
+      // The wallet may have left the server that made the earlier claims.
       questions.clear();
       const unspent = new Set(utxos.map(({ txid }) => txid));
       const isHeldBack = (item: HistoryItem) => {
@@ -117,6 +117,7 @@ export function createClaims(
       const server = manager.currentServer;
       const found = [...(await askOthers(addressesOf(accounts)))];
       isAsking = false;
+      // Once the wallet has left the server that made the claims, that server may have been asked, too.
       if (manager.currentServer !== server) return questions.size > 0 ? 0 : null;
       const isNews = found.some(([claim, opinion]) => opinions.get(claim) !== opinion);
       for (const [claim, opinion] of found) opinions.set(claim, opinion);

@@ -23,8 +23,8 @@ import { type AddressPlace, findQuiet, findSpendable, findWaiting } from "./wort
 
 /** How often a read covers the quiet addresses, too. A short session may end before `checkQuiet` reaches the last one. */
 const ALL_ASKED_EVERY_MS = 24 * 60 * 60_000;
-/** At this pace, ElectrumX forgets what the questions cost it, so they never slow down the next unlock. */
-const QUIET_AT_ONCE = 10;
+/** ElectrumX forgives about as much in the same time, so these questions don't slow down the next unlocks. */
+const QUIET_AT_ONCE = 20;
 const QUIET_PAUSE_MS = 3_000;
 
 export interface WalletSyncOptions {

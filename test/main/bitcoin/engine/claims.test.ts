@@ -255,3 +255,46 @@ test("what other servers say about a transaction", async () => {
     assert.equal(await claims.check(accounts), again, name);
   }
 });
+
+test("a server that the wallet has left can't confirm its own claims", async () => {
+  const script = Buffer.from(`0014${"ab".repeat(20)}`, "hex");
+  const chain = createChain({ blocks: 20 });
+  const { txid } = chain.pay([{ script, valueSat: 5_000n }], 0n);
+  chain.mine();
+  const height = chain.height();
+  const methods = createMethods(chain);
+  const liar = {
+    request: async (method: string, params: unknown[] = []) =>
+      methods[method]!(...(params as never[])),
+  };
+  let timesAsked = 0;
+  const manager = {
+    ...liar,
+    currentServer: { host: "liar", port: 1 },
+    async askAnother(ask: (server: unknown) => Promise<unknown>) {
+      timesAsked++;
+      this.currentServer = { host: "honest", port: 2 };
+      await ask(liar);
+    },
+  };
+  const servers = [manager.currentServer, { host: "honest", port: 2 }];
+  const timing = { disputeMs: 1_000, disputePauseMs: 50 };
+  const claims = createClaims(manager as unknown as ElectrumManager, servers, timing);
+  const history = [{ tx_hash: txid, height }];
+  const accounts = [
+    {
+      receive: { entries: [{ scriptHash: toScriptHash(script), history }] },
+      change: { entries: [] },
+    },
+  ] as unknown as DiscoveredAccount[];
+  const income: HistoryItem = { txid, height, confirmations: 1, deltaSat: 5_000n, direction: "in" };
+  const utxos = [{ txid, vout: 0, height }] as never[];
+
+  claims.holdBackIncomes({ accounts, utxos, history: [income] });
+  await claims.check(accounts);
+  assert.deepEqual([claims.opinionOn(income), claims.listConfirmed()], [undefined, []]);
+  // The next server doesn't know the income.
+  claims.holdBackIncomes({ accounts: [], utxos: [], history: [] });
+  assert.equal(await claims.check([]), null);
+  assert.equal(timesAsked, 1);
+});

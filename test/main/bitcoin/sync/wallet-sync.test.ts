@@ -299,16 +299,16 @@ test("asks about old change addresses after a reading, a few at a time, and agai
   };
   const lastUsed = (times: number) => addressOf(1, ((30 - times) * 7) % 31).script;
   // 30 that hold no coin, and 20 of the next account.
-  const all = [10, 10, 10, 10, 10];
+  const all = [20, 20, 10];
   await wallet.reopen();
   await wallet.read();
   assert.deepEqual(await checkQuiet(), [false, all]);
   assert.deepEqual(await checkQuiet(), [false, []], "the server reports any news");
 
   for (const [times, batches] of [
-    [8, [10]],
-    [15, [10, 10]],
-    [29, [10, 10, 10]],
+    [8, [20]],
+    [18, [20]],
+    [29, [20, 20]],
   ] as const) {
     wallet.reconnect();
     await wallet.read();
