@@ -122,20 +122,27 @@ test("finds a payment whose reply was lost, and doesn't repeat it", async (t) =>
   }
 });
 
-test("a lost payment is sent again on the next connection, before a slow server has answered anything else", async (t) => {
-  const timing = { requestTimeoutMs: 60_000, pendingRecheckMs: 60_000 };
-  const { network, openWallet } = await prepareFundedWallet(t, { timing });
-  network.behaviour.broadcast = { takes: false, then: "cut" };
-  network.behaviour.errors = { [GET]: "server busy" };
-  const { txid, broadcastUnconfirmed } = await pay(PAYEE, 20_000);
-  assert.equal(broadcastUnconfirmed, true);
-  close();
-  network.behaviour.broadcast = undefined;
-  network.behaviour.errors = undefined;
-  network.behaviour.silentMethods = ["blockchain.scripthash.subscribe"];
-  await openWallet();
-  await until(() => network.transaction(txid));
-  assert.equal(getBitcoinState().scanning, true);
+test("a lost payment doesn't wait until a slow server has answered everything else", async (t) => {
+  for (const [when, pendingRecheckMs] of [
+    ["on a new connection", 60_000],
+    ["on the same connection", 100],
+  ] as const) {
+    const timing = { requestTimeoutMs: 60_000, pendingRecheckMs };
+    const { network, openWallet } = await prepareFundedWallet(t, { timing });
+    network.behaviour.broadcast = { takes: false, then: { refuse: "server busy" } };
+    network.behaviour.errors = { [GET]: "server busy" };
+    network.behaviour.silentMethods = ["blockchain.scripthash.subscribe"];
+    // A refresh begins, and never ends.
+    network.mine();
+    await until(({ scanning }) => scanning);
+    const { txid, broadcastUnconfirmed } = await pay(PAYEE, 20_000);
+    assert.equal(broadcastUnconfirmed, true, when);
+    network.behaviour.broadcast = undefined;
+    network.behaviour.errors = undefined;
+    if (when === "on a new connection") await openWallet();
+    await until(() => network.transaction(txid));
+    assert.equal(getBitcoinState().scanning, true, when);
+  }
 });
 
 test("payments in a row spend each other's change before the server lists any of them", async (t) => {
