@@ -62,6 +62,7 @@ test("a new Bitcoin wallet receives, pays, and is restored on another computer",
   await unlock(page);
   await waitForText(page, "#sidebarBalanceAmount", balance);
   await waitForText(page, "#historyList", "2/6 conf");
+  await waitForText(page, "#historyList", "Sent BTC1/6 conf");
   const history = await read(page, "#historyList");
   assert.match(history, /Sent BTC1\/6 conf.*Received BTC2\/6 conf/s);
   await quit();

@@ -59,9 +59,8 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     }
     if (server.host !== lastServer?.host || server.port !== lastServer.port) sync.forgetPace();
     lastServer = server;
-    // A first scan that the old connection left unfinished continues.
-    const goesOn = session.refreshBusy && !hasReached(session, "complete");
-    updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
+    // The wallet may have missed news, and this server may know better than the last one.
+    updateState({ server, lastError: null, status: "scanning" });
     // The server's newest block is asked for first, since it decides what the other answers mean.
     void startConnection(session, manager, server);
     // A payment that the last connection lost shouldn't wait until a slow server has answered everything else.
@@ -212,10 +211,7 @@ async function refresh(session: BitcoinSession): Promise<void> {
   session.refreshBusy = true;
   const started = performance.now();
   try {
-    updateState({
-      status: hasReached(session, "complete") ? "running" : "scanning",
-      scanning: true,
-    });
+    updateState({ scanning: true });
     const sync = syncs.get(session)!;
     const tipHeight = () => getBitcoinState().tipHeight ?? 0;
     const contents = await sync.read({

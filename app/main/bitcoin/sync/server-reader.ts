@@ -93,6 +93,7 @@ export function createServerReader(
     try {
       const told = readHistory(await askHistoryOnce(scriptHash));
       const read = known ? keepNewerBlocks(told, known.history, tipHeight()) : told;
+      if (!known && read.length === 0) return NEVER_USED;
       if (!known) await readShortenedAgain(read);
       // It is saved with its own status, since it may be newer than the one that was asked for.
       const status = statusOf(read);

@@ -162,6 +162,11 @@ test("asks a connection again when its first request fails, and then follows it"
   assert.equal(refreshes.length, 2);
   manager.emit("status", { state: "reconnecting" });
   assert.deepEqual([getBitcoinState().status, getBitcoinState().server], ["running", null]);
+  manager.emit("status", { state: "connected", server: SERVER });
+  assert.equal(getBitcoinState().status, "scanning", "the server hasn't said anything yet");
+  await settle();
+  await passTime(0);
+  assert.equal(getBitcoinState().status, "running");
 });
 
 test("retries a failed refresh, after longer and longer pauses", async () => {
