@@ -316,6 +316,13 @@ test("asks about old change addresses after a reading, a few at a time, and agai
     assert.deepEqual(await checkQuiet(), [true, batches]);
     assert.deepEqual(await wallet.read(), await wallet.readPlainly());
   }
+  // A server that accepts no subscriptions is asked for the histories, which are no news if they are the same.
+  wallet.lies[METHODS.status] = () => {
+    throw answeredError("Electrum error: unknown method");
+  };
+  wallet.reconnect();
+  await wallet.read();
+  assert.deepEqual(await checkQuiet(), [false, [20, 20, 7]]);
 });
 
 test("keeps what it knows of an address whose history has become too long for the server", async () => {
