@@ -1,9 +1,6 @@
 import type { Failure } from "./application.js";
 import type { JsonRpcReply, WalletProgramState } from "./wallet-program.js";
 
-/** What has become of a wallet's files while the wallet was open. */
-export type FileFault = "replaced" | "gone";
-
 /** What the managed Monero wallet program is doing. */
 export interface MoneroState extends WalletProgramState {
   /** The wallet program's address. */
@@ -16,8 +13,6 @@ export interface MoneroState extends WalletProgramState {
   nodeUnreachable?: boolean;
   /** The open wallet lacks its spend key, and can't pay. */
   isViewOnly?: boolean;
-  /** Why the open wallet isn't saved any more: it would be written over another one, or bring a deleted one back. */
-  fileFault?: FileFault | null;
 }
 
 /** Replaces the configuration's values for one start of the wallet program. */

@@ -2,6 +2,9 @@
 
 export type ProcessStatus = "stopped" | "starting" | "running" | "stopping";
 
+/** What has become of a wallet's files while the wallet was open. */
+export type FileFault = "replaced" | "gone";
+
 /**
  * What a managed wallet program is doing. Every field but `status` is absent until it is first set.
  */
@@ -27,6 +30,8 @@ export interface WalletProgramState {
   recoveryAdvised?: boolean;
   lastAnswerAt?: number | null;
   lastHeightProgressAt?: number | null;
+  /** Why the open wallet isn't saved any more: it would be written over another one, or bring a deleted one back. */
+  fileFault?: FileFault | null;
   stdoutTail?: string;
   stderrTail?: string;
 }

@@ -17,9 +17,6 @@ export interface LeftRun {
   target: number | null;
 }
 
-/** What has become of a wallet's file while the wallet was open. */
-export type FileFault = "replaced" | "gone";
-
 /** What the managed Zano wallet program is doing. */
 export interface SimplewalletState extends WalletProgramState {
   /** The running program has shown that its password opened the wallet. */
@@ -48,8 +45,6 @@ export interface SimplewalletState extends WalletProgramState {
   daemonAddress?: string;
   /** The run that a start waits for, unless it is only saving. */
   leftRun?: LeftRun | null;
-  /** Why the wallet isn't saved any more: it would be written over another one, or bring a deleted one back. */
-  fileFault?: FileFault | null;
   rpcUrl?: string;
   reusedExisting?: boolean;
 }

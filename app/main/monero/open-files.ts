@@ -4,7 +4,7 @@
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { FileFault } from "../../contract/records/monero.js";
+import type { FileFault } from "../../contract/records/wallet-program.js";
 import { answeredError } from "../request-errors.js";
 import { sendSignal } from "../wallet-program/child-process.js";
 import { markFile } from "../wallet-program/file-mark.js";

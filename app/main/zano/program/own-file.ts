@@ -5,7 +5,7 @@ import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { FileFault } from "../../../contract/records/zano.js";
+import type { FileFault } from "../../../contract/records/wallet-program.js";
 import { isAlive, sendSignal } from "../../wallet-program/child-process.js";
 import { markFile } from "../../wallet-program/file-mark.js";
 import { startFileGuard } from "./file-guard.js";

@@ -1,5 +1,6 @@
 // Keeps the page in step with what the wallet backend reports.
-import type { FileFault, SimplewalletState } from "../../../contract/records/zano.js";
+import type { FileFault } from "../../../contract/records/wallet-program.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";

@@ -120,6 +120,8 @@ test("a rescan that fails or is cut off leaves the wallet as it was", { skip }, 
   await until("the new keys are on the disk", () => listHidden().includes(".temporary.keys"));
   getLiveProgram()!.child.kill("SIGKILL");
   assert.equal((await reading).ok, false);
+  // Its connections end a moment before it does.
+  await until("the program has ended", () => !getLiveProgram());
   behave({});
   await start();
   await open(words);
