@@ -129,6 +129,10 @@ test("an open wallet is closed when another file takes its place, and warns when
   await unlock(page);
   await unlocked(page);
   assert.equal(await readAddress(page), wallet.address);
+  const firstSave = () =>
+    page.waitForFunction(async () => (await zano.simplewalletState()).isRestartDue);
+  // A file that arrives in the moment of a save can't be told from the saved one.
+  await firstSave();
   copyFileSync(other.file, wallet.file);
   await waitForText(page, "#unlockHint", "its file was replaced");
   await unlock(page, NEW_PASSWORD);
@@ -145,8 +149,7 @@ test("an open wallet is closed when another file takes its place, and warns when
   await unlock(page);
   await unlocked(page);
 
-  // The first scan is saved on its own.
-  await page.waitForFunction(async () => (await zano.simplewalletState()).isRestartDue);
+  await firstSave();
   rmSync(wallet.file);
   await waitForText(page, "#sidebarStatusText", "Files missing");
   // The advice sends the user there.
