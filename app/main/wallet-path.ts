@@ -46,6 +46,11 @@ export function isWalletMissing(walletFile: string): boolean {
   return FILE_ENDINGS.every((ending) => isMissing(walletFile + ending));
 }
 
+/** False also if the wallet's folder is missing, which may be on a drive that isn't connected. */
+export function isWalletDeleted(walletFile: string): boolean {
+  return isWalletMissing(walletFile) && !isMissing(path.dirname(walletFile));
+}
+
 /** False also for a wallet that can't be accessed, like one in another user's folder. */
 export function isWalletInReach(walletFile: string): boolean {
   return FILE_ENDINGS.some((ending) => existsSync(walletFile + ending));

@@ -1,6 +1,6 @@
 import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
-import { isWalletMissing } from "../wallet-path.js";
+import { isWalletDeleted, isWalletMissing } from "../wallet-path.js";
 import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
 
 handle("wallet:fileExists", (file) => typeof file === "string" && !isWalletMissing(file));
@@ -17,5 +17,5 @@ handle("wallet:qr", ({ text }) => {
 
 // The user deletes wallets in their folder, and money sent to one of those would be lost.
 handle("wallets:knownAddresses", () =>
-  listKnownWalletAddresses().filter(({ walletFile }) => !isWalletMissing(walletFile)),
+  listKnownWalletAddresses().filter(({ walletFile }) => !isWalletDeleted(walletFile)),
 );

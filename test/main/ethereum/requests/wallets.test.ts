@@ -1,6 +1,6 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -8,6 +8,7 @@ import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import "../../../../app/main/ipc/index.js";
 import "../../../../app/main/ethereum/requests/index.js";
+import { recordKnownWalletAddress } from "../../../../app/main/wallets/known-wallets.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";
 import { request } from "../../../support/request.js";
 
@@ -105,6 +106,20 @@ test("offers no address of a deleted wallet, even if a new one has its name", as
   assert.ok(!(await offers(address)));
   await request("eth:generate", { name: "Deleted", password });
   assert.ok(!(await offers(address)));
+});
+
+test("offers the address of a wallet on a drive that isn't connected", async () => {
+  const drive = path.join(dataFolder, "drive");
+  const walletFile = path.join(drive, "savings.ethw");
+  const address = `0x${"5".repeat(40)}`;
+  recordKnownWalletAddress({ chain: "ethereum", walletFile, address });
+  const isOffered = async () =>
+    (await request("wallets:knownAddresses")).some((known) => known.address === address);
+  assert.ok(await isOffered());
+  mkdirSync(drive);
+  assert.ok(!(await isOffered()));
+  writeFileSync(walletFile, "");
+  assert.ok(await isOffered());
 });
 
 test("adds or renames an account only where the wallet file can be saved", async () => {
