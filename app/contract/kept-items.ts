@@ -15,6 +15,7 @@ export const KEPT_KEYS = [
   "zuderud_eviduv_monero_tx_notes",
   "zuderud_eviduv_monero_answered_payments",
   "zuderud_eviduv_tx_swaps",
+  "zuderud_eviduv_paid_deposits",
   "zuderud_eviduv_swaps",
   "zuderud_eviduv_bitcoin_swaps",
   "zuderud_eviduv_ethereum_swaps",

@@ -7,6 +7,7 @@ import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
 import { formatAddress } from "../../peers/zano-address.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { lastFirst } from "../support/last-first.js";
+import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { until } from "../support/until.js";
 import { unlock, waitForText } from "../support/zano-application.js";
@@ -153,4 +154,34 @@ test("a paid order that expired is followed until it is carried out, and isn't p
   await later.click("#swapHistoryList button");
   await waitForText(later, "#externalSwapCard", "Swap complete");
   await waitForText(later, "#swapHistoryList", "Complete");
+});
+
+test("an order paid from the Send view isn't paid again unasked, nor kept as a contact", async (context) => {
+  const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
+  const { page } = await start();
+  await fillForm(page);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.waitForSelector("#btnExtSwapPayNow");
+  const { depositAddress } = [...exchanges.orders.values()][0]!;
+
+  await page.click("#btnOpenSend");
+  await pay(page, depositAddress, "0.01");
+  assert.ok(await page.$("#confirmAddressWarning[hidden]"));
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await page.waitForSelector("#sendStatusDialog:not([open])");
+  electrum.mine();
+  await waitForText(page, "#sidebarBalanceAmount", "0.03");
+
+  await page.locator("#sendAddress").fill(depositAddress);
+  await page.locator("#sendAmount").fill("0.01");
+  await page.click("#btnSend");
+  await waitForText(page, "#sendConfirmDialog[open]", "This address was for one swap, which may");
+  assert.equal(await page.$("#saveRecipientDialog"), null);
+  await page.click("#btnConfirmCancel");
+  await page.click("#navSwap");
+  await page.locator("#btnExtSwapPayNow").click();
+  await waitForText(page, "#extPayConfirmDialog[open]", "This address was for one swap, which may");
 });

@@ -48,6 +48,7 @@ export const KEPT_PATHS: Readonly<Record<KeptKey, Rewrite>> = {
   zuderud_eviduv_monero_tx_notes: namesNone,
   zuderud_eviduv_monero_answered_payments: namesNone,
   zuderud_eviduv_tx_swaps: namesNone,
+  zuderud_eviduv_paid_deposits: namesNone,
   zuderud_eviduv_swaps: byField,
   zuderud_eviduv_bitcoin_swaps: byField,
   zuderud_eviduv_ethereum_swaps: byField,

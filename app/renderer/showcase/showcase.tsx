@@ -62,6 +62,8 @@ const TEXTS: Record<string, string> = {
   confirmAlias: "@marta",
   confirmAddress: "ZxDk7uJgSxxTqQe7hHk1Lm5s6mWcVdYbE3r9pN2aTfKuoX4zC8vBwRi8fQ2",
   confirmNote: "Dinner on Friday",
+  confirmAddressWarning:
+    "This address was for one swap, which may already be paid. A second payment may be lost.",
   confirmRepeatWarning: "An earlier payment to this recipient may have gone out.",
 };
 for (const [id, text] of Object.entries(TEXTS)) {

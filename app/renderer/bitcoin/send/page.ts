@@ -20,6 +20,7 @@ export function createSendPage(resetForm: () => void): void {
     onViewShown,
     txNotes,
     plan: planPayment,
+    getRecipient: ({ toAddress }) => toAddress,
     paintConfirmation,
     confirmPlan: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     send: sendPlan,

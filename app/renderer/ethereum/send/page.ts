@@ -19,6 +19,7 @@ export function createSendPage(resetForm: () => void) {
     onViewShown,
     txNotes,
     plan: planPayment,
+    getRecipient: ({ toAddress }) => toAddress,
     paintConfirmation,
     confirmPlan,
     send: sendPlan,

@@ -1,6 +1,7 @@
 // The contact book below the Send form, the contact list beside the address field, and the question
 // whether to save a new recipient.
 import { render, type ComponentChildren } from "preact";
+import { isSwapDeposit } from "../swap/one-time-addresses.js";
 import { Card } from "../ui/card.js";
 import { $ } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
@@ -96,7 +97,7 @@ export function createContactBook(options: ContactBookOptions) {
 
   /** Called after a payment. */
   async function promptSaveRecipient(address: string, name = ""): Promise<void> {
-    if (!address || store.findContactByAddress(address)) return;
+    if (!address || store.findContactByAddress(address) || isSwapDeposit(address)) return;
     if (await askToSaveRecipient(address, options.neverAskKey)) openDialog({ name, address });
   }
 

@@ -63,6 +63,11 @@ export function createKeptRecord<Entry>(
   };
 }
 
+/** Reads a record that the caller never changes. It may belong to another page. */
+export function readKeptRecord<Entry>(key: KeptKey): Entries<Entry> {
+  return parse<Entry>(readItem(key)) ?? new Map<string, Entry>();
+}
+
 function parse<Entry>(text: string): Entries<Entry> | null {
   try {
     const value = JSON.parse(text) as Record<string, Entry> | null;

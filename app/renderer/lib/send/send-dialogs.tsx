@@ -33,6 +33,7 @@ export function SendConfirmDialog(props: SendConfirmDialogProps) {
         </>
       }
     >
+      <p id="confirmAddressWarning" class="notice" role="alert" hidden />
       <p id="confirmRepeatWarning" class="notice" role="alert" hidden />
       <div class="confirmHero">
         {assetIcon ?? <img id="confirmAssetIcon" class="coin" alt="" hidden />}

@@ -5,7 +5,8 @@ import { createLogger } from "../logger.js";
 import type { TxNotes } from "../notes/tx-notes.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import type { Session } from "../session/session.js";
-import { $, submitOnEnter } from "../ui/dom.js";
+import { notePaidAddress, oneTimeAddressWarning } from "../swap/one-time-addresses.js";
+import { $, setText, submitOnEnter } from "../ui/dom.js";
 import { FormProblem } from "./form-problem.js";
 import { isKeptResultShown, keepSendResult } from "./kept-result.js";
 import { clearRecipient } from "./recipient.js";
@@ -43,6 +44,8 @@ export interface SendFlowOptions<Plan extends { note: string }, Result> {
   keepsRecipient?: true;
   /** Reads the form. Throws a `FormProblem`, or another reason why this payment can't be made. */
   plan: () => Plan | Promise<Plan>;
+  /** Returns the address that gets paid. */
+  getRecipient: (plan: Plan) => string;
   paintConfirmation: (plan: Plan) => void;
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
   confirmPlan?: (plan: Plan) => Promise<boolean>;
@@ -102,6 +105,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
       const plan = await whileHeld(page.plan);
       if (!isWanted()) return;
       page.paintConfirmation(plan);
+      paintAddressWarning(oneTimeAddressWarning(page.getRecipient(plan)));
       openSendConfirmation();
       offered = plan;
     } catch (error) {
@@ -140,6 +144,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     } catch (error) {
       return fail(plan, error, isSameSession());
     }
+    void notePaidAddress(page.getRecipient(plan));
     try {
       finish(plan, result, isSameSession);
     } catch (error) {
@@ -170,6 +175,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     log.warn(isUnknown ? "send unknown:" : "nothing was sent:", messageOf(error));
     closeSendStatus();
     if (isUnknown) {
+      void notePaidAddress(page.getRecipient(plan));
       showSendProblem(SEND_OUTCOME_UNKNOWN_TEXT);
       isRecipientPaid = page.keepsRecipient === true;
       page.afterUnknown?.(plan, error);
@@ -232,6 +238,11 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   $("btnConfirmCancel").addEventListener("click", cancel);
   $("btnConfirmSend").addEventListener("click", () => void confirm());
   return { edited, refuse };
+}
+
+function paintAddressWarning(text: string): void {
+  setText($("confirmAddressWarning"), text);
+  $("confirmAddressWarning").hidden = !text;
 }
 
 /** Called when the user opens the form. A message that they may not have read yet stays. */

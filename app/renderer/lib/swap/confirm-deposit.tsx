@@ -3,6 +3,7 @@
 import { Dialog } from "../ui/dialog.js";
 import { ask, renderDialog } from "../ui/show-dialog.js";
 import { Summary } from "../ui/summary.js";
+import { oneTimeAddressWarning } from "./one-time-addresses.js";
 import type { DepositPaymentSummary } from "./order/payment-summary.js";
 import { type ConfirmedPayout, PayoutLines } from "./payout-lines.js";
 
@@ -39,7 +40,9 @@ export async function confirmDepositPayment(details: DepositDetails): Promise<bo
 }
 
 function DepositDialog(details: DepositDetails) {
-  const { amount, address, fee, total, payout, isMaxFee, icon, warning } = details;
+  const { amount, address, fee, total, payout, isMaxFee, icon } = details;
+  // The user may have paid the order from a Send form already.
+  const warning = [oneTimeAddressWarning(address), details.warning].filter(Boolean).join(" ");
   return (
     <Dialog
       id={DIALOG_ID}

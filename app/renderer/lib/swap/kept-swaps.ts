@@ -1,8 +1,9 @@
 // Everything that a page saves about its swaps, in one entry on disk. This way, the order on the card and its
 // row in the history can't get out of step, whenever the application is interrupted.
 import type { KeptKey } from "../../../contract/kept-items.js";
+import type { Chain } from "../../../contract/networks.js";
 import { createLogger } from "../logger.js";
-import { createKeptRecord } from "../page/kept-record.js";
+import { createKeptRecord, readKeptRecord } from "../page/kept-record.js";
 import { cleanHistoryEntry, type SwapHistoryEntry } from "./history-entry.js";
 import type { SwapOrder } from "./order/order.js";
 import { cleanSwapOrder } from "./order/saved-order.js";
@@ -27,7 +28,22 @@ const MAX_ENTRIES = 50;
  */
 const FORMAT = 2;
 
+/** Each network's page has its own orders. */
+const PAGES: Readonly<Record<Chain, SwapsKey>> = {
+  zano: "zuderud_eviduv_swaps",
+  bitcoin: "zuderud_eviduv_bitcoin_swaps",
+  ethereum: "zuderud_eviduv_ethereum_swaps",
+  monero: "zuderud_eviduv_monero_swaps",
+};
+
 const log = createLogger("swap");
+
+/** Returns the saved orders of all pages, ended ones included. */
+export function listAllOrders(): SwapOrder[] {
+  return Object.values(PAGES)
+    .flatMap((key) => readSwaps(readKeptRecord(key)).entries)
+    .flatMap(({ envelope }) => envelope ?? []);
+}
 
 export function createKeptSwaps(key: SwapsKey) {
   const record = createKeptRecord<unknown>(key, (fields) => {
@@ -35,18 +51,7 @@ export function createKeptSwaps(key: SwapsKey) {
     return Array.isArray(entries) && entries.every(cleanHistoryEntry);
   });
 
-  /** Returns new objects every time, so changing them has no effect here. */
-  function read(): KeptSwaps {
-    const { format, entries, onCard } = structuredClone(Object.fromEntries(record.read()));
-    const cleaned = Array.isArray(entries)
-      ? entries.map(cleanHistoryEntry).filter((entry) => entry !== null)
-      : [];
-    if (!format) cleaned.forEach(dropDoubtfulDeposit);
-    return {
-      entries: cleaned,
-      onCard: typeof onCard === "string" ? onCard : cleanSwapOrder(onCard),
-    };
-  }
+  const read = () => readSwaps(record.read());
 
   /** Returns whether the change is on disk; if not, nothing has changed. */
   async function change(edit: (swaps: KeptSwaps) => KeptSwaps): Promise<boolean> {
@@ -67,6 +72,19 @@ export function createKeptSwaps(key: SwapsKey) {
   }
 
   return { read, change };
+}
+
+/** Returns new objects every time, so changing them has no effect on the record. */
+function readSwaps(record: ReadonlyMap<string, unknown>): KeptSwaps {
+  const { format, entries, onCard } = structuredClone(Object.fromEntries(record));
+  const cleaned = Array.isArray(entries)
+    ? entries.map(cleanHistoryEntry).filter((entry) => entry !== null)
+    : [];
+  if (!format) cleaned.forEach(dropDoubtfulDeposit);
+  return {
+    entries: cleaned,
+    onCard: typeof onCard === "string" ? onCard : cleanSwapOrder(onCard),
+  };
 }
 
 function dropDoubtfulDeposit({ envelope: order }: SwapHistoryEntry): void {

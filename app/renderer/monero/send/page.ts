@@ -26,6 +26,7 @@ export function createSendPage(resetForm: () => void): void {
     txNotes,
     keepsRecipient: true,
     plan: readSendForm,
+    getRecipient: ({ address }) => address,
     paintConfirmation,
     send,
     describeResult: ({ tx_hash: txId }) => ({

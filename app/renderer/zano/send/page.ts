@@ -29,6 +29,7 @@ export function createSendPage(resetForm: () => void) {
     session,
     onViewShown,
     plan: readSendForm,
+    getRecipient: ({ toRaw }) => toRaw,
     paintConfirmation,
     send,
     describeFailure: describeSendFailure,

@@ -66,6 +66,7 @@ beforeEach(async () => {
         if (!address.value) throw new Error("No address");
         return { to: address.value, note: "" };
       },
+      getRecipient: ({ to }) => to,
       paintConfirmation() {},
       send({ to }, sessionEnded) {
         note(sessionEnded() ? "too late" : `pay ${to}`);
