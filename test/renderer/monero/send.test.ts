@@ -272,6 +272,10 @@ test("refuses to pay from an account without unlocked coins, and says when they 
   };
   const cases: [setting: Setting, words: RegExp][] = [
     [{ answers: { get_transfers: { in: [received] } } }, /still locked .* send it in ~18 min\.$/],
+    [
+      { answers: { get_transfers: { in: [{ ...received, unlock_time: 9000 }] } } },
+      /^All XMR in this account is locked by its sender\./,
+    ],
     [{}, /still locked .* send it once it unlocks\.$/],
     [{ locked: 0 }, /^This account has no XMR to send\.$/],
   ];

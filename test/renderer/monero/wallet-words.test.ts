@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { formatXmr, formatXmrExact } from "../../../app/renderer/monero/amounts.js";
 import { describeRow } from "../../../app/renderer/monero/history/row-words.js";
-import type { MoneroTransfer } from "../../../app/renderer/monero/state.js";
+import { type MoneroTransfer, state } from "../../../app/renderer/monero/state.js";
 
 const XMR = 10 ** 12;
 
@@ -57,4 +57,36 @@ test("a row shows what was really paid, and its confirmations", () => {
   const fee = 30_000_000;
   assert.equal(describeRow({ bucket: "out", amount: XMR, fee }, "4Ab").fee, "0.00003 XMR");
   assert.equal(describeRow({ bucket: "in", amount: XMR, fee }, "4Ab").fee, "");
+});
+
+test("names a payment that its sender has locked for longer than the network does", (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: new Date(2027, 0, 1, 12, 5) });
+  const inTwoYears = new Date(2029, 0, 1, 12, 5).getTime() / 1000;
+  const received = { bucket: "in", amount: XMR, height: 1000, confirmations: 10 } as const;
+  const cases: [transfer: MoneroTransfer, status: string, lockEnd?: RegExp][] = [
+    [{ ...received, unlock_time: 1010 }, "Confirmed"],
+    [{ ...received, unlock_time: 1010 + 720 }, "Locked by the sender", /2 Jan|Jan 2/],
+    [{ ...received, unlock_time: inTwoYears }, "Locked by the sender", /2029.*(13|0?1):00/],
+    [{ ...received, unlock_time: inTwoYears - 2 * 366 * 86_400 }, "Confirmed"],
+    // The highest lock there is.
+    [{ ...received, unlock_time: "18446744073709551615" }, "Locked by the sender", /9999/],
+    // A seller shouldn't learn it only after the ten confirmations.
+    [{ ...received, confirmations: 3, unlock_time: 2000 }, "Locked by the sender", /2027/],
+    [{ bucket: "pool", height: 0, unlock_time: inTwoYears }, "Locked by the sender", /2029/],
+    // These locks end no later than the network's own.
+    [{ ...received, confirmations: 3, unlock_time: 1010 }, "3/10 conf"],
+    [{ ...received, type: "block", confirmations: 12, unlock_time: 1060 }, "12/60 conf"],
+    [{ ...received, bucket: "out", unlock_time: inTwoYears }, "Confirmed"],
+  ];
+  for (const [transfer, status, lockEnd] of cases) {
+    const row = describeRow(transfer, "4Ab");
+    assert.equal(row.status, status, JSON.stringify(transfer));
+    assert.match(row.notice, lockEnd ?? /^$/);
+  }
+
+  // Old transfers aren't read again, but the wallet's height tells when the lock has ended.
+  const old = { ...received, confirmations: 60, unlock_time: 2000 };
+  assert.equal(describeRow(old, "4Ab").status, "Locked by the sender");
+  state.program = { status: "running", walletHeight: 2000 };
+  assert.equal(describeRow(old, "4Ab").status, "Confirmed");
 });

@@ -240,3 +240,15 @@ test("keeps the history while the node is away, and reads only its end again", a
   await update(page);
   assert.equal(await listHashes(), "old", "gone from the pool, and from a block that was replaced");
 });
+
+test("keeps what a sender has locked for years apart from what unlocks soon", async () => {
+  const locked = { ...row("fraud", 80, 24), unlock_time: 900_000 };
+  const get_transfers = { in: [...HISTORY.in, locked] };
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers });
+  const badge = await page.$eval("#sidebarLockedBadge", (element) => element.ariaLabel);
+  assert.match(badge!, /Unlocks in ~12 min\. 4 of 10 confirmations\. 1 XMR locked by the sender$/);
+  const notices = await textsOf(page, "#historyList .rowNotice");
+  assert.equal(notices.length, 1);
+  assert.match(notices[0]!, /^You can't spend this XMR until about .*20[23]\d/);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+});

@@ -4,6 +4,7 @@ import { describeConfirmations, signAmount } from "../../lib/history/row-texts.j
 import { formatXmr, formatXmrExact } from "../amounts.js";
 import { COINBASE_UNLOCK_BLOCKS, CONFIRMATION_THRESHOLD } from "../constants.js";
 import type { MoneroTransfer } from "../state.js";
+import { countLockedBlocks, describeLockEnd } from "./sender-lock.js";
 
 interface RowWords {
   direction: "in" | "out";
@@ -15,6 +16,8 @@ interface RowWords {
   time: string;
   /** "" if this account paid no fee. */
   fee: string;
+  /** "" unless the user should know more about this payment. */
+  notice: string;
 }
 
 /** `ownAddress` belongs to the account whose history is shown. */
@@ -24,7 +27,7 @@ export function describeRow(transfer: MoneroTransfer, ownAddress: string): RowWo
   return {
     direction,
     ...describePayment(transfer, ownAddress),
-    ...confirmationLabel(transfer),
+    ...describeStatus(transfer),
     time: timestamp ? dateText(timestamp * 1000) : "",
     fee:
       direction === "out" && bucket !== "failed" && BigInt(fee) ? `${formatXmrExact(fee)} XMR` : "",
@@ -38,6 +41,12 @@ export function isIncoming({ bucket }: MoneroTransfer): boolean {
 /** Confirmations after which a transfer's coins can be spent. Mined coins need more. */
 export function getUnlockThreshold({ type }: MoneroTransfer): number {
   return type === "block" ? COINBASE_UNLOCK_BLOCKS : CONFIRMATION_THRESHOLD;
+}
+
+/** Whether the sender keeps these coins from being spent for longer than the network does. */
+export function isLockedBySender(transfer: MoneroTransfer): boolean {
+  const blocksToConfirm = getUnlockThreshold(transfer) - (transfer.confirmations ?? 0);
+  return isIncoming(transfer) && countLockedBlocks(transfer) > Math.max(blocksToConfirm, 0);
 }
 
 function describePayment(
@@ -57,7 +66,12 @@ function describePayment(
   return { title: "Sent XMR to yourself", amount: paid ? `${formatXmr(paid)} XMR` : "" };
 }
 
-function confirmationLabel(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone"> {
-  if (transfer.bucket === "failed") return { status: "Failed", tone: "bad" };
-  return describeConfirmations(transfer.confirmations ?? 0, getUnlockThreshold(transfer));
+function describeStatus(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone" | "notice"> {
+  if (transfer.bucket === "failed") return { status: "Failed", tone: "bad", notice: "" };
+  if (isLockedBySender(transfer)) {
+    const notice = `You can't spend this XMR until about ${describeLockEnd(transfer)}.`;
+    return { status: "Locked by the sender", tone: "warning", notice };
+  }
+  const { confirmations = 0 } = transfer;
+  return { ...describeConfirmations(confirmations, getUnlockThreshold(transfer)), notice: "" };
 }

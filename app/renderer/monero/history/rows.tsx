@@ -78,7 +78,7 @@ function withKeys(transfers: readonly MoneroTransfer[]): Transaction[] {
 
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { txid = "" } = transaction;
-  const { direction, title, status, tone, amount, time, fee } = describeRow(
+  const { direction, title, status, tone, amount, time, fee, notice } = describeRow(
     transaction,
     getAddress(),
   );
@@ -92,6 +92,7 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
       tone={tone}
       amount={amount}
       time={time}
+      notice={notice && <div>{notice}</div>}
       {...opening}
     >
       <Summary

@@ -19,7 +19,7 @@ import { formatXmrExact } from "../amounts.js";
 import { MAX_SEND_FEE_RESERVE_ATOMIC, XMR } from "../constants.js";
 import { getRecentXmrPriceUsd, getXmrPriceUsd, isXmrPriceDoubted } from "../price.js";
 import { getBalance, state } from "../state.js";
-import { describeUnlockTime } from "../wallet/locked-funds.js";
+import { describeUnlockTime, sumLockedBySenders } from "../wallet/locked-funds.js";
 
 export interface Payment {
   /** The wallet and the account that pay. */
@@ -39,6 +39,8 @@ const VIEW_ONLY_TEXT =
   "This is a view-only wallet: it shows payments, but can't make any. To pay, restore the wallet from its seed phrase.";
 const EMPTY_TEXT = "This account has no XMR to send.";
 const LOCKED_TEXT = "All XMR in this account is still locked after a recent payment.";
+const LOCKED_BY_SENDER_TEXT =
+  "All XMR in this account is locked by its sender. The history shows when you can send it.";
 const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
@@ -104,6 +106,9 @@ function checkAnyFunds(): void {
   const balance = getBalance();
   if (!balance || balance.unlockedAtomic) return;
   if (!balance.balanceAtomic) throw new FormProblem(EMPTY_TEXT, "btnSend");
+  if (sumLockedBySenders() >= balance.balanceAtomic) {
+    throw new FormProblem(LOCKED_BY_SENDER_TEXT, "btnSend");
+  }
   const time = describeUnlockTime() || "once it unlocks";
   throw new FormProblem(`${LOCKED_TEXT} You can send it ${time}.`, "btnSend");
 }
