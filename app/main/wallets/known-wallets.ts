@@ -1,4 +1,4 @@
-// The receive address of every wallet that the user has unlocked, so that forms can offer the
+// The receive address of every wallet that the user has created or unlocked, so that forms can offer the
 // user's own wallets. They are stored in the unencrypted configuration, and only while the user's setting
 // allows it.
 import path from "node:path";
@@ -14,7 +14,7 @@ export function captureEnabled(): boolean {
   return getConfig().rememberWalletAddresses !== false;
 }
 
-/** Remembers the receive address of a wallet that has just been opened. Never throws. */
+/** Remembers the receive address of a wallet that has just been created or opened. Never throws. */
 export function recordKnownWalletAddress(wallet: {
   chain: string;
   walletFile: string;
@@ -43,8 +43,8 @@ export function recordKnownWalletAddress(wallet: {
 }
 
 /**
- * Called for a new wallet, before it has been opened: a deleted one may have had the same name, and nobody could spend
- * what is sent to its address. Never throws.
+ * Called for a new wallet, whose address may not be recorded yet: a deleted one may have had the same name, and nobody
+ * could spend what is sent to its address. Never throws.
  */
 export function forgetKnownWalletAddress(wallet: MemberTarget): void {
   try {

@@ -7,7 +7,7 @@ import { applyConfig, getConfig } from "../config/config.js";
 import { getWalletsDir } from "../config/folders.js";
 import { getLastWalletPath, lastWalletChange } from "../config/last-wallet.js";
 import { isFileOf, resolveFile, walletFileKind } from "./encrypted-file.js";
-import { forgetKnownWalletAddress } from "./known-wallets.js";
+import { forgetKnownWalletAddress, recordKnownWalletAddress } from "./known-wallets.js";
 import { validatePasswordForSimplewallet } from "./validators.js";
 
 interface NewWalletRequest {
@@ -44,8 +44,10 @@ export function readWalletToOpen(
   return { walletFile: path.resolve(file), password };
 }
 
-export function rememberNewWallet(chain: Chain, walletFile: string): void {
+/** Without `address`, the wallet has none yet that is safe to give out. */
+export function rememberNewWallet(chain: Chain, walletFile: string, address = ""): void {
   forgetKnownWalletAddress({ chain, walletFile });
+  recordKnownWalletAddress({ chain, walletFile, address });
   rememberLastWallet(chain, walletFile);
 }
 

@@ -4,11 +4,14 @@ import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
 import { forgetHistory } from "../history-store.js";
 import {
+  addressAt,
   assertBip39Mnemonic,
   DEFAULT_PURPOSE,
+  deriveAccount,
   getNetwork,
   mnemonicToSeed,
   PURPOSES,
+  rootFromSeed,
 } from "../keys.js";
 import type { WalletPayload } from "../model.js";
 import { deriveKey, makeRoom, markSetAsideNoted, recordsFileFor } from "../pending-store.js";
@@ -29,14 +32,16 @@ interface NewWallet {
 
 export function createWalletFile({ words, ...wallet }: NewWallet & { words?: number }): {
   walletFile: string;
+  /** The first one to receive with. */
+  address: string;
 } {
-  const { createdAt } = save(wallet, {
+  const payload = save(wallet, {
     mnemonic: generateMnemonic(words),
     // A new wallet has no older addresses.
     scanPurposes: [DEFAULT_PURPOSE],
   });
-  unopened.add(createdAt);
-  return { walletFile: wallet.walletFile };
+  unopened.add(payload.createdAt);
+  return { walletFile: wallet.walletFile, address: firstAddressOf(payload) };
 }
 
 /** True once for a wallet created here, since none of its addresses can have been given out before. */
@@ -77,6 +82,19 @@ function save(
   forgetHistory(walletFile);
   leaveEarlierRecords(walletFile, payload);
   return payload;
+}
+
+function firstAddressOf({ mnemonic, passphrase, network = "mainnet" }: WalletPayload): string {
+  const seed = mnemonicToSeed(mnemonic, passphrase);
+  const root = rootFromSeed(seed);
+  const account = deriveAccount(root, DEFAULT_PURPOSE, network);
+  try {
+    return addressAt(account, DEFAULT_PURPOSE, network, 0, 0).address;
+  } finally {
+    seed.fill(0);
+    root.wipePrivateData();
+    account.wipePrivateData();
+  }
 }
 
 /** Keeps the records of a deleted wallet that had this name, but tells the new one's user nothing about them. */

@@ -29,12 +29,12 @@ import { loadWallet } from "../store.js";
 handle("btc:listWallets", () => listWallets("bitcoin"));
 
 handle("btc:generate", ({ words, ...request }) => {
-  const { walletFile } = createWalletFile({
+  const { walletFile, address } = createWalletFile({
     ...readNewWallet("bitcoin", request),
     network: getConfig().bitcoin.network,
     words: Number(words) === 24 ? 24 : 12,
   });
-  rememberNewWallet("bitcoin", walletFile);
+  rememberNewWallet("bitcoin", walletFile, address);
   return { ok: true, walletFile };
 });
 

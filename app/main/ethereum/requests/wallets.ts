@@ -37,7 +37,7 @@ handle("eth:generate", ({ words, ...request }) => {
     network: getConfig().ethereum.network,
     words: Number(words) === 24 ? 24 : 12,
   });
-  rememberNewWallet("ethereum", made.walletFile);
+  rememberNewWallet("ethereum", made.walletFile, made.address);
   return { ok: true, ...made };
 });
 
@@ -47,7 +47,7 @@ handle("eth:restore", ({ mnemonic, ...request }) => {
     network: getConfig().ethereum.network,
     mnemonic: String(mnemonic ?? ""),
   });
-  rememberNewWallet("ethereum", made.walletFile);
+  rememberNewWallet("ethereum", made.walletFile, made.address);
   return { ok: true, ...made };
 });
 

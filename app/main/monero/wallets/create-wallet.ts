@@ -1,7 +1,7 @@
 import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
-import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
+import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import {
@@ -44,7 +44,8 @@ export async function createMoneroWallet(
         const reply = await call({ method, params, timeoutMs: CREATE_TIMEOUT_MS });
         const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
         clearPendingFullScan(wallet);
-        forgetKnownWalletAddress(wallet);
+        const { address } = reply.result as { address: string };
+        recordKnownWalletAddress({ ...wallet, address });
         // The program's reply repeats the seed.
         return { ...reply, result: {} };
       });

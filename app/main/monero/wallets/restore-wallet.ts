@@ -1,6 +1,6 @@
 import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
-import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
+import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
@@ -42,14 +42,14 @@ export async function restoreMoneroWallet(
         timeoutMs: RESTORE_TIMEOUT_MS,
       }).catch((error: Error) => explainRefusal(error, seed));
       const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
-      forgetKnownWalletAddress(wallet);
+      const { address } = result as { address: string };
+      recordKnownWalletAddress({ ...wallet, address });
       markPendingFullScan({
         ...wallet,
         startedAt: Date.now(),
         ...(restoreHeight > 0 && { startHeight: restoreHeight }),
       });
       // The program's reply repeats the seed, which no page needs.
-      const { address } = result as { address: string };
       return { ...reply, result: { address } };
     },
   });

@@ -6,6 +6,7 @@ import path from "node:path";
 import { moveFile } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { findNameFault } from "../../wallets/file-name.js";
+import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { validateMoneroWalletName } from "../../wallets/validators.js";
 
 export function moneroWalletPathForName(filename: unknown): string {
@@ -59,7 +60,9 @@ export function finishFirstSave(filename: string): void {
 export function freeName(filename: string): void {
   const walletFile = moneroWalletPathForName(filename);
   const hasKeys = [".keys", ".keys.new"].some((ending) => existsSync(walletFile + ending));
-  if (existsSync(walletFile) && !hasKeys) setCacheAside(walletFile);
+  if (hasKeys) return;
+  forgetKnownWalletAddress({ chain: "monero", walletFile });
+  if (existsSync(walletFile)) setCacheAside(walletFile);
 }
 
 /** Returns the new path. Wallet lists leave out hidden files. */

@@ -7,7 +7,7 @@ import { getUserDataPaths } from "../../config/folders.js";
 import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";
 import { findNameFault } from "../../wallets/file-name.js";
-import { forgetKnownWalletAddress } from "../../wallets/known-wallets.js";
+import { forgetKnownWalletAddress, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
@@ -46,7 +46,7 @@ handle("wallet:generate", async ({ walletFile, password }) => {
   const isDone = result.code === 0 || /your wallet has been generated/i.test(result.printed);
   if (!isDone) throw oneShotFailure("Wallet generation", result);
   clearPendingFullScan({ chain: "zano", walletFile });
-  forgetKnownWalletAddress({ chain: "zano", walletFile });
+  rememberAddress(walletFile, result);
   // Its output holds the wallet's secret view key.
   return { ok: true, output: "Wallet generated successfully." };
 });
@@ -73,12 +73,20 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   if (!isRestored(result)) throw restoreFailure(result, seed);
   checkRestoredFile(walletFile);
   markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
-  forgetKnownWalletAddress({ chain: "zano", walletFile });
+  rememberAddress(walletFile, result);
   const note =
     " The seed phrase isn't protected by a passphrase, so the one you entered was not used.";
   const isUnused = seedPassphrase !== "" && !needsPassphrase;
   return { ok: true, output: `Wallet restored successfully.${isUnused ? note : ""}` };
 });
+
+/** The program prints the address of a wallet that it has made. */
+function rememberAddress(walletFile: string, { printed }: OneShotResult): void {
+  const wallet = { chain: "zano", walletFile } as const;
+  const address = /: (Zx\w+)$/m.exec(printed)?.[1] ?? "";
+  forgetKnownWalletAddress(wallet);
+  recordKnownWalletAddress({ ...wallet, address });
+}
 
 function restoreFailure(result: OneShotResult, seed: string): Error {
   if (result.printed.includes("failed to parse seed phrase")) {

@@ -45,6 +45,15 @@ test("saves a new wallet in its folder, remembers it, and never overwrites it", 
   );
 });
 
+test("offers a new wallet's address before it is opened", async () => {
+  const { walletFile } = await request("btc:generate", { name: "Fresh", password });
+  const known = await request("wallets:knownAddresses");
+  await request("btc:open", { walletFile, password });
+  const { address } = await request("btc:getReceiveAddress");
+  assert.equal(known.find((wallet) => wallet.walletFile === walletFile)?.address, address);
+  setConfig({ knownWalletAddresses: [] });
+});
+
 test("the phrase and payments need a fresh confirmation of the open wallet's password", async () => {
   const mnemonic = "abandon ".repeat(11) + "about";
   const { walletFile } = await request("btc:restore", { name: "Restored", password, mnemonic });

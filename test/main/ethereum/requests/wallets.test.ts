@@ -96,16 +96,16 @@ test("remembers the chosen account's address for the open wallet", async () => {
   assert.deepEqual([accounts[1]!.label, activeIndex], ["Account 2", 1]);
 });
 
-test("offers no address of a deleted wallet, even if a new one has its name", async () => {
+test("offers a new wallet's address at once, and never that of a deleted one with its name", async () => {
   const offers = async (address: string) =>
     (await request("wallets:knownAddresses")).some((known) => known.address === address);
   const { walletFile, address } = await request("eth:generate", { name: "Deleted", password });
-  await request("eth:open", { password });
   assert.ok(await offers(address));
   rmSync(walletFile);
   assert.ok(!(await offers(address)));
-  await request("eth:generate", { name: "Deleted", password });
+  const next = await request("eth:generate", { name: "Deleted", password });
   assert.ok(!(await offers(address)));
+  assert.ok(await offers(next.address));
 });
 
 test("offers the address of a wallet on a drive that isn't connected", async () => {

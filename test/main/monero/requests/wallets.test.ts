@@ -4,7 +4,7 @@ import path from "node:path";
 import { renameSync, rmSync } from "node:fs";
 import { after, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { getConfig } from "../../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
@@ -80,6 +80,33 @@ test("no name leads to the file of another wallet", { skip }, async () => {
   await assert.rejects(create("alice.new"), /must not end in "\.new"/);
   await assert.rejects(create("alice.keys.keys"), /already exists/i);
 });
+
+test(
+  "offers a new wallet's address at once, and never that of a deleted one with its name",
+  { skip },
+  async () => {
+    const offered = async () =>
+      (await request("wallets:knownAddresses"))
+        .filter(({ name }) => name === "spare")
+        .map(({ address }) => address);
+    const { walletFile } = await request("monero:createWallet", { filename: "spare", password });
+    const first = await loadedAddress();
+    assert.deepEqual(await offered(), [first]);
+    await request("monero:closeWallet");
+    for (const ending of ["", ".keys"]) rmSync(walletFile + ending);
+    const { bob } = application;
+    await restore(bob.seed, { filename: "spare" });
+    assert.deepEqual(await offered(), [bob.address]);
+    await request("monero:closeWallet");
+    for (const ending of ["", ".keys"]) rmSync(walletFile + ending);
+
+    // The earlier address was recorded, the new one isn't.
+    setConfig({ rememberWalletAddresses: false });
+    await request("monero:createWallet", { filename: "spare", password });
+    setConfig({ rememberWalletAddresses: true });
+    assert.deepEqual(await offered(), []);
+  },
+);
 
 test("creates no wallet while the computer's date is years behind", { skip }, async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: Date.UTC(2011, 5, 1) });

@@ -28,7 +28,11 @@ test("creates a wallet, and restores it from its seed phrase", async (t) => {
   const created = { walletFile: inFolder("Мой кошелёк.zan"), password: "short" };
   const output = "Wallet generated successfully.";
   assert.deepEqual(await request("wallet:generate", created), { ok: true, output });
+  const offers = async (walletFile: string) =>
+    (await request("wallets:knownAddresses")).find((known) => known.walletFile === walletFile);
+  const offered = await offers(created.walletFile);
   const address = await addressOf(created.walletFile, created.password);
+  assert.equal(offered?.address, address);
 
   const plain = lastLine((await request("wallet:showSeed", created)).output);
   const seedProtectionPassword = "a passphrase";
@@ -48,6 +52,7 @@ test("creates a wallet, and restores it from its seed phrase", async (t) => {
       ok: true,
       output: `Wallet restored successfully.${note}`,
     });
+    assert.equal((await offers(restored.walletFile))?.address, address);
     assert.equal(await addressOf(restored.walletFile, restored.password), address);
   }
 });
