@@ -24,7 +24,7 @@ export interface MoneroTransfer {
   timestamp?: number;
   height?: number;
   confirmations?: number;
-  /** Until when the sender has locked it: a block or a time. Text if a number can't hold it. */
+  /** Until when the sender has locked it: a block, or a time in seconds. Text if a number can't hold it. */
   unlock_time?: number | string;
   destinations?: { address: string; amount: number | string }[];
   /** `major` is the index of the account that has paid or received it. */

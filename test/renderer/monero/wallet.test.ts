@@ -249,6 +249,6 @@ test("keeps what a sender has locked for years apart from what unlocks soon", as
   assert.match(badge!, /Unlocks in ~12 min\. 4 of 10 confirmations\. 1 XMR locked by the sender$/);
   const notices = await textsOf(page, "#historyList .rowNotice");
   assert.equal(notices.length, 1);
-  assert.match(notices[0]!, /^You can't spend this XMR until about .*20[23]\d/);
+  assert.match(notices[0]!, /^You can't spend this until about .*20[23]\d/);
   assert.deepEqual(await findAccessibilityFaults(page), []);
 });

@@ -1,10 +1,10 @@
 // Describes one transfer for the history.
 import { dateText } from "../../lib/amounts/time-text.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
+import { countLockedBlocks, describeSenderLock } from "../../lib/history/sender-lock.js";
 import { formatXmr, formatXmrExact } from "../amounts.js";
-import { COINBASE_UNLOCK_BLOCKS, CONFIRMATION_THRESHOLD } from "../constants.js";
-import type { MoneroTransfer } from "../state.js";
-import { countLockedBlocks, describeLockEnd } from "./sender-lock.js";
+import { COINBASE_UNLOCK_BLOCKS, CONFIRMATION_THRESHOLD, XMR_BLOCK_SECONDS } from "../constants.js";
+import { type MoneroTransfer, state } from "../state.js";
 
 interface RowWords {
   direction: "in" | "out";
@@ -46,7 +46,14 @@ export function getUnlockThreshold({ type }: MoneroTransfer): number {
 /** Whether the sender keeps these coins from being spent for longer than the network does. */
 export function isLockedBySender(transfer: MoneroTransfer): boolean {
   const blocksToConfirm = getUnlockThreshold(transfer) - (transfer.confirmations ?? 0);
-  return isIncoming(transfer) && countLockedBlocks(transfer) > Math.max(blocksToConfirm, 0);
+  const lockedBlocks = countLockedBlocks(getSenderLock(transfer));
+  return isIncoming(transfer) && lockedBlocks > Math.max(blocksToConfirm, 0);
+}
+
+function getSenderLock({ unlock_time, height = 0, confirmations = 0 }: MoneroTransfer) {
+  // Old transfers aren't read again, so their confirmations can be outdated.
+  const chainHeight = Math.max(height + confirmations, state.program.walletHeight ?? 0);
+  return { unlockTime: unlock_time, chainHeight, blockSeconds: XMR_BLOCK_SECONDS };
 }
 
 function describePayment(
@@ -69,8 +76,7 @@ function describePayment(
 function describeStatus(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone" | "notice"> {
   if (transfer.bucket === "failed") return { status: "Failed", tone: "bad", notice: "" };
   if (isLockedBySender(transfer)) {
-    const notice = `You can't spend this XMR until about ${describeLockEnd(transfer)}.`;
-    return { status: "Locked by the sender", tone: "warning", notice };
+    return { ...describeSenderLock(getSenderLock(transfer)), tone: "warning" };
   }
   const { confirmations = 0 } = transfer;
   return { ...describeConfirmations(confirmations, getUnlockThreshold(transfer)), notice: "" };

@@ -67,6 +67,7 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
         </span>
       }
       time={model.date}
+      notice={model.notice && <div>{model.notice}</div>}
       {...opening}
     >
       <TxDetails model={model} advanced={advanced} onNoteSaved={redrawHistory} />

@@ -22,6 +22,8 @@ export interface Transfer extends PaymentGroup {
   /** 0 until the transfer is in a block. */
   height?: number;
   confirmations?: number;
+  /** Until when the sender has locked it: a block, or a time in seconds. Text if a number can't hold it. */
+  unlock_time?: number | string;
   fee?: number | string;
   remote_addresses?: string[];
   remote_aliases?: string[];

@@ -5,8 +5,14 @@ import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
 import { dateText } from "../../lib/amounts/time-text.js";
+import { countLockedBlocks, describeSenderLock } from "../../lib/history/sender-lock.js";
 import { resolveSwapRef, type SwapRef } from "../../lib/swap/tx-swaps.js";
-import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
+import {
+  CONFIRMATION_THRESHOLD,
+  EXPLORER_TX_URL,
+  FEE_ATOMIC,
+  ZANO_BLOCK_SECONDS,
+} from "../constants.js";
 import { findContactByAddress } from "../contacts/contact-list.js";
 import { getTxNote } from "../notes/own-notes.js";
 import { getCoHolderNotes, type CoHolderNote } from "../notes/shared-notes.js";
@@ -49,6 +55,8 @@ export interface HistoryTxModel {
   date: string;
   statusLabel: "Failed" | "Pending" | "Confirmed";
   statusText: string;
+  /** Set if the user should know more about the status. */
+  notice?: string;
   counterparty: string;
   hasCounterparty: boolean;
   counterpartyAddress: string;
@@ -110,7 +118,7 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
     ...describeAmounts(transfer, legs, chainType),
     ...payout,
     date: formatHistoryDate(transfer.timestamp),
-    ...getStatus(transfer, answer),
+    ...getStatus(transfer, answer, chainType === "received"),
     counterparty: label || "Unknown",
     hasCounterparty: !!label,
     counterpartyAddress: address,
@@ -228,13 +236,23 @@ function formatHistoryDate(timestamp = 0): string {
   return timestamp && !Number.isNaN(new Date(moment).getTime()) ? dateText(moment) : "";
 }
 
-function getStatus(transfer: Transfer, answer: RecentTxs) {
+function getStatus(transfer: Transfer, answer: RecentTxs, isReceived: boolean) {
   // The node reports a chain size, one more than the height of the top block.
   const nodeHeight = state.daemonHeight ? state.daemonHeight - 1 : null;
   const height = getResultWalletHeight(answer) ?? state.walletHeight ?? nodeHeight;
   const confirmations = getConfirmations(transfer, height);
   if (transfer.is_failed || /fail/i.test(transfer.status || transfer.state || "")) {
     return { statusLabel: "Failed", statusText: "Failed" } as const;
+  }
+  const lock = {
+    unlockTime: transfer.unlock_time,
+    chainHeight: (height ?? 0) + 1,
+    blockSeconds: ZANO_BLOCK_SECONDS,
+  };
+  const blocksToConfirm = Math.max(CONFIRMATION_THRESHOLD - confirmations, 0);
+  if (isReceived && countLockedBlocks(lock) > blocksToConfirm) {
+    const { status: statusText, notice } = describeSenderLock(lock);
+    return { statusLabel: "Pending", statusText, notice } as const;
   }
   if (confirmations >= CONFIRMATION_THRESHOLD) {
     return { statusLabel: "Confirmed", statusText: "Confirmed" } as const;

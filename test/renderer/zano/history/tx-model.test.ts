@@ -118,6 +118,24 @@ test("a transfer is pending until its tenth confirmation, counted from whichever
   assert.equal(status({ height: 5, status: "FAILED" }), "Failed");
 });
 
+test("names a payment that its sender has locked for longer than the network does", () => {
+  state.walletHeight = 1000;
+  const cases: [transfer: Transfer, status: string][] = [
+    [{ height: 900, unlock_time: 1001 }, "Confirmed"],
+    [{ height: 900, unlock_time: 200_000 }, "Locked by the sender"],
+    [{ height: 998, unlock_time: 4_000_000_000 }, "Locked by the sender"],
+    // Mined coins are locked for their ten confirmations.
+    [{ height: 998, unlock_time: 1008 }, "Pending (3/10 confirmations)"],
+  ];
+  for (const [transfer, status] of cases) {
+    const { statusText, notice } = model({ ...transfer, subtransfers: [income(1)] });
+    assert.equal(statusText, status);
+    assert.equal(/until about .*2\d{3}/.test(notice ?? ""), status === "Locked by the sender");
+  }
+  const sent = model({ height: 900, unlock_time: 200_000, subtransfers: [leg(1)] });
+  assert.equal(sent.statusText, "Confirmed");
+});
+
 test("names the counterparty as precisely as possible", () => {
   const address = `ZxAAAAAA${"x".repeat(40)}BBBBBBBB`;
   const contact = { id: "", createdAt: 0, updatedAt: 0, name: "", address: "", alias: "" };
