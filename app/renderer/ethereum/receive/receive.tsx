@@ -27,6 +27,10 @@ export function ReceiveView() {
           ))}
           <li class="chip">+ any ERC-20</li>
         </ul>
+        <p class="hint">
+          At an exchange, choose the network Ethereum (ERC-20): money sent over BNB Smart Chain,
+          Polygon, Arbitrum or Base doesn't show here.
+        </p>
       </AddressCard>
       <RequestCard hint="Pre-fill an amount in a shareable Ethereum payment link (EIP-681). The QR code above updates to match.">
         <TextField
