@@ -495,6 +495,8 @@ export interface RequestChannels {
     { ok: true } & SeedForDisplay
   >;
   "eth:tokenMeta": Request<{ address: string }, { ok: true } & TokenMetadata>;
+  /** Reads what the active account holds of any tokens, in their order. Null where a contract gave no answer. */
+  "eth:tokenBalances": Request<{ addresses: string[] }, { ok: true; balances: (string | null)[] }>;
   /** Also shows a hidden token again. */
   "eth:addToken": Request<
     { address: string },

@@ -248,6 +248,7 @@ export const methods = {
     noticeSeen: ["eth:noticeSeen", "id"],
     showSeed: ["eth:showSeed", given],
     tokenMeta: ["eth:tokenMeta", "address"],
+    tokenBalances: ["eth:tokenBalances", "addresses"],
     addToken: ["eth:addToken", "address"],
     hideToken: ["eth:hideToken", "address"],
     tokenIcon: ["eth:tokenIcon", given],

@@ -14,6 +14,7 @@ const KNOWN_ADDRESSES = [
   "0x9858EfFD232B4033E47d90003D41EC34EcaEda94",
   "0x6Fac4D18c912343BF86fa7049364Dd4E424Ab9C0",
 ];
+const LINK = "0x514910771AF9Ca656af840dff83E8264EcF986CA";
 
 const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
 
@@ -70,4 +71,38 @@ test("a restored phrase leads to its published addresses, including a used secon
     accounts.map(({ address }) => address),
     KNOWN_ADDRESSES,
   );
+});
+
+test("a restored wallet offers the tokens that it holds, although this computer has never listed them", async (t) => {
+  const { page, network } = await startEthereumApplication(t);
+  const [address] = KNOWN_ADDRESSES as [string];
+  const tokens = [
+    { address: LINK, symbol: "LINK", name: "ChainLink Token", decimals: 18 },
+    { address: `0x${"c1".repeat(20)}`, symbol: "USDC", name: "USD Coin", decimals: 6 },
+    { address: `0x${"c2".repeat(20)}`, symbol: "claim-eth.io", name: "Claim", decimals: 0 },
+  ];
+  for (const token of tokens) {
+    await network.addToken(token);
+    await network.fund(address, 2_000n * 10n ** BigInt(token.decimals), token.address);
+  }
+  await network.mine();
+  await view(page, "welcome");
+  await page.click("#btnWelcomeRestore");
+  await fill(page, {
+    restoreSeed: KNOWN_PHRASE,
+    restorePassword: PASSWORD,
+    restorePassword2: PASSWORD,
+  });
+  await page.click("#btnRestoreConfirm");
+  await view(page, "account");
+  await waitForText(page, "#historyList", "No transactions with ETH or the tokens on your list");
+  await page.locator("#btnAddTransferredToken").click();
+  const offers = await page.waitForSelector("#unlistedTokens .card");
+  assert.equal(await offers!.evaluate((list) => list.textContent), "LINK0x51491077…EcF986CA2,000");
+
+  await page.locator("#unlistedTokens button").click();
+  await page.locator("#btnAddTokenConfirm:enabled").click();
+  await waitForText(page, "#ethTokensGrid", "2,000");
+  await waitForText(page, "#historyList", "Received LINK");
+  await page.waitForSelector("#hiddenTransfers[hidden]");
 });

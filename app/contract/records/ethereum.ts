@@ -26,6 +26,9 @@ export interface TokenBalance extends EthereumToken {
   balanceAtomic: string | null;
 }
 
+/** A token that the wallet only knows from transfers. Its name is whatever its author chose. */
+export type UnlistedToken = Pick<EthereumToken, "address" | "symbol" | "decimals">;
+
 export interface BalanceSnapshot {
   wei: string;
   tokens: TokenBalance[];
@@ -142,6 +145,8 @@ export interface EthereumHistoryRow {
 export interface EthereumHistory {
   /** Newest first. */
   rows: EthereumHistoryRow[];
+  /** The tokens in the account's transfers that aren't in the wallet's list. The spam filter hides these transfers. */
+  unlistedTokens: UnlistedToken[];
   /** The account that the rows belong to. */
   accountIndex: number;
   /** The history service didn't answer in full. */

@@ -6,6 +6,7 @@ import type {
   EthereumState,
   FeeLadderView,
   TokenBalance,
+  UnlistedToken,
 } from "../../contract/records/ethereum.js";
 import { createSession } from "../lib/session/session.js";
 
@@ -24,6 +25,8 @@ interface EthereumPageState {
   /** All tokens that the wallet knows, also those that the user has hidden. */
   tokens: TokenBalance[];
   history: EthereumHistoryRow[];
+  /** The tokens in the account's transfers that `tokens` lacks. */
+  unlistedTokens: UnlistedToken[];
   /** Null for ether. */
   sendAsset: TokenBalance | null;
   /** The unit of the amount field: dollars, or the asset's own. */
@@ -45,6 +48,7 @@ export const state: EthereumPageState = {
   balanceWei: null,
   tokens: [],
   history: [],
+  unlistedTokens: [],
   sendAsset: null,
   sendAmountMode: "ETH",
   sendSweep: false,

@@ -31,6 +31,15 @@ export function isLookalike({ symbol, address }: NamedToken): boolean {
   return !PLAIN.test(symbol) || KNOWN_SYMBOLS.has(simplify(symbol));
 }
 
+/** Whether a token that the user hasn't chosen may show its name: not if it poses as a known one or advertises a website. */
+export function hasHarmlessName(token: NamedToken): boolean {
+  return !isLookalike(token) && !namesWebsite(token.symbol);
+}
+
+export function namesWebsite(text: string): boolean {
+  return /\.[a-z]{2}/i.test(text);
+}
+
 /** Reduces a symbol to what the eye sees: look-alike characters become one, and the rest is dropped. */
 function simplify(symbol: string): string {
   return symbol

@@ -392,6 +392,66 @@ test("adds a token after showing what its contract says", async () => {
   assert.equal(await page.$(confirm), null);
 });
 
+test("offers the tokens behind hidden transfers that the account holds, but no fakes", async () => {
+  const [link, empty, fake, advert, other] = [
+    { address: LINK.address, symbol: "LINK", decimals: 18 },
+    { address: `0x${"e1".repeat(20)}`, symbol: "GONE", decimals: 18 },
+    { address: `0x${"e2".repeat(20)}`, symbol: "U5DC", decimals: 6 },
+    { address: `0x${"e3".repeat(20)}`, symbol: "claim-eth.io", decimals: 0 },
+    { address: `0x${"e4".repeat(20)}`, symbol: "LINK", decimals: 0 },
+  ] as const;
+  const page = await open({ balance: { wei: "0", tokens: [USDT] } });
+  const line = () => textsOf(page, "#hiddenTransfers:not([hidden])");
+  const received = { ...SENT, kind: "token", contractAddress: LINK.address.toLowerCase() } as const;
+  const cases: [string, object, shown: number][] = [
+    ["fakes alone", { ...historyOf(), unlistedTokens: [fake, advert] }, 0],
+    ["a transfer that shows", { ...historyOf(received), unlistedTokens: [link] }, 0],
+    [
+      "a hidden transfer",
+      { ...historyOf(), unlistedTokens: [fake, link, empty, advert, other] },
+      1,
+    ],
+  ];
+  for (const [name, history, shown] of cases) {
+    await page.evaluate((answer) => {
+      engine.answers.history = answer;
+      return wallet.renderWallet();
+    }, history);
+    assert.equal((await line()).length, shown, name);
+  }
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  await page.click("#btnAddTransferredToken");
+  const dialog = () => textsOf(page, "#addTokenDialog");
+  await page.waitForFunction(() => document.body.textContent.includes("Couldn't check which"));
+  await page.click("#btnAddTokenCancel");
+  const amounts = [`2000${"0".repeat(18)}`, "0", "7".repeat(70)];
+  await page.evaluate(
+    (balances, tokenMeta) => {
+      Object.assign(engine.answers, { tokenBalances: { ok: true, balances }, tokenMeta });
+    },
+    amounts,
+    { ...link, name: "Claim at link.example" },
+  );
+  await page.click("#btnAddTransferredToken");
+  await page.waitForSelector("#unlistedTokens");
+  const asked = (await callsOf(page, "tokenBalances")).at(-1);
+  assert.deepEqual(asked, ["tokenBalances", [link, empty, other].map(({ address }) => address)]);
+  const offers = await textsOf(page, "#unlistedTokens button");
+  assert.deepEqual(
+    offers.map((text) => text.slice(0, 14)),
+    ["LINK0x51491077", "LINK0xe4e4e4e4"],
+  );
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+  await page.click("#unlistedTokens button");
+  await page.waitForSelector("#btnAddTokenConfirm:enabled");
+  assert.match((await dialog())[0]!, new RegExp(`LINK · 18 decimals${LINK.address}`));
+
+  await page.evaluate(() => wallet.setSessionPassword());
+  assert.equal(await page.$("#unlistedTokens"), null, "a locked wallet tells nothing");
+  assert.deepEqual(await line(), []);
+});
+
 test("a notice waits until no other dialog is open, and never shows over a locked wallet", async () => {
   const notice: TxNotice = {
     id: "0xaa:unsent",

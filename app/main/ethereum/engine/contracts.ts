@@ -7,12 +7,28 @@ import * as tokens from "../tokens/edit-tokens.js";
 import { fetchTokenMetadata } from "../tokens/token-metadata.js";
 import { publishTokenList } from "./refresh.js";
 
+const CONTRACTS_PER_REQUEST = 200;
+
 export function resolveEns(name: string): Promise<EnsResolution> {
   return ens.resolveEns(requireSession().manager, name);
 }
 
 export function tokenMeta(address: string): Promise<TokenMetadata> {
   return fetchTokenMetadata(requireSession().manager.request, address);
+}
+
+/** In the order of the contracts, with null for one that gave no answer. */
+export async function tokenBalances(contracts: readonly string[]): Promise<(string | null)[]> {
+  const { manager, address: owner } = requireSession();
+  const balances: (string | null)[] = [];
+  // An old account can have received thousands of tokens, and nodes limit the size of a request.
+  for (let start = 0; start < contracts.length; start += CONTRACTS_PER_REQUEST) {
+    const tokenAddresses = contracts.slice(start, start + CONTRACTS_PER_REQUEST);
+    const { tokens } = await fetchBalances(manager.request, { owner, tokenAddresses });
+    for (const contract of tokenAddresses)
+      balances.push(tokens.get(contract.toLowerCase())?.toString() ?? null);
+  }
+  return balances;
 }
 
 export async function addToken(address: string): ReturnType<typeof tokens.addToken> {

@@ -68,6 +68,7 @@ export async function getHistory(): Promise<EthereumHistory> {
   const { callLabels = {} } = payload;
   return {
     rows: rows.map((row) => labelCall(row, callLabels)),
+    unlistedTokens: history.unlistedTokens,
     accountIndex,
     unavailable: !feeds,
     ...(degraded && { degraded }),

@@ -20,7 +20,14 @@ registerEngine("ethereum", engine);
 
 export { addAccount, getAccounts, renameAccount, setActiveAccount } from "./accounts.js";
 export { close } from "./close.js";
-export { addToken, hideToken, readTokenBalance, resolveEns, tokenMeta } from "./contracts.js";
+export {
+  addToken,
+  hideToken,
+  readTokenBalance,
+  resolveEns,
+  tokenBalances,
+  tokenMeta,
+} from "./contracts.js";
 export { estimateFeeTiers, quoteCallFees } from "./fees.js";
 export { explainMissingReceipt } from "../pending/missing-receipt.js";
 export { getHistory } from "./history.js";

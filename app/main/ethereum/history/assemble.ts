@@ -1,10 +1,15 @@
 // Assembles an account's history from the indexer, the chain and the wallet's own records.
-import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
+import type {
+  EthereumHistoryRow,
+  EthereumToken,
+  UnlistedToken,
+} from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { tellFailedTransfer } from "./failed-transfer.js";
 import { fetchHistory, type HistoryRequest } from "./fetch.js";
 import { mergeHistory } from "./merge.js";
 import { normalizeEthTx, normalizePendingTx, normalizeTokenTx, type View } from "./rows.js";
+import { findUnlistedTokens } from "./unlisted-tokens.js";
 
 /** The indexer's raw rows. */
 interface HistoryFeeds {
@@ -27,6 +32,7 @@ interface Assembly extends HistoryRequest, View {
 
 export interface AssembledHistory {
   rows: EthereumHistoryRow[];
+  unlistedTokens: UnlistedToken[];
   /** The transactions that the indexer knows. */
   indexerHashes: ReadonlySet<string>;
   /** Null if the indexer's answer was incomplete. */
@@ -60,6 +66,7 @@ export async function assembleHistory(assembly: Assembly): Promise<AssembledHist
   });
   return {
     rows: mergeHistory({ ethRows, tokenRows: [...tokenRows, ...scanned], pendingRows }),
+    unlistedTokens: findUnlistedTokens(transfers, tokens),
     indexerHashes: new Set([...ethRows, ...tokenRows].map(({ hash }) => hash)),
     feeds,
     ...(reason !== undefined && { reason }),

@@ -1,11 +1,16 @@
 // Which tokens the user sees, and what is known about them.
 import { handle } from "../../handle.js";
-import { addToken, hideToken, tokenMeta } from "../engine/index.js";
+import { addToken, hideToken, tokenBalances, tokenMeta } from "../engine/index.js";
 import { tokenIcon } from "../tokens/token-icon.js";
 
 handle("eth:tokenMeta", async ({ address }) => ({
   ok: true,
   ...(await tokenMeta(String(address ?? ""))),
+}));
+
+handle("eth:tokenBalances", async ({ addresses }) => ({
+  ok: true,
+  balances: await tokenBalances(addresses),
 }));
 
 handle("eth:addToken", async ({ address }) => ({

@@ -3,15 +3,17 @@
 import { useRef, useState } from "preact/hooks";
 import type { TokenBalance, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { Dialog } from "../../lib/ui/dialog.js";
-import { submitOnEnter } from "../../lib/ui/dom.js";
+import { $, submitOnEnter } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { renderDialog } from "../../lib/ui/show-dialog.js";
 import { formatTokenHolding } from "../amounts.js";
+import { refreshHistory } from "../history/rows.js";
 import { findToken } from "../send/asset.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
-import { tokenName } from "../token-name.js";
+import { namesWebsite, tokenName } from "../token-name.js";
 import { readBalance, sortByValue } from "./portfolio.js";
+import { UnlistedHoldings } from "./unlisted-holdings.js";
 
 interface Progress {
   status?: string;
@@ -66,6 +68,11 @@ function AddTokenDialog() {
     }, TYPING_PAUSE_MS);
   }
 
+  function choose(address: string): void {
+    $<HTMLInputElement>("addTokenAddress").value = address;
+    look(address);
+  }
+
   async function readContract(address: string, own: number): Promise<void> {
     const progress = await eth.tokenMeta(address).then(
       (candidate): Progress => ({ candidate }),
@@ -83,6 +90,8 @@ function AddTokenDialog() {
     setProgress({ candidate, status: "Adding token…" });
     try {
       await eth.addToken(address);
+      // The history may have hidden the token's transfers.
+      void refreshHistory().catch(() => {});
       if (isCurrent()) document.querySelector<HTMLDialogElement>(`#${DIALOG_ID}`)!.close();
     } catch (error) {
       setProgress({ candidate, problem: messageOf(error) || "Could not add that token." });
@@ -134,6 +143,7 @@ function AddTokenDialog() {
         </p>
       </div>
       {candidate && <Preview token={candidate} />}
+      <UnlistedHoldings isDisabled={isAdding} onChoose={choose} />
       {hidden.length > 0 && (
         <HiddenTokens
           tokens={hidden}
@@ -153,7 +163,7 @@ interface HiddenTokensProps {
 
 function HiddenTokens({ tokens, isDisabled, onChoose }: HiddenTokensProps) {
   return (
-    <section id="hiddenTokens">
+    <section id="hiddenTokens" class="tokenChoice">
       <h3 id="hiddenTokensTitle">Hidden tokens</h3>
       <p class="hint">Click a token to show it again.</p>
       <div class="card" role="group" aria-labelledby="hiddenTokensTitle">
@@ -197,7 +207,7 @@ function Preview({ token }: { token: TokenMetadata }) {
       <span class="rowText">
         <span class="rowTitle">{tokenName(token)}</span>
         <span class="rowExplanation">
-          {name || symbol} · {decimals} decimals
+          {name && !namesWebsite(name) ? name : symbol} · {decimals} decimals
         </span>
       </span>
       <span class="mono">{address}</span>

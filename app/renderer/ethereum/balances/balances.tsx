@@ -37,6 +37,7 @@ export function initBalances(): void {
   onPriceChange(renderBalanceFigures);
   onHistoryChange(renderBalanceFigures);
   $("btnAddToken").addEventListener("click", openAddTokenDialog);
+  $("btnAddTransferredToken").addEventListener("click", openAddTokenDialog);
   renderBalanceFigures();
 }
 

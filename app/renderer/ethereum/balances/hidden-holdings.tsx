@@ -13,7 +13,7 @@ export function HiddenHoldings() {
   const held = sortByValue(hidden).filter(readBalance);
   if (!held.length) return null;
   return (
-    <p class="hiddenHoldings">
+    <p class="cardFootnote">
       Hidden:{" "}
       {held.map((token, place) => (
         <Fragment key={token.address}>

@@ -1,6 +1,10 @@
 // Draws the active account's history: payments of ether and tokens, and contract calls.
 import { ETHEREUM_EXPLORER_URL } from "../../../contract/build-settings.js";
-import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/records/ethereum.js";
+import type {
+  EthereumHistory,
+  EthereumHistoryRow,
+  UnlistedToken,
+} from "../../../contract/records/ethereum.js";
 import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
@@ -20,6 +24,7 @@ import { $, setText } from "../../lib/ui/dom.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { onEthState } from "../current-record.js";
 import { currentSession, onSessionChange, state } from "../state.js";
+import { hasHarmlessName } from "../token-name.js";
 import { txNotes } from "../tx-notes.js";
 import { describeRow } from "./row-words.js";
 
@@ -31,6 +36,8 @@ type Coverage = Pick<EthereumHistory, "unavailable" | "degraded"> | null;
 /** Only the history service is down. */
 const UNAVAILABLE_TEXT =
   "Transaction history is temporarily unavailable. Your balance and sends are unaffected — history will return automatically.";
+
+const NONE_LISTED_TEXT = "No transactions with ETH or the tokens on your list yet.";
 
 const log = createLogger("ethereum");
 const listeners = createListeners("history");
@@ -44,7 +51,8 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
   Row,
   getEmptyText() {
-    if (coverage && !coverage.unavailable) return EMPTY_TEXTS.none;
+    if (coverage && !coverage.unavailable)
+      return hasHiddenTransfers() ? NONE_LISTED_TEXT : EMPTY_TEXTS.none;
     const { lastError, isWaitingForBlock } = state.lastEthState ?? {};
     if (lastError && !isWaitingForBlock) return EMPTY_TEXTS.offline;
     return coverage && !isWaitingForBlock ? UNAVAILABLE_TEXT : "Loading transactions…";
@@ -71,22 +79,35 @@ export async function refreshHistory(): Promise<void> {
     // The engine answers for the account that was active when it got the request.
     if (!isCurrent() || answer.accountIndex !== state.activeAccountIndex) return;
     if (answer.unavailable) log.warn("history unavailable:", describeTrouble(answer));
-    renderHistory(answer.rows, answer);
+    renderHistory(answer.rows, answer, answer.unlistedTokens);
   } catch (error) {
     if (isCurrent() && !coverage) renderHistory([], { unavailable: true });
     throw error;
   }
 }
 
-function renderHistory(rows: EthereumHistoryRow[], answered: Coverage): void {
+function renderHistory(
+  rows: EthereumHistoryRow[],
+  answered: Coverage,
+  unlistedTokens: UnlistedToken[] = [],
+): void {
   coverage = answered;
-  state.history = rows;
+  Object.assign(state, { history: rows, unlistedTokens });
+  $("hiddenTransfers").hidden = !hasHiddenTransfers();
   const notice = rows.length ? historyNotice() : "";
   setText($("historyNotice"), notice);
   $("historyNotice").hidden = !notice;
   $("historyNotice").classList.toggle("warning", coverage?.unavailable === true);
   showHistory(withKeys(rows));
   listeners.tell();
+}
+
+/** Without the spam filter, all transfers show. Fakes alone aren't worth a word. */
+function hasHiddenTransfers(): boolean {
+  const shown = new Set(state.history.map(({ contractAddress }) => contractAddress));
+  return state.unlistedTokens.some(
+    (token) => hasHarmlessName(token) && !shown.has(token.address.toLowerCase()),
+  );
 }
 
 /** A payment that another wallet repeated has another hash than the one that its note was saved for. */

@@ -76,13 +76,21 @@ test("the history keeps the payments of a hidden token, and leaves out those of 
   Object.assign(session, { tokensFor: ethereumTokensFor });
   const contractAddress = ethereumTokensFor("mainnet")[0]!.address;
   const usdt = { contractAddress, tokenSymbol: "USDT" };
-  known.transfers = [tokenTx(1, usdt), tokenTx(2, { ...usdt, contractAddress: OTHER })] as never[];
+  const unknown = { ...usdt, contractAddress: OTHER };
+  const nothing = tokenTx(4, { contractAddress: OWN, value: "0" });
+  known.transfers = [
+    tokenTx(1, usdt),
+    tokenTx(2, unknown),
+    tokenTx(3, unknown),
+    nothing,
+  ] as never[];
   hideToken("mainnet", contractAddress);
-  const { rows } = await getHistory();
+  const { rows, unlistedTokens } = await getHistory();
   assert.deepEqual(
     rows.map(({ hash, symbol }) => [hash, symbol]),
     [[hashOf(1), "USDT"]],
   );
+  assert.deepEqual(unlistedTokens, [{ address: OTHER, symbol: "USDT", decimals: 6 }]);
 });
 
 test("a payment that the indexer alone calls failed is still pending", async (t) => {

@@ -157,6 +157,15 @@ test(
         shown = tokens.map(({ symbol }) => symbol).join(" ");
       }
     };
+    const { address: owner } = await request("eth:receiveAddress");
+    await network.fund(owner, 2n ** 64n, address);
+    await network.mine();
+    // More than one request holds, with an address that has no contract.
+    const addresses = [...Array<string>(250).fill(USDT.address), owner, address];
+    const { balances } = await request("eth:tokenBalances", { addresses });
+    assert.equal(balances.length, 252);
+    assert.deepEqual(balances.slice(-3), ["0", null, String(2n ** 64n)]);
+
     await request("eth:hideToken", { address: USDT.address });
     const { token } = await request("eth:addToken", { address });
     assert.deepEqual([token.symbol, token.decimals, token.custom], ["COIN", 2, true]);
