@@ -8,7 +8,7 @@ import { OrderView } from "../../../../app/renderer/lib/swap-view/order/order-vi
 export const openedOrders: string[] = [];
 
 /** Shows an order whose deposit is paid from another wallet. */
-export function showOrder(address: string, qrText = address): void {
+export function showOrder(address: string, memo = ""): void {
   const figures: OrderFigures = {
     provider: "Exolix",
     title: "Send the deposit",
@@ -21,10 +21,10 @@ export function showOrder(address: string, qrText = address): void {
       isOpen: true,
       canOpen: false,
       address,
-      memo: "",
+      memo,
       altAddress: "",
       caution: "",
-      qrText,
+      qrText: address,
     },
     receives: "1 ETH",
     rate: "—",

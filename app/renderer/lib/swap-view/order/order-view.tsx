@@ -47,7 +47,7 @@ export function OrderView({ figures, actions }: OrderViewProps) {
         {deposit.isOpen && <DepositAddress {...deposit} />}
       </div>
       {deposit.isOpen ? (
-        <DepositQr key={deposit.qrText} text={deposit.qrText} />
+        <DepositCode {...deposit} />
       ) : (
         <div class="depositAside">
           {deposit.canOpen && (
@@ -166,7 +166,14 @@ function DepositAddress({ address, memo, altAddress, caution }: DepositFigures) 
         text={address}
         copyId="btnExtCopyDeposit"
       />
-      {memo && <ReadField id="extDepositMemo" label="Memo / Tag (required)" text={memo} />}
+      {memo && (
+        <ReadField
+          id="extDepositMemo"
+          label="Memo / Tag (required)"
+          text={memo}
+          copyId="btnExtCopyDepositMemo"
+        />
+      )}
       {altAddress && (
         <ReadField
           id="extDepositAlt"
@@ -180,6 +187,21 @@ function DepositAddress({ address, memo, altAddress, caution }: DepositFigures) 
         <span id="extDepositWarnText">{caution}</span>
       </p>
     </>
+  );
+}
+
+/**
+ * There is no code for a deposit with a memo. Many wallets read only the address from a code, and exchanges can't
+ * tell whose payment arrives without its memo.
+ */
+function DepositCode({ memo, qrText }: DepositFigures) {
+  if (!memo) return <DepositQr key={qrText} text={qrText} />;
+  return (
+    <figure class="qrFigure">
+      <div id="extDepositQr" class="qrWrap empty">
+        Enter address and memo by hand
+      </div>
+    </figure>
   );
 }
 

@@ -7,6 +7,38 @@ declare const orders: typeof orderPage;
 /** Runs in the page: answers the request for a text's QR code. */
 declare const answerQr: (text: string, answer: object) => Promise<void>;
 
+test("a deposit with a memo shows no QR code, and copies the memo by itself", async () => {
+  const page = await openPage("start/get-started.html");
+  await loadModule(page, "../../test/renderer/lib/swap-view/order-page.tsx", "orders");
+  const shown = await page.evaluate(async () => {
+    const requested: string[] = [];
+    const copied: string[] = [];
+    const walletQr = async (text: string) => {
+      requested.push(text);
+      return { ok: true, dataUrl: "data:," };
+    };
+    Object.assign(globalThis, { zano: { walletQr } });
+    navigator.clipboard.writeText = async (text) => void copied.push(text);
+    document.body.replaceChildren();
+    orders.showOrder("rShared", "1849203375");
+    document.querySelector<HTMLElement>("#btnExtCopyDepositMemo")!.click();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const code = document.querySelector(".qrFigure")!;
+    return {
+      requested,
+      copied,
+      images: code.querySelectorAll("img").length,
+      text: code.textContent,
+    };
+  });
+  assert.deepEqual(shown, {
+    requested: [],
+    copied: ["1849203375"],
+    images: 0,
+    text: "Enter address and memo by hand",
+  });
+});
+
 test("the QR code belongs to the order on the card, however late an earlier one arrives", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "../../test/renderer/lib/swap-view/order-page.tsx", "orders");
