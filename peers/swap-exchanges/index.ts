@@ -58,6 +58,7 @@ const PRICES: Record<string, number> = {
   ZANO: 10,
   SOL: 150,
   LTC: 80,
+  XRP: 2,
 };
 /** The share of an amount that each exchange keeps. */
 const FEES: Record<string, number> = { exolix: 0.005, changenow: 0.01 };
@@ -73,7 +74,11 @@ const DEPOSIT_ADDRESSES: Record<string, string> = {
   ETH: "0x7777777777777777777777777777777777777777",
   XMR: NOBODY,
   ZANO: formatAddress(Buffer.alloc(64, 9)),
+  XRP: "rPVMhWBsfF9iMXYj3aAzJVkPDTFNSyWdKy",
 };
+/** The networks on which all customers of an exchange pay to one address, where a memo tells them apart. */
+const MEMO_NETWORKS = ["XRP"];
+const FIRST_MEMO = 1_849_203_375;
 const FIRST_NUMBER = 9_007_199_254_740_993n;
 
 export function createSwapExchanges() {
@@ -96,7 +101,9 @@ export function createSwapExchanges() {
       id,
       status: "waiting",
       depositAddress: DEPOSIT_ADDRESSES[given.networkFrom!] ?? `deposit-address-${id}`,
-      depositExtraId: "",
+      depositExtraId: MEMO_NETWORKS.includes(given.networkFrom!)
+        ? String(FIRST_MEMO + orders.size)
+        : "",
       amount: quoted.amountFrom,
       amountTo: quoted.amountTo * (behaviour.paysShare ?? 1),
       payoutAddress: given.withdrawalAddress!,

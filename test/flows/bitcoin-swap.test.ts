@@ -16,6 +16,8 @@ const PASSWORD = "correct horse";
 const FRIEND = formatAddress(Buffer.alloc(64, 3));
 const STRANGER = formatAddress(Buffer.alloc(64, 4));
 const DEPOSIT = "bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4";
+/** An address on the XRP Ledger. */
+const OWN_XRP = "rHb9CJAWyB4rj91VRWn96DkukG4bwdtyTh";
 const CREATE = "/desktop/swap/create";
 
 /** A wallet with 0.05 BTC; `start` opens it to swap 0.01 BTC. */
@@ -184,4 +186,42 @@ test("an order paid from the Send view isn't paid again unasked, nor kept as a c
   await page.click("#navSwap");
   await page.locator("#btnExtSwapPayNow").click();
   await waitForText(page, "#extPayConfirmDialog[open]", "This address was for one swap, which may");
+});
+
+test("a payout to a personal wallet can go without a memo, and a deposit that needs one shows no QR code", async (context) => {
+  const { exchanges, start } = await prepareSwap(lastFirst(context));
+  const { page } = await start();
+  await page.locator("#extToCoin").click();
+  await page.locator("dialog[open] .pickerRow ::-p-text(XRP Ledger)").click();
+  await page.locator("#extFromAmount").fill("0.01");
+  await page.locator("#extDestAddressInput").fill(OWN_XRP);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#extDestError", "tick that none is needed");
+  assert.equal(exchanges.orders.size, 0);
+  await page.click("#extDestNoMemo");
+  await page.waitForSelector("#extDestExtraIdInput:disabled");
+
+  // Another address may be one at an exchange.
+  await page.locator("#extDestAddressInput").fill(`${OWN_XRP}x`);
+  await page.locator("#extDestAddressInput").fill(OWN_XRP);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#extDestError", "tick that none is needed");
+  await page.click("#extDestNoMemo");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#externalSwapCard", "Send from this wallet");
+  const { withdrawalAddress, withdrawalExtraId } = exchanges.requests.findLast(
+    ({ path }) => path === CREATE,
+  )!.body as Record<string, string>;
+  assert.deepEqual([withdrawalAddress, withdrawalExtraId], [OWN_XRP, ""]);
+
+  await page.click("#btnExtSwapStartOver");
+  await page.locator("#btnExtSwapFlip").click();
+  await page.locator("#extFromAmount").fill("1000");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#extDepositQr", "Enter address and memo by hand");
+  assert.equal(await page.$("#extDepositQr img"), null);
+  const order = [...exchanges.orders.values()].at(-1)!;
+  await waitForText(page, "#extDepositMemo", order.depositExtraId);
+  await page.click("#btnExtCopyDepositMemo");
+  await page.waitForSelector("#btnExtCopyDepositMemo.btn-flash-success");
 });

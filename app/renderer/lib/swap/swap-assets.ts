@@ -14,7 +14,7 @@ export interface SwapAsset {
   icon?: string;
   /** Only for an asset on the Zano network. */
   assetId?: string;
-  /** Whether an address on this network needs a memo or tag beside it. */
+  /** Whether exchanges share an address on this network, and tell their customers apart by a memo or tag. */
   memo?: boolean;
   /** Set for an asset of the page's own wallet, to tell it from the same token in another one. */
   isOwn?: boolean;

@@ -18,7 +18,9 @@ export interface SwapFormFigures {
         kind: "outside";
         address: string;
         memo: string;
+        /** Whether addresses on the network can need a memo. */
         needsMemo: boolean;
+        isMemoWaived?: boolean;
         error: string;
         /** This wallet's own address, which isn't offered among the user's others. */
         ownAddress?: string;
@@ -96,6 +98,8 @@ export interface SwapFormActions {
   setRateType: (rateType: SwapRateType) => void;
   selectQuote: (provider: string) => void;
   typePayout: (fields: { address?: string; memo?: string }) => void;
+  /** Called when the user says that the address needs no memo, or takes that back. */
+  waiveMemo: (isMemoWaived: boolean) => void;
   openRefund: () => void;
   closeRefund: () => void;
   typeRefund: (address: string) => void;

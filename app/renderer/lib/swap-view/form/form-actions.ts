@@ -73,8 +73,15 @@ export function createFormActions(page: SwapPage, form: FormStore): Omit<SwapFor
       });
     },
     selectQuote: (provider) => change((state) => ({ ...state, provider })),
-    typePayout: (typed) =>
-      change((state) => ({ ...state, payout: { ...state.payout, ...typed, error: "" } }), true),
+    typePayout(typed) {
+      // Another address may be one at an exchange.
+      const news = { ...typed, isMemoWaived: false, error: "" };
+      change((state) => ({ ...state, payout: { ...state.payout, ...news } }), true);
+    },
+    waiveMemo(isMemoWaived) {
+      const news = { memo: "", isMemoWaived, error: "" };
+      change((state) => ({ ...state, payout: { ...state.payout, ...news } }));
+    },
     openRefund: () => change((state) => ({ ...state, refund: { ...state.refund, isOpen: true } })),
     closeRefund: () =>
       change((state) => ({ ...state, refund: { address: "", error: "", isOpen: false } })),

@@ -25,7 +25,13 @@ export interface FormState {
   provider: string;
   /** The provider that the form itself selected; "" lets it select the best one again. */
   kept: string;
-  payout: { address: string; memo: string; error: string };
+  payout: {
+    address: string;
+    memo: string;
+    /** Whether the user has said that this address needs no memo. */
+    isMemoWaived?: boolean;
+    error: string;
+  };
   refund: { address: string; error: string; isOpen: boolean };
   /** Why the last attempt to start has failed, or "". */
   problem: string;
@@ -113,7 +119,7 @@ export function changePair(
     isReduced: false,
     isInDollars: state.isInDollars && !isDollarCoin(next.from.ticker),
     // A memo belongs to an account on one network, and so does the address for refunds.
-    payout: keepsTo ? payout : { ...payout, memo: "", error: "" },
+    payout: keepsTo ? payout : { ...EMPTY_FIELDS.payout, address: payout.address },
     refund: keepsFrom ? state.refund : EMPTY_FIELDS.refund,
   };
 

@@ -23,7 +23,7 @@ export function describeCodeProblem(text: string, { network }: SwapAsset): strin
  * provider to check.
  */
 export function describePayoutProblem(
-  payout: { address: string; memo: string },
+  payout: { address: string; memo: string; isMemoWaived?: boolean },
   asset: SwapAsset,
 ): string {
   const address = payout.address.trim();
@@ -35,6 +35,6 @@ export function describePayoutProblem(
   const foreign =
     isToldApart && describeForeignAddress(parsePaymentRequest(address), asset.network);
   if (foreign) return foreign;
-  const needsMemo = asset.memo && !payout.memo.trim();
-  return needsMemo ? `This ${asset.ticker} destination requires a memo/tag.` : "";
+  const lacksMemo = asset.memo && !payout.isMemoWaived && !payout.memo.trim();
+  return lacksMemo ? "Enter the memo / tag, or tick that none is needed." : "";
 }

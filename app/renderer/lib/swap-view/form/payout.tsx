@@ -38,10 +38,10 @@ export function WalletPayout({ address }: { address: string }) {
 }
 
 export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
-  const { address, memo, needsMemo, error, ownAddress } = payout;
+  const { address, memo, needsMemo, isMemoWaived = false, error, ownAddress } = payout;
   const addressField = useRef<HTMLInputElement>(null);
   const memoField = useRef<HTMLInputElement>(null);
-  const isMemoMissing = needsMemo && !memo.trim() && address.trim() !== "";
+  const isMemoMissing = needsMemo && !isMemoWaived && !memo.trim() && address.trim() !== "";
 
   useLayoutEffect(() => {
     if (error) (isMemoMissing ? memoField : addressField).current!.focus();
@@ -85,7 +85,8 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
               id="extDestExtraIdInput"
               inputRef={memoField}
               value={memo}
-              placeholder={`Memo / Tag for ${asset.ticker}`}
+              disabled={isMemoWaived}
+              placeholder={isMemoWaived ? "No memo / tag" : `Memo / Tag for ${asset.ticker}`}
               aria-label={`Memo / Tag for ${asset.ticker}`}
               aria-describedby="extDestError"
               aria-invalid={error !== "" && isMemoMissing}
@@ -99,6 +100,18 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
           excludeAddress={ownAddress}
         />
       </div>
+      {needsMemo && (
+        <label class="checkLine hint">
+          <input
+            id="extDestNoMemo"
+            type="checkbox"
+            checked={isMemoWaived}
+            disabled={!address.trim()}
+            onChange={({ currentTarget }) => actions.waiveMemo(currentTarget.checked)}
+          />
+          No memo / tag needed: a personal wallet, not an exchange
+        </label>
+      )}
     </div>
   );
 }
@@ -112,6 +125,9 @@ export function Refund({ refund, asset, actions }: RefundProps) {
    * requires it doesn't take the focus.
    */
   const isPressed = useRef(false);
+  const explanation = asset.memo
+    ? "Where the exchange returns your deposit if the swap fails — a personal wallet, because a refund carries no memo / tag."
+    : "Where the exchange returns your deposit if the swap fails — an address on the network you're sending from.";
 
   useLayoutEffect(() => {
     if (isPressed.current) (field.current ?? opener.current)?.focus();
@@ -167,8 +183,7 @@ export function Refund({ refund, asset, actions }: RefundProps) {
             />
           </div>
           <p id="extRefundHint" class="hint">
-            Where the exchange returns your deposit if the swap fails — an address on the network
-            you're sending from.
+            {explanation}
           </p>
         </>
       ) : (

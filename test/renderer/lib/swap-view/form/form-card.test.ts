@@ -215,6 +215,7 @@ for (const theme of ["dark", "light"]) {
         note: { text: "Not enough BTC.", isError: true },
       },
       "no amount yet": CHANGES["no amount yet"]!,
+      "a payout without a memo": { payout: { ...PAYOUT, needsMemo: true, isMemoWaived: true } },
       "a payout to this wallet": {
         payout: { kind: "wallet", address: WALLET },
         refund: { address: "", error: "", isOpen: true, isRequired: true },

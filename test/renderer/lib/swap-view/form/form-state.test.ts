@@ -29,7 +29,7 @@ const USED: FormState = {
   isReduced: true,
   provider: "changenow",
   kept: "exolix",
-  payout: { address: "rOld", memo: "77", error: "This XRP destination requires a memo/tag." },
+  payout: { address: "rOld", memo: "77", error: "Enter the memo / tag." },
   refund: { address: "bc1-old", error: "", isOpen: true },
   problem: "Couldn't reach the swap service.",
   progress: { state: "unknown", text: "The swap may have gone through." },
@@ -47,6 +47,22 @@ test("a swap fills the form in the same way whatever was in it before", () => {
   assert.deepEqual([outside.memo, refund.address, refund.isOpen], ["7", "bc1-new", true]);
   const chosen = { provider: "exolix", rateType: "float" } as const;
   assert.deepEqual(fillForm(USED, { ...swap, chosen }), { ...filled, ...chosen });
+});
+
+test("only the same network keeps the user's word that an address needs no memo", () => {
+  const to = (coin: string) => findCuratedAsset(coin, coin)!;
+  const payout = { address: "rOwn", memo: "", isMemoWaived: true, error: "" };
+  const state = { ...EMPTY, pair: { from: BTC_ASSET, to: to("XRP") }, payout };
+  const change = { typed: "", priceUsd: null, isInner: false };
+  const cases: [FormState["pair"], isKept: boolean][] = [
+    [{ from: ETH_ASSET, to: to("XRP") }, true],
+    [{ from: BTC_ASSET, to: to("TON") }, false],
+    [{ from: to("XRP"), to: BTC_ASSET }, false],
+  ];
+  for (const [pair, isKept] of cases) {
+    const { address, isMemoWaived = false } = changePair(state, pair, change).payout;
+    assert.deepEqual([address, isMemoWaived], ["rOwn", isKept], pair.to.ticker);
+  }
 });
 
 test("an amount stays with its asset when the pair changes", () => {
