@@ -95,7 +95,7 @@ const PROBLEM_MESSAGES: Readonly<Record<PaymentProblem, string>> = {
   unsupportedRequirement:
     "This request needs a feature this wallet doesn't support, so it can't be used here.",
   paymentId:
-    "This request has a separate payment ID, which Monero no longer supports. Ask the recipient for an integrated address.",
+    "This request has a separate payment ID, which this wallet can't send. Ask the recipient for an integrated address, which contains it.",
   memoNotAllowed:
     "This request attaches a memo to a transparent address, which can't carry one. Ask the recipient for a shielded address.",
   invalidMemo: MALFORMED,

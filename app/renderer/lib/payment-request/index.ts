@@ -17,8 +17,9 @@ const MEMO_PARAMS = ["memo", "dt", "tag", "text"];
 
 /** BIP21: a payer that doesn't understand such a parameter must not pay. */
 const REQUIREMENT = /^req-/i;
-/** Without it, the recipient can't tell whose payment it is. */
-const MONERO_PAYMENT_ID = /^tx_payment_id=./;
+/** Without one of these, the recipient can't tell whose payment it is. */
+const PAYMENT_ID = /^(tx_)?payment_id=./;
+const COMMENT = /^comment=./;
 
 const SCHEME = /^[a-z][a-z0-9+.-]*$/i;
 /** The parts of a code between its marks. One of them is the address. */
@@ -60,17 +61,21 @@ function parseWebLink(link: string): ParsedPaymentRequest {
   // Only this host certainly means Zano; guessing for others could refuse a valid link.
   const isZano = hostname === ZANO_PAY_HOST || hostname.endsWith(`.${ZANO_PAY_HOST}`);
   const request = fromParts("", search.slice(1), isZano ? "zano" : null);
-  return request.address ? request : makeRequest();
+  return request.address || request.problem ? request : makeRequest();
 }
 
 function fromParts(head: string, query: string, coin: PaymentCoin | null): ParsedPaymentRequest {
   if ((coin === "bitcoin" || coin === "bitcoinCash") && hasParameter(query, REQUIREMENT)) {
     return makeRequest({ coin, problem: "unsupportedRequirement" });
   }
-  if (coin === "monero" && hasParameter(query, MONERO_PAYMENT_ID)) {
+  if ((coin === "monero" || coin === "zano") && hasParameter(query, PAYMENT_ID)) {
     return makeRequest({ coin, problem: "paymentId" });
   }
   const parameters = readQuery(query);
+  // A broken escape hides every parameter.
+  if (coin === "zano" && !parameters.size && hasParameter(query, COMMENT)) {
+    return makeRequest({ coin, problem: "malformed" });
+  }
   const get = (name: string) => getValue(parameters, name);
 
   const action = get("action")?.toLowerCase() ?? null;
@@ -92,8 +97,13 @@ function fromParts(head: string, query: string, coin: PaymentCoin | null): Parse
     assetTicker: assetId ? null : asset,
     coin,
     action,
-    memo: coin === null || coin === "ton" ? (MEMO_PARAMS.map(get).find(Boolean) ?? null) : null,
+    memo: readMemo(coin, get),
   });
+}
+
+function readMemo(coin: PaymentCoin | null, get: (name: string) => string | null): string | null {
+  if (coin === "zano") return get("comment");
+  return coin === null || coin === "ton" ? (MEMO_PARAMS.map(get).find(Boolean) ?? null) : null;
 }
 
 /** QR codes may hold case-insensitive addresses in upper case; the network wants lower case. */

@@ -7,6 +7,7 @@ import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
 import { describeWorth, getAssetPriceUsd } from "../wallet/asset-price.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
+import { paymentIdWarning } from "./note.js";
 import { confirmSendText, type SendPlan } from "./plan.js";
 
 export function paintConfirmation(plan: SendPlan): void {
@@ -30,7 +31,8 @@ export function paintConfirmation(plan: SendPlan): void {
   const reach = sendNoteHint({ toRecipient: true, seedSync: isSharing() });
   setOptionalText("confirmNoteReach", plan.comment && reach);
 
-  paintRepeatSendWarning([contactWarning(plan), plan.repeatWarning].filter(Boolean).join(" "));
+  const warnings = [contactWarning(plan), paymentIdWarning(plan), plan.repeatWarning];
+  paintRepeatSendWarning(warnings.filter(Boolean).join(" "));
   // The warning says more about an earlier payment than the message below the form.
   setText($("sendLog"), "");
 }

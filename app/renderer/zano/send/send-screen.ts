@@ -2,6 +2,7 @@
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeDoubt } from "../../lib/amounts/known-price.js";
+import type { ParsedPaymentRequest, PaymentReading } from "../../lib/payment-request/index.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import {
@@ -23,7 +24,13 @@ import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { describePending } from "./funds.js";
-import { keepNotePrivate, paintSendNoteHint } from "./note.js";
+import {
+  followRecipient,
+  paintSendNoteHint,
+  readRequestedNote,
+  reopenNote,
+  resetNote,
+} from "./note.js";
 import { createSendPage } from "./page.js";
 import { sendAmountField } from "./plan.js";
 import { findRequestedAsset } from "./requested-asset.js";
@@ -53,15 +60,8 @@ export function initSend(): void {
 
   on("btnOpenSend", "click", openSend);
   on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
-  initRecipientFields(
-    () => ({ network: "ZANO" }),
-    (request) =>
-      readRequestedPayment(request, {
-        asset: findRequestedAsset(request),
-        choose: ({ assetId }) => chooseAsset(assetId),
-        write: writeCoins,
-      }),
-  );
+  on("sendAddress", "input", followRecipient);
+  initRecipientFields(() => ({ network: "ZANO" }), readPayment);
   on("sendNoteToRecipient", "change", paintSendNoteHint);
   onNotesStatusChanged(paintSendNoteHint);
   on("sendAssetSelect", "change", () => {
@@ -82,6 +82,22 @@ export function initSend(): void {
     paintAmount();
   });
   addEventListener("zuderud-eviduv:balances-updated", repaintSendForm);
+}
+
+function readPayment(request: ParsedPaymentRequest): PaymentReading {
+  const payment = readRequestedPayment(request, {
+    asset: findRequestedAsset(request),
+    choose: ({ assetId }) => chooseAsset(assetId),
+    write: writeCoins,
+  });
+  if (payment.error !== undefined) return payment;
+  const note = readRequestedNote(request);
+  if (note.error !== undefined) return note;
+  const fill = () => {
+    payment.fill();
+    note.fill();
+  };
+  return { fill };
 }
 
 function repaintSendForm(): void {
@@ -133,7 +149,7 @@ function describeAmount(reading: AmountReading, decimalPoint?: number): string {
 /** The address and the amount stay when the user visits another view and comes back. */
 function openSend(): void {
   switchView("send");
-  resetNote();
+  reopenNote();
   resolveAliasDebounced(getInput("sendAddress").value);
   repaintSendForm();
   getInput("sendAddress").focus();
@@ -146,11 +162,6 @@ function resetForm(): void {
   getInput("sendAmount").value = "";
   resetNote();
   repaintSendForm();
-}
-
-function resetNote(): void {
-  getInput("sendNote").value = "";
-  keepNotePrivate();
 }
 
 function toggleMode(): void {

@@ -52,7 +52,7 @@ test("explains why a code doesn't fit", () => {
     [
       `monero:${monero}?tx_payment_id=0f`,
       { network: "XMR", kind: "swap" },
-      "This request has a separate payment ID, which Monero no longer supports. Ask the recipient for an integrated address.",
+      "This request has a separate payment ID, which this wallet can't send. Ask the recipient for an integrated address, which contains it.",
     ],
     [
       "zcash:u1a?memo=!",
