@@ -99,7 +99,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   await fill(page, "sendAddress", wallet.address);
   await fill(page, "sendAmount", "1");
   await page.click("#btnSend");
-  await waitForText(page, "#sendLog", "Not enough unlocked ZANO for fee");
+  await waitForText(page, "#sendLog", "this wallet has 0 ZANO.");
   assert.equal(await read(page, "sendAmount"), "1");
 });
 

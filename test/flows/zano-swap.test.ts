@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import {
@@ -8,11 +9,15 @@ import {
 } from "../../app/contract/build-settings.js";
 import { startIonicSwapServer } from "../../peers/ionic-swap-server/index.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
+import { formatAddress } from "../../peers/zano-address.js";
+import { startZanoNetwork } from "../../peers/zano-network.js";
 import { ZANO_ASSET_ID } from "../../peers/zano-node/index.js";
 import { startFocusedApplication } from "../support/application.js";
 import { lastFirst } from "../support/last-first.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
+  startOnWallet,
   startZanoApplication,
   unlock,
   unlocked,
@@ -63,6 +68,49 @@ test("bitcoin sent by hand arrives as ZANO, even if the application dies in betw
   await waitForText(page, "#externalSwapCard", "Swap complete");
   await waitForText(page, "#swapHistoryList", "Complete");
   await waitForText(page, "#sidebarBalanceSub", "99.7 ZANO");
+});
+
+test("a wallet whose only money is qUSD is led to its first ZANO", async (t) => {
+  const exchanges = await startSwapExchanges();
+  t.after(() => exchanges.stop());
+  const network = await startZanoNetwork({ speed: 20 });
+  t.after(() => network.stop());
+  const wallet = network.createWallet(path.join(temporaryFolder(), "first.zan"), PASSWORD);
+  network.fund(wallet.address, 250n * 10n ** 4n, ZANO_ASSET_IDS.qUSD);
+  network.mine(20);
+  const config = { zavarPartnerProxyBase: exchanges.url };
+  const { page } = await startOnWallet(t, network, wallet.file, { config });
+  await unlock(page);
+  await unlocked(page);
+  await waitForText(page, "#sidebarBalanceAmount", "250");
+
+  await page.locator("#btnOpenSend").click();
+  await waitForText(page, "#sendBalanceMax", "250 qUSD");
+  await page.locator("#sendAddress").fill(formatAddress(Buffer.alloc(64, 1)));
+  await page.locator("#sendAmount").fill("25");
+  await page.click("#btnSend");
+  await waitForText(page, "#sendLog", "this wallet has 0 ZANO");
+  const getPair = () =>
+    page.$$eval("#extFromCoin, #extToCoin", (buttons) =>
+      buttons.map((button) => button.textContent.trim()),
+    );
+  await page.click("#btnSendGetZano");
+  await page.waitForSelector("#extFromAmount");
+  assert.match((await getPair()).join(" to "), /^BTC.* to ZANO$/);
+
+  await page.click("#extFromCoin");
+  await page.locator('dialog[open] [aria-label="Zano Network"] ::-p-text(qUSD)').click();
+  await page.locator("#extFromAmount").fill("100");
+  await waitForText(page, "#extMinNote", "this wallet has 0 ZANO");
+  await page.click("#btnExtSwapGetCoin");
+  await page.waitForFunction(() => !document.getElementById("btnExtSwapGetCoin"));
+  assert.match((await getPair()).join(" to "), /^BTC.* to ZANO$/);
+
+  await page.locator("#extFromAmount").fill("0.01");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.waitForSelector("#extDepositQr img");
+  const order = [...exchanges.orders.values()][0]!;
+  assert.equal(order.payoutAddress, wallet.address);
 });
 
 test("swaps qUSD for ZANO on the Zano chain itself", async (t) => {

@@ -225,6 +225,43 @@ test("the confirmation says that a payment ID in the note needs an integrated ad
   assert.equal(await warn(friend, ""), "");
 });
 
+test("warns before the last ZANO leaves the other assets stuck", async () => {
+  const warn = async (zano: readonly [total: string, unlocked: string]) => {
+    const page = await openPayments("Send", { zano });
+    await page.waitForFunction(() => payments.state.balancesById.size);
+    await chooseAsset(page, ZANO_ASSET_ID);
+    await page.click("#btnSendMax");
+    const shown = await read(page, "sendAmount", "sendLastZano");
+    await retype(page, "sendAmount", "1");
+    return [...shown, ...(await read(page, "sendLastZano"))];
+  };
+  const warning = "Your qUSD can't be sent without ZANO.";
+  assert.deepEqual(await warn(["4000000000000", "4000000000000"]), ["3.99", warning, ""]);
+  assert.deepEqual(await warn(["5000000000000", "4000000000000"]), ["3.99", "", ""]);
+});
+
+test("offers ways to ZANO only to a wallet that has none, not even on its way", async () => {
+  const cases = [
+    [["0", "0"], true, /^Every payment costs 0\.01 ZANO, and this wallet has 0 ZANO\.$/],
+    [["5000000000", "5000000000"], true, /this wallet has 0\.005 ZANO\.$/],
+    [["2000000000000", "0"], false, /^Not enough unlocked ZANO.*\n2 ZANO is still pending/],
+  ] as const;
+  for (const [zano, isOffered, reason] of cases) {
+    const page = await openPayments("Send", { zano });
+    await page.waitForFunction(() => payments.state.balancesById.size);
+    assert.equal((await page.$("#btnSendGetZano:not([hidden])")) !== null, isOffered);
+    await page.type("#sendAddress", friend);
+    await page.type("#sendAmount", "1");
+    await page.click("#btnSend");
+    assert.match((await read(page, "sendLog"))[0]!, reason);
+    await page.evaluate(() => {
+      payments.state.balancesById.clear();
+      dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
+    });
+    assert.equal(await page.$("#btnSendGetZano:not([hidden])"), null, "the balance isn't known");
+  }
+});
+
 test("typed dollars wait while their price is in doubt, and are never sent as coins", async () => {
   const page = await openPayments("Send");
   await page.waitForFunction(() => payments.state.balancesById.size);

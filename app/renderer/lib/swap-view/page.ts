@@ -15,7 +15,7 @@ import type { PayingWallet } from "../swap/order/payability.js";
 import type { SwapSpendable } from "../swap/spendable.js";
 import type { SwapFormFigures } from "./form/figures.js";
 import type { InnerSwaps } from "./form/inner-swaps.js";
-import type { PairRules } from "./form/pair-rules.js";
+import type { AssetPair, PairRules } from "./form/pair-rules.js";
 
 export interface SwapPage {
   chain: Chain;
@@ -74,6 +74,8 @@ export interface SwapWallet {
   isPriceDoubted: (ticker: string) => boolean;
   /** The listener is called whenever one of the above may have changed. */
   onChange: (listener: () => void) => void;
+  /** What the user should know about the assets that stay in the wallet after a swap, or "". `send` is in coins. */
+  describeRest?: (pair: AssetPair, send: string) => string;
   /** Updates the figures that are only needed for a swap: fees and prices. */
   refresh: () => void;
 }
@@ -83,6 +85,8 @@ export interface SwapHolding extends SwapSpendable {
   balanceText: string;
   /** The fee isn't known yet, so the most that can be sent isn't either. */
   feePending?: boolean;
+  /** Set if the wallet can't pay for any swap: why, and the swap that brings what it lacks. */
+  missingFee?: { note: string; swap: AssetPair };
 }
 
 /** Pays the deposit of an order from the open wallet. */

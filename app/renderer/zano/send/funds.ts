@@ -5,6 +5,7 @@ import { formatUnlockEta } from "../../lib/amounts/locked-funds.js";
 import { CONFIRMATION_THRESHOLD, FEE_ATOMIC, ZANO_BLOCK_SECONDS } from "../constants.js";
 import { state } from "../state.js";
 import { describeAsset, getLocked, toAmountText } from "../wallet/balances/holdings.js";
+import { describeMissingZano } from "../wallet/missing-zano.js";
 import { SendRefusal } from "./refusals.js";
 
 export interface AssetAmount {
@@ -14,9 +15,6 @@ export interface AssetAmount {
   dp: number;
   amountAtomic: bigint;
 }
-
-const LOCK_TEXT =
-  "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.";
 
 /** Throws a `SendRefusal`. If a balance isn't known, the wallet decides. */
 export function checkFunds({ assetId, amountAtomic, dp, ticker }: AssetAmount): void {
@@ -32,13 +30,13 @@ export function checkFunds({ assetId, amountAtomic, dp, ticker }: AssetAmount): 
     state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? state.lastZanoUnlockedAtomic;
   const neededZano = assetId === ZANO_ASSET_ID ? amountAtomic + FEE_ATOMIC : FEE_ATOMIC;
   if (unlockedZano === null || unlockedZano >= neededZano) return;
+  const missing = describeMissingZano();
+  if (missing) throw new SendRefusal(missing);
   const [needed, available] = [neededZano, unlockedZano].map((atomic) =>
     atomicToDisplayString(atomic),
   );
-  throw new SendRefusal(
-    `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.\n` +
-      (describePending(ZANO_ASSET_ID) || LOCK_TEXT),
-  );
+  const shortage = `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.`;
+  throw new SendRefusal([shortage, describePending(ZANO_ASSET_ID)].filter(Boolean).join("\n"));
 }
 
 /** Returns "" if all of the asset can be spent. */

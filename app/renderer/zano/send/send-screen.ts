@@ -16,12 +16,14 @@ import { $, setText } from "../../lib/ui/dom.js";
 import { loadContacts } from "../contacts/contact-list.js";
 import { onNotesStatusChanged } from "../notes/status.js";
 import { onSessionChange, state } from "../state.js";
+import { showWaysToZano } from "../swap/index.js";
 import { switchView } from "../views.js";
 import { describeWorth, onPriceChange } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
+import { describeLastZano } from "../wallet/missing-zano.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { describePending } from "./funds.js";
 import {
@@ -75,6 +77,7 @@ export function initSend(): void {
     if (pending) refuse(pending);
     else writeMax();
   });
+  on("btnSendGetZano", "click", showWaysToZano);
   on("sendAmount", "input", paintAmount);
   $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
   onPriceChange(() => {
@@ -135,6 +138,8 @@ function paintAmount(): void {
       ? `≈ ${atomicToDisplayString(reading.atomic, decimalPoint, EQUIVALENT_DECIMALS)} ${ticker}`
       : "";
   setText($("sendAmountEq"), isPriceDoubted ? describeDoubt(ticker) : coins || worth);
+  const isZano = field.assetId === ZANO_ASSET_ID;
+  setText($("sendLastZano"), reading.ok && isZano ? describeLastZano(reading.atomic) : "");
   setText($("summaryAmount"), describeAmount(reading, decimalPoint));
   setText($("summaryTicker"), ticker);
   setText($("summaryUsdEq"), worth);

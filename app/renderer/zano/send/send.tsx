@@ -71,7 +71,11 @@ function SendForm() {
         }
         inputMode="decimal"
         placeholder="0.00"
-        hint={<span id="sendAmountEq" />}
+        hint={
+          <>
+            <span id="sendAmountEq" /> <span id="sendLastZano" role="status" />
+          </>
+        }
         actions={
           <>
             <button
@@ -121,7 +125,12 @@ function SendSummary() {
         ]}
       />
       <div class="hint">
-        <p id="sendFeeReserve" class="figures" />
+        <div class="feeReserve">
+          <p id="sendFeeReserve" class="figures" />
+          <button id="btnSendGetZano" class="button compact" type="button" hidden>
+            Get ZANO
+          </button>
+        </div>
         <p>Fee is paid in ZANO and burned. Recipient receives the full amount you enter.</p>
       </div>
       <button id="btnSend" class="button primary" type="button" data-busy-disable>

@@ -1,8 +1,9 @@
 // The open wallet, as the swap form needs it.
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
-import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { atomicToDisplayString, parseAmountToAtomic } from "../../lib/amounts/currency.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
-import { NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
+import { BTC_ASSET, NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
+import type { AssetPair } from "../../lib/swap-view/form/pair-rules.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { isUnlocked, onSessionChange, state, type BalanceEntry } from "../state.js";
@@ -16,7 +17,13 @@ import {
 import { describeAsset, toAmountText } from "../wallet/balances/holdings.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
+import { describeLastZano, describeMissingZano } from "../wallet/missing-zano.js";
 
+/** The deposit comes from outside, so the wallet needs no ZANO for this. */
+export const WAY_TO_ZANO: AssetPair = {
+  from: BTC_ASSET,
+  to: NATIVE_ZANO_ASSETS.find(({ assetId }) => assetId === ZANO_ASSET_ID)!,
+};
 const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
 
 export const swapWallet: SwapWallet = {
@@ -39,6 +46,11 @@ export const swapWallet: SwapWallet = {
     onPriceChange(listener);
     onSessionChange(listener);
   },
+  describeRest({ from, to }, send) {
+    if (from.assetId !== ZANO_ASSET_ID) return "";
+    const { decimalPoint } = describeAsset(ZANO_ASSET_ID);
+    return describeLastZano(parseAmountToAtomic(send, decimalPoint), to.assetId);
+  },
   refresh() {
     refreshBalance().catch(() => {});
     void refreshPrices();
@@ -51,6 +63,7 @@ function describeHolding(
 ): SwapHolding {
   const { ticker, decimalPoint } = describeAsset(assetId);
   const isZano = assetId === ZANO_ASSET_ID;
+  const missing = describeMissingZano();
   const isFeeCovered = isZano || (state.lastZanoUnlockedAtomic ?? 0n) >= FEE_ATOMIC;
   return {
     ticker,
@@ -60,6 +73,7 @@ function describeHolding(
     holdsNone: totalAtomic === 0n,
     stillLocked: totalAtomic > unlockedAtomic,
     feeReserved: isZano,
+    missingFee: missing ? { note: missing, swap: WAY_TO_ZANO } : undefined,
     feeNote: isFeeCovered ? "" : feeAssetNote(FEE_TEXT),
   };
 }

@@ -218,12 +218,17 @@ test("refuses what the wallet can't pay without trying", async () => {
     [() => (answers.split_integrated_address = { standard_address: own }), {}, /your own wallet/],
     [() => delete answers.split_integrated_address, { address: gateway }, /valid Zano address/],
     [() => hold(QUSD_ASSET_ID, 44_999n), {}, /need 4.5 qUSD, but only 4.4999 qUSD is unlocked/],
-    [() => hold(ZANO_ASSET_ID, 5n * 10n ** 9n), {}, /at least 0.01 ZANO, but only 0.005 ZANO/],
+    [
+      () => hold(ZANO_ASSET_ID, 5n * 10n ** 9n),
+      {},
+      /costs 0.01 ZANO, and this wallet has 0.005 ZANO/,
+    ],
     [
       () =>
         Object.assign(state, { selectedAssetId: ZANO_ASSET_ID }) && hold(ZANO_ASSET_ID, 10n ** 13n),
       { amount: "10" },
-      /at least 10.01 ZANO, but only 10 ZANO/,
+      // Nothing is pending, so waiting wouldn't help.
+      /at least 10.01 ZANO, but only 10 ZANO is unlocked\.$/,
     ],
   ];
   const { split_integrated_address } = answers;

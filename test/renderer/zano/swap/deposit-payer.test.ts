@@ -7,6 +7,7 @@ import { NATIVE_PROVIDER_ID } from "../../../../app/contract/native-provider.js"
 import type { PayVerdict } from "../../../../app/contract/records/swap.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import type { SwapAsset } from "../../../../app/renderer/lib/swap/swap-assets.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
@@ -159,7 +160,10 @@ test("never asks the wallet for a deposit that it can't cover or that the user d
   const poor = [balance(ZANO_ASSET_ID, "5000000000"), balance(QUSD_ASSET_ID, "100000")];
   const page = await openSwaps({ balances: poor });
   assert.match(await pay(page, makeOrder("QUSD", "12.5")), /^Not enough unlocked qUSD/);
-  assert.match(await pay(page, makeOrder("QUSD", "9")), /at least 0\.01 ZANO, but only 0\.005/);
+  assert.match(
+    await pay(page, makeOrder("QUSD", "9")),
+    /^Every payment costs 0\.01 ZANO, and this wallet has 0\.005 ZANO/,
+  );
 
   const rich = await openSwaps({ spendConfirm: true });
   let paid = pay(rich, makeOrder("QUSD", "12.5"));
@@ -263,4 +267,23 @@ test("tells the form what the wallet can send, and that the fee takes ZANO", asy
   assert.deepEqual(await describe(poor, "QUSD"), ["10 qUSD", "100000", note]);
   await poor.evaluate(() => swaps.state.balancesById.clear());
   assert.equal(await describe(poor, "QUSD"), null, "an unknown balance was taken for none");
+});
+
+test("warns of a swap that leaves no ZANO for the assets that the wallet has, or gets", async () => {
+  const page = await openSwaps({ balances: [balance(ZANO_ASSET_ID, "4000000000000")] });
+  const warn = (send: string, assetId?: string) =>
+    page.evaluate(
+      (amount, zano, to) => {
+        const pair = [zano, to].map((id) => ({ assetId: id }) as SwapAsset);
+        return swaps.swapWallet.describeRest!({ from: pair[0]!, to: pair[1]! }, amount);
+      },
+      send,
+      ZANO_ASSET_ID,
+      assetId,
+    );
+  assert.equal(await warn("3.99", QUSD_ASSET_ID), "Your qUSD can't be sent without ZANO.");
+  assert.equal(await warn("3.98", QUSD_ASSET_ID), "");
+  assert.equal(await warn("", QUSD_ASSET_ID), "");
+  // For bitcoin, which goes to another wallet, nothing stays behind.
+  assert.equal(await warn("3.99"), "");
 });

@@ -356,6 +356,9 @@ test("the Send form shows what can be sent, what is pending, and what is left fo
     balance(QUSD_ASSET_ID, { total: 50_000, unlocked: 20_000 }),
     balance(ZANO_ASSET_ID, { total: 5 * 10 ** 9 }),
   ]);
-  assert.deepEqual(await look(QUSD_ASSET_ID), ["2 qUSD", "3 qUSD", "ZANO fee reserve: 0.005 ZANO"]);
-  assert.deepEqual(await look(ZANO_ASSET_ID), ["0 ZANO", "—", ""]);
+  const reserve = "ZANO fee reserve: 0.005 ZANO";
+  assert.deepEqual(await look(QUSD_ASSET_ID), ["2 qUSD", "3 qUSD", reserve]);
+  assert.deepEqual(await look(ZANO_ASSET_ID), ["0 ZANO", "—", reserve], "no payment is possible");
+  await receive(page, [balance(ZANO_ASSET_ID, { total: 10 ** 12 })]);
+  assert.deepEqual(await look(ZANO_ASSET_ID), ["0.99 ZANO", "—", ""]);
 });

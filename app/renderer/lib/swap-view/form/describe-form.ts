@@ -8,7 +8,7 @@ import { formatApproxUsd } from "../../swap/prices.js";
 import { type GoodQuote, quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
-import type { SwapPage } from "../page.js";
+import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
 import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
 import type { FormReading } from "./form-reading.js";
@@ -51,7 +51,11 @@ export function describeForm(
 ): SwapFormFigures {
   const { page } = surroundings;
   const { inner } = reading;
-  const check = checkForm(state, reading);
+  const missingFee = findMissingFee(reading);
+  const check = missingFee
+    ? { note: missingFee.note, isError: true, canStart: false }
+    : checkForm(state, reading);
+  const rest = check.isError ? "" : page.wallet.describeRest?.(state.pair, reading.send);
   return {
     from: {
       ...describeSide("from", state, reading, page),
@@ -59,7 +63,11 @@ export function describeForm(
     },
     to: describeSide("to", state, reading, page),
     rateType: inner ? undefined : state.rateType,
-    note: { text: check.note, isError: Boolean(check.isError) },
+    note: {
+      text: [rest, check.note].filter(Boolean).join(" "),
+      isError: Boolean(check.isError),
+    },
+    missingTicker: missingFee?.swap.to.ticker,
     payout: inner ? undefined : describePayout(state, reading, page),
     refund: inner ? undefined : describeRefund(state, reading),
     quotes: describeQuotes(state, reading, surroundings),
@@ -73,6 +81,11 @@ export function describeForm(
     progress: state.progress,
     isHeld: false,
   };
+}
+
+/** Without an amount, the user may only be looking around. */
+export function findMissingFee({ typed, holding }: FormReading): SwapHolding["missingFee"] {
+  return typed ? holding?.missingFee : undefined;
 }
 
 function describeSide(

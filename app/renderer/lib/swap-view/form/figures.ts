@@ -11,6 +11,8 @@ export interface SwapFormFigures {
   rateType?: SwapRateType;
   /** The line beside the button that reverses the pair: range, shortfall, refund or gas. */
   note: { text: string; isError: boolean };
+  /** Set if the wallet must first get this coin, which pays the fee of every swap. */
+  missingTicker?: string;
   /** "wallet" if the payout goes to this wallet. Missing for a swap within the wallet's own network. */
   payout?:
     | { kind: "wallet"; address: string }
@@ -105,5 +107,7 @@ export interface SwapFormActions {
   typeRefund: (address: string) => void;
   /** Shows why a payment code doesn't fit the field that it is in. */
   refuseCode: (field: "payout" | "refund", reason: string) => void;
+  /** Turns the form into the swap that brings the coin for the fee. */
+  getMissingCoin: () => void;
   start: () => void;
 }

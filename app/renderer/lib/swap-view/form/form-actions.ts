@@ -5,8 +5,9 @@ import { FIELD_DECIMALS } from "../../swap/spendable.js";
 import type { SwapPage } from "../page.js";
 import { findMax } from "./amount-limits.js";
 import { editAmount } from "./amount-text.js";
+import { findMissingFee } from "./describe-form.js";
 import type { SwapFormActions } from "./figures.js";
-import { toggleDollars, writeSend } from "./form-state.js";
+import { fillForm, toggleDollars, writeSend } from "./form-state.js";
 import type { FormStore } from "./form-store.js";
 import { saveRateType } from "./rate-type.js";
 
@@ -54,6 +55,11 @@ export function createFormActions(page: SwapPage, form: FormStore): Omit<SwapFor
         isReduced: false,
         isTyping: false,
       }));
+    },
+    getMissingCoin() {
+      const missing = findMissingFee(read());
+      if (!missing) return;
+      change((state) => fillForm(state, { ...missing.swap, amount: "", payoutAddress: "" }));
     },
     turnAround() {
       const { from, to } = getState().pair;

@@ -35,7 +35,7 @@ const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 
 /** The two halves of the card while the user is putting a swap together. */
 export function FormCard({ figures, actions }: FormCardProps) {
-  const { from, to, rateType, note, payout, refund, terms, start, progress, isHeld } = figures;
+  const { from, to, rateType, note, payout, refund, terms, progress, isHeld } = figures;
   // The swap's own progress replaces the problem with its quote.
   const quotes = progress ? { ...figures.quotes, problem: "" } : figures.quotes;
   return (
@@ -119,19 +119,38 @@ export function FormCard({ figures, actions }: FormCardProps) {
         <QuoteRows quotes={quotes} isOnlyOne={!payout} onSelect={actions.selectQuote}>
           {progress && <Progress {...progress} />}
         </QuoteRows>
-        <button
-          id="btnExtSwapCreate"
-          class="button primary"
-          type="button"
-          disabled={!start.isEnabled}
-          aria-busy={isHeld || start.isWaiting}
-          onClick={actions.start}
-        >
-          {start.label}
-        </button>
+        <StartButton figures={figures} actions={actions} />
       </div>
       {figures.disclaimer && <p class="hint">{figures.disclaimer}</p>}
     </SwapCard>
+  );
+}
+
+function StartButton({ figures, actions }: FormCardProps) {
+  const { missingTicker, start, isHeld } = figures;
+  if (missingTicker) {
+    return (
+      <button
+        id="btnExtSwapGetCoin"
+        class="button primary"
+        type="button"
+        onClick={actions.getMissingCoin}
+      >
+        Get {missingTicker}
+      </button>
+    );
+  }
+  return (
+    <button
+      id="btnExtSwapCreate"
+      class="button primary"
+      type="button"
+      disabled={!start.isEnabled}
+      aria-busy={isHeld || start.isWaiting}
+      onClick={actions.start}
+    >
+      {start.label}
+    </button>
   );
 }
 

@@ -3,6 +3,7 @@ import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { state } from "../../state.js";
 import { getMaxSendableAtomic } from "../max-sendable.js";
+import { describeMissingZano } from "../missing-zano.js";
 import { describeAsset, getLocked, toAmountText } from "./holdings.js";
 
 export function updateSendDialogBalances(): void {
@@ -13,8 +14,10 @@ export function updateSendDialogBalances(): void {
 
   const available = entry ? getMaxSendableAtomic(selectedAssetId) : null;
   setText($("sendBalanceMax"), available === null ? "—" : withTicker(available));
+  const isZanoMissing = describeMissingZano() !== "";
   const isFeeApart = entry && selectedAssetId !== ZANO_ASSET_ID;
-  setText($("sendFeeReserve"), isFeeApart ? describeFeeReserve() : "");
+  setText($("sendFeeReserve"), isFeeApart || isZanoMissing ? describeFeeReserve() : "");
+  $("btnSendGetZano").toggleAttribute("hidden", !isZanoMissing);
 
   const pending = entry ? getLocked(entry) : 0n;
   $("sendBalancePendingRow").toggleAttribute("hidden", !pending);

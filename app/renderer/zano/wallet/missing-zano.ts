@@ -1,0 +1,32 @@
+// Every payment costs a fee in ZANO, whichever asset it moves. A wallet without ZANO can't pay anything, and can't
+// swap another asset for ZANO either.
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { FEE_ATOMIC } from "../constants.js";
+import { state } from "../state.js";
+import { describeAsset, getTotal } from "./balances/holdings.js";
+
+/**
+ * Says that the wallet can't pay any fee, not even with the coins that are locked or on their way. Returns "" if it
+ * can, or if its balance isn't known.
+ */
+export function describeMissingZano(): string {
+  const total = getTotal(ZANO_ASSET_ID);
+  if (total === null || total >= FEE_ATOMIC) return "";
+  const [fee, held] = [FEE_ATOMIC, total].map((atomic) => atomicToDisplayString(atomic));
+  return `Every payment costs ${fee} ZANO, and this wallet has ${held} ZANO.`;
+}
+
+/**
+ * Warns that the wallet's other assets would be stuck after a payment of ZANO, or returns "". `received` is an asset
+ * that the wallet gets for the payment.
+ */
+export function describeLastZano(amountAtomic: bigint, received?: string): string {
+  const total = getTotal(ZANO_ASSET_ID);
+  if (total === null || total < amountAtomic + FEE_ATOMIC) return "";
+  if (total - amountAtomic - FEE_ATOMIC >= FEE_ATOMIC) return "";
+  const stuck = [received, QUSD_ASSET_ID, ...state.balancesById.keys()].find(
+    (id) => id && id !== ZANO_ASSET_ID && (id === received || getTotal(id)),
+  );
+  return stuck ? `Your ${describeAsset(stuck).ticker} can't be sent without ZANO.` : "";
+}
