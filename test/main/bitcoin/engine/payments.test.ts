@@ -141,7 +141,8 @@ test("a lost payment doesn't wait until a slow server has answered everything el
     network.behaviour.errors = undefined;
     if (when === "on a new connection") await openWallet();
     await until(() => network.transaction(txid));
-    assert.equal(getBitcoinState().scanning, true, when);
+    // After a new connection, the payment may even be sent before the refresh begins.
+    await until(({ scanning }) => scanning);
   }
 });
 
