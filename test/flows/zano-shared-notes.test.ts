@@ -169,6 +169,9 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   await writeNote(laptop, "Paid from the laptop");
   await desktop.locator("#navWallet").click();
   await waitForText(desktop, "#history .rowDetails", "Ann Paid from the laptop");
+  // A device that has never read anything from the server can't tell that records were lost.
+  await writeNote(desktop, "Rent is paid");
+  await waitForText(laptop, "#history .rowDetails", "Ann Rent is paid");
 
   server.buckets.clear();
   await writeNote(desktop, "Rent for June");
