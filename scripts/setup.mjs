@@ -82,7 +82,13 @@ async function provideBrowser() {
   const browserModule = pathToFileURL(path.join(root, "dist/app/shell/find-browser.js")).href;
   const { findBrowser } = await import(browserModule);
   if (findBrowser()) return;
-  if (canInstallDebianPackages()) return installDebianPackages(["chromium"]);
+  if (canInstallDebianPackages()) {
+    try {
+      return installDebianPackages(["chromium"]);
+    } catch {
+      // Ubuntu has Chromium only as a snap, which not every machine can install.
+    }
+  }
   throw new Error("Install Chromium, Google Chrome or Microsoft Edge, then start again.");
 }
 

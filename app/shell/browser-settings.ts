@@ -17,6 +17,10 @@ const SWITCHES = [
   "--disable-extensions",
   "--disable-sync",
   "--no-pings",
+  // The browser would otherwise ask for the password of the user's keyring (Linux) or keychain (macOS), to encrypt
+  // cookies that no page here has.
+  "--password-store=basic",
+  "--use-mock-keychain",
   "--disable-features=Translate,BackForwardCache,MediaRouter,OptimizationHints",
   // No switch stops everything that a browser sends to its vendor, so all traffic goes through a proxy that
   // can't exist: the system refuses to connect to this address and sends nothing. A host resolver rule would

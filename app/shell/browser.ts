@@ -1,15 +1,26 @@
 // The browser that shows the pages: one process for all windows, started when a window is needed.
 import { type ChildProcess, spawn } from "node:child_process";
+import { realpathSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { fileURLToPath } from "node:url";
 import { getCrashFolder, prepareProfile } from "./browser-profile.js";
 import { getSwitches } from "./browser-settings.js";
 import type { WindowLook } from "./desktop.js";
 import { connect, type Connection, type Session } from "./devtools.js";
-import { findBrowser } from "./find-browser.js";
+import { findBrowsers, type InstalledBrowser } from "./find-browser.js";
+import { provideProfileFolder } from "./profile-folder.js";
 import { prepareWindowColour } from "./window-colour.js";
 
 const START_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 2000;
+/** A browser may find an earlier one still ending, hand its window over to it, and end too. */
+const MAX_QUIET_ENDS = 50;
+const ADVICE =
+  "Install Chromium, Google Chrome or Microsoft Edge. The application needs one of them to show its windows.";
+const SNAP_ADVICE =
+  "Chromium is installed as a snap, which can't read the application's folder. Move that folder into your home folder (not into a hidden folder there), or install Google Chrome.";
 
 /** An app window of the browser. It has begun to load its first page, but may pause until `run` is called. */
 export interface AppWindow {
@@ -24,7 +35,8 @@ export interface AppWindow {
 }
 
 interface BrowserOptions {
-  getProfileFolder: () => string;
+  /** The application's data folder. */
+  getUserData: () => string;
   /** The only web hosts that the browser may reach. */
   getWebHosts: () => string[];
   debuggingPort?: string;
@@ -44,17 +56,16 @@ interface Wish {
 export function createBrowser(options: BrowserOptions) {
   const processes = new Set<ChildProcess>();
   const wishes = new Set<Wish>();
+  /** The browsers that are still worth a try, the one in use first. */
+  let choices: InstalledBrowser[] = [];
+  let profile = "";
   let colourEnv: Record<string, string> = {};
+  let hasOpened = false;
+  let quietEnds = 0;
 
   /** While a browser is running, starting the program again only tells the running one to open the window. */
   function launch(wish: Wish): void {
-    const program = findBrowser();
-    if (!program) {
-      const advice =
-        "Install Chromium, Google Chrome or Microsoft Edge. The application needs one of them to show its windows.";
-      return options.onStartFailure(new Error(advice));
-    }
-    const profile = options.getProfileFolder();
+    const [browser] = choices;
     const args = [
       ...getSwitches(profile, options.getWebHosts()),
       "--remote-debugging-pipe",
@@ -62,7 +73,7 @@ export function createBrowser(options: BrowserOptions) {
       `--app=${wish.url}`,
     ];
     if (options.debuggingPort) args.push(`--remote-debugging-port=${options.debuggingPort}`);
-    const child = spawn(program, args, {
+    const child = spawn(browser!.program, args, {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in a terminal should only reach the main process, which then closes the windows.
       detached: process.platform !== "win32",
@@ -74,22 +85,37 @@ export function createBrowser(options: BrowserOptions) {
     child.stderr!.setEncoding("utf8").on("data", (text: string) => {
       lastWords = (lastWords + text).slice(-500);
     });
-    const browser = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
-    const windows = adoptWindows(browser);
+    const connection = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const windows = adoptWindows(connection);
 
-    child.on("error", options.onStartFailure);
+    child.on("error", (error) => {
+      lastWords = error.message;
+      end(-1);
+    });
     child.on("exit", (code, signal) => {
-      processes.delete(child);
       const hasCrashed = code !== 0 && !child.killed;
       if (hasCrashed && windows.size) options.onCrash(signal ?? `exit code ${code}`);
       for (const setClosed of windows.values()) setClosed();
-      if (code !== 0 && wishes.has(wish)) {
-        options.onStartFailure(new Error(`The browser did not start.\n\n${lastWords.trim()}`));
-      } else if (!processes.size) {
-        // These windows were requested from an earlier browser, which has ended instead.
-        for (const wish of wishes) launch(wish);
-      }
+      end(code);
     });
+
+    function end(code: number | null): void {
+      processes.delete(child);
+      const hasFailed = wishes.has(wish) && (code !== 0 || ++quietEnds > MAX_QUIET_ENDS);
+      if (hasFailed) {
+        const others = choices.filter((other) => other !== browser);
+        if (hasOpened || !others.length) {
+          return options.onStartFailure(
+            new Error(`The browser did not start.\n\n${lastWords.trim()}`),
+          );
+        }
+        console.warn(`[browser] ${browser!.program} did not start: ${lastWords.trim()}`);
+        choices = others;
+        quietEnds = 0;
+      }
+      // The remaining windows were requested from a browser that has ended instead.
+      if (!processes.size) for (const other of wishes) openWish(other);
+    }
   }
 
   /** Returns the browser's open windows by id, each with the function that resolves its `closed` promise. */
@@ -112,6 +138,8 @@ export function createBrowser(options: BrowserOptions) {
         return;
       }
       wishes.delete(wish);
+      hasOpened = true;
+      quietEnds = 0;
       const closed = new Promise<void>((resolve) => windows.set(id, resolve));
       wish.resolve({ id, page, browser, run, close, closed });
     });
@@ -129,14 +157,24 @@ export function createBrowser(options: BrowserOptions) {
     return windows;
   }
 
-  async function openWish(wish: Wish): Promise<void> {
-    if (!processes.size) {
-      const profile = options.getProfileFolder();
-      await prepareProfile(profile);
-      colourEnv = await prepareWindowColour(profile, wish.look);
-    }
-    // The application may have quit meanwhile.
-    if (wishes.has(wish)) launch(wish);
+  function openWish(wish: Wish): void {
+    const prepared = processes.size ? Promise.resolve() : prepare(wish);
+    prepared
+      .then(() => {
+        // The application may have quit meanwhile.
+        if (wishes.has(wish)) launch(wish);
+      })
+      .catch(options.onStartFailure);
+  }
+
+  async function prepare({ url, look }: Wish): Promise<void> {
+    if (!choices.length) choices = findBrowsers();
+    const [browser] = choices;
+    if (!browser) throw new Error(ADVICE);
+    if (browser.isSnap && !canSnapRead(fileURLToPath(url))) throw new Error(SNAP_ADVICE);
+    profile = provideProfileFolder(options.getUserData(), browser);
+    await prepareProfile(profile);
+    colourEnv = await prepareWindowColour(profile, look);
   }
 
   return {
@@ -144,7 +182,7 @@ export function createBrowser(options: BrowserOptions) {
       new Promise((resolve) => {
         const wish = { url, look, resolve };
         wishes.add(wish);
-        openWish(wish).catch(options.onStartFailure);
+        openWish(wish);
         setTimeout(() => {
           if (wishes.has(wish)) options.onStartFailure(new Error("The browser opened no window."));
         }, START_LIMIT_MS).unref();
@@ -164,4 +202,9 @@ export function createBrowser(options: BrowserOptions) {
       await Promise.all(ends);
     },
   };
+}
+
+function canSnapRead(file: string): boolean {
+  // The relative path begins with ".." outside the home folder, and with "." in a hidden folder.
+  return !path.relative(realpathSync(os.homedir()), realpathSync(file)).startsWith(".");
 }

@@ -1,5 +1,11 @@
-import { accessSync, constants } from "node:fs";
+import { accessSync, closeSync, constants, openSync, readSync, realpathSync } from "node:fs";
 import path from "node:path";
+
+export interface InstalledBrowser {
+  program: string;
+  /** Installed by Ubuntu's package system "snap", which keeps the browser out of hidden folders of the home folder. */
+  isSnap: boolean;
+}
 
 /** Command names, looked up on the PATH. */
 const LINUX_COMMANDS = [
@@ -27,9 +33,22 @@ const WINDOWS_PROGRAMS = [
   "Microsoft\\Edge\\Application\\msedge.exe",
 ];
 
-/** Returns the browser that the environment names, or else the first one installed. */
+/** More than the longest script that starts a browser. */
+const SCRIPT_BYTES = 10_000;
+
+/** Returns the browser that the environment names, or else all that are installed, the preferred one first. */
+export function findBrowsers(platform = process.platform, env = process.env): InstalledBrowser[] {
+  const named = env.ZUDERUD_EVIDUV_BROWSER;
+  const programs = named
+    ? [named]
+    : candidates(platform, env).filter(isProgram).filter(isFirstName);
+  const browsers = programs.map((program) => ({ program, isSnap: isSnap(program) }));
+  // A snap can't read the application's pages everywhere.
+  return [...browsers.filter(({ isSnap }) => !isSnap), ...browsers.filter(({ isSnap }) => isSnap)];
+}
+
 export function findBrowser(platform = process.platform, env = process.env): string | undefined {
-  return env.ZUDERUD_EVIDUV_BROWSER || candidates(platform, env).find(isProgram);
+  return findBrowsers(platform, env)[0]?.program;
 }
 
 function candidates(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[] {
@@ -53,5 +72,32 @@ function isProgram(file: string): boolean {
     return true;
   } catch {
     return false;
+  }
+}
+
+/** Many browsers have several names, and some systems list the same folder twice. */
+function isFirstName(program: string, index: number, programs: string[]): boolean {
+  const file = realpathSync(program);
+  return programs.findIndex((other) => realpathSync(other) === file) === index;
+}
+
+/** A snap's command is a link to the program `snap`. Ubuntu's `chromium-browser` is a script that starts a snap. */
+function isSnap(program: string): boolean {
+  try {
+    return (
+      path.basename(realpathSync(program)) === "snap" || readStart(program).includes("/snap/bin/")
+    );
+  } catch {
+    return false;
+  }
+}
+
+function readStart(file: string): string {
+  const start = Buffer.alloc(SCRIPT_BYTES);
+  const descriptor = openSync(file, "r");
+  try {
+    return start.toString("latin1", 0, readSync(descriptor, start));
+  } finally {
+    closeSync(descriptor);
   }
 }

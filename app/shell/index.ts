@@ -40,7 +40,7 @@ const ownCommand = [process.execPath, ...process.execArgv, ...process.argv.slice
 let relaunchCommand: string[] | undefined;
 
 const browser = createBrowser({
-  getProfileFolder: () => path.join(folders.getFolder("userData"), "Browser"),
+  getUserData: () => folders.getFolder("userData"),
   getWebHosts: () => pageRules.webHosts ?? [],
   debuggingPort: isPackaged ? undefined : process.env.ZUDERUD_EVIDUV_DEBUG_PORT,
   // The address isn't passed on: a search for selected text must not leave the application either.

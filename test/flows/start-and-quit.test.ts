@@ -3,20 +3,19 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
   chmodSync,
-  cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
-  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { pathToFileURL } from "node:url";
 import { ZANO_EXPLORER_URL } from "../../app/contract/build-settings.js";
-import { findBrowser } from "../../app/shell/find-browser.js";
+import { findBrowser, findBrowsers } from "../../app/shell/find-browser.js";
 import { type Application, startApplication } from "../support/application.js";
+import { copyApplication } from "../support/copy-application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { until } from "../support/until.js";
 
@@ -33,16 +32,6 @@ function readCrashLog({ userDataFolder }: Application): Entry[] {
     .trim()
     .split("\n");
   return lines.map((line) => JSON.parse(line) as Entry);
-}
-
-/** A copy of the built application that a test may break. */
-function copyApplication(): string {
-  const folder = temporaryFolder();
-  const copy = path.join(folder, "application");
-  cpSync("dist/app", path.join(copy, "app"), { recursive: true });
-  cpSync("package.json", path.join(copy, "package.json"));
-  symlinkSync(path.resolve("node_modules"), path.join(copy, "node_modules"), "junction");
-  return copy;
 }
 
 test("opens one window, comes to the front at a second launch, and quits cleanly", async (t) => {
@@ -207,8 +196,10 @@ test("the browser connects only to what its page may reach", { skip }, async (t)
 test("starts despite what a power failure left in the browser's profile", { skip }, async (t) => {
   const prepare = `
     import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
-    const profile = process.env.ZUDERUD_EVIDUV_DATA + "/ZuderudEviduvDev/Browser";
+    const userData = process.env.ZUDERUD_EVIDUV_DATA + "/ZuderudEviduvDev";
+    const profile = userData + "/Browser";
     mkdirSync(profile + "/Default", { recursive: true });
+    writeFileSync(userData + "/last-browser", ${JSON.stringify(JSON.stringify(findBrowsers()[0]))});
     writeFileSync(profile + "/Default/Preferences", "");
     symlinkSync("former-name-1", profile + "/SingletonLock");`;
   const before = `data:text/javascript,${encodeURIComponent(prepare)}`;

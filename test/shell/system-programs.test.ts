@@ -1,11 +1,19 @@
 import assert from "node:assert/strict";
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
 import { showOpenDialog, showSaveDialog } from "../../app/shell/dialogs/index.js";
 import { macDialogs } from "../../app/shell/dialogs/mac.js";
-import { findBrowser } from "../../app/shell/find-browser.js";
+import { findBrowser, findBrowsers } from "../../app/shell/find-browser.js";
 import { openExternal, openFolder } from "../../app/shell/open.js";
 
 const searchPath = process.env.PATH;
@@ -121,6 +129,21 @@ test("uses the browser that the user names, or else the first one installed", { 
   assert.equal(findBrowser("linux", env), path.join(folder, "google-chrome"));
   const named = { ...env, ZUDERUD_EVIDUV_BROWSER: "/opt/browser" };
   assert.equal(findBrowser("linux", named), "/opt/browser");
+
+  // Ubuntu has a snap's command in one folder, and a script that starts the snap in another.
+  writeFileSync(path.join(folder, "snap"), "", { mode: 0o755 });
+  symlinkSync(path.join(folder, "snap"), path.join(folder, "chromium"));
+  const script = '#!/bin/sh\nexec /snap/bin/chromium "$@"\n';
+  writeFileSync(path.join(folder, "chromium-browser"), script, { mode: 0o755 });
+  assert.deepEqual(
+    findBrowsers("linux", env).map(({ program, isSnap }) => [path.basename(program), isSnap]),
+    [
+      ["google-chrome", false],
+      ["microsoft-edge", false],
+      ["chromium", true],
+      ["chromium-browser", true],
+    ],
+  );
 });
 
 test("on macOS, uses Chrome only if neither Edge nor Chromium is installed", { skip }, () => {

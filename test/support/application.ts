@@ -25,6 +25,8 @@ export interface ApplicationOptions {
   command?: string[];
   /** The data folder of an application that has ended. The test that created it removes it. */
   dataFolder?: string;
+  /** The folder of the browser's profile, if it isn't the usual one. */
+  profile?: string;
 }
 
 export interface Application {
@@ -111,7 +113,8 @@ export async function startApplication(
   }
 
   // An application that was killed has left its browser's old address behind.
-  rmSync(path.join(userDataFolder, "Browser/DevToolsActivePort"), { force: true });
+  const profile = options.profile ?? path.join(userDataFolder, "Browser");
+  rmSync(path.join(profile, "DevToolsActivePort"), { force: true });
   const { command = ["dist/app/main/main.js"], standIns } = options;
   const args = standIns ? ["--import", REACH_STAND_INS, ...command] : command;
   const child = spawn(process.execPath, args, {
@@ -138,7 +141,7 @@ export async function startApplication(
   });
 
   try {
-    const endpoint = await waitFor(child, () => readEndpoint(path.join(userDataFolder, "Browser")));
+    const endpoint = await waitFor(child, () => readEndpoint(profile));
     browser = await connect({ browserWSEndpoint: endpoint, defaultViewport: null });
     const target = await browser.waitForTarget((target) => target.type() === TargetType.PAGE, {
       timeout: WAIT_LIMIT_MS,
