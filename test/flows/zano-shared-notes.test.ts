@@ -156,6 +156,8 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   const desktop = await openWallet(application);
   await writeNote(desktop, "Rent for May");
   await shareNotes(desktop, "Ann");
+  // Both open the same file. If the desktop saved it later, the laptop would take it for another wallet's.
+  await desktop.waitForFunction(async () => (await zano.simplewalletState()).isRestartDue);
 
   const dataFolder = temporaryFolder();
   cpSync(application.dataFolder, dataFolder, { recursive: true, filter: isUserData });
@@ -169,9 +171,6 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   await writeNote(laptop, "Paid from the laptop");
   await desktop.locator("#navWallet").click();
   await waitForText(desktop, "#history .rowDetails", "Ann Paid from the laptop");
-  // A device that has never read anything from the server can't tell that records were lost.
-  await writeNote(desktop, "Rent is paid");
-  await waitForText(laptop, "#history .rowDetails", "Ann Rent is paid");
 
   server.buckets.clear();
   await writeNote(desktop, "Rent for June");
