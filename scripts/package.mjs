@@ -6,6 +6,7 @@ import { createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
+import tls from "node:tls";
 import { makeLauncher } from "./launcher.mjs";
 import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
 import { prepareMacZano } from "./mac-zano.mjs";
@@ -129,10 +130,21 @@ function readSigningKey(file, publicKey) {
   throw new Error(`The build settings lack this signing key's public half: ${publicHalf}`);
 }
 
+/**
+ * Users can't see why their copy stays offline, so no release may be made with a Node that causes it.
+ * @param {boolean} isRelease
+ */
+function checkCertificateSupport(isRelease) {
+  if ("setDefaultCACertificates" in tls) return;
+  const problem = `Node ${process.version} ignores the system's certificates, so the copy can't connect where an antivirus program or a company reads HTTPS. Run this with the newest Node 24 from nodejs.org.`;
+  if (isRelease) throw new Error(problem);
+  console.warn(problem);
+}
+
 /** Programs from a package manager often need libraries that other machines don't have. */
 function warnOfSharedLibraries() {
   const settings = Object.entries(process.config.variables);
-  if (settings.some(([name, value]) => name.startsWith("node_shared") && value)) {
+  if (settings.some(([name, value]) => name.startsWith("node_shared") && value === true)) {
     console.warn("This Node needs this machine's libraries; take one from nodejs.org.");
   }
   const program = path.join(vendor, "monero-linux/monero-wallet-rpc");
@@ -144,9 +156,10 @@ function warnOfSharedLibraries() {
 }
 
 if (process.argv[1] === import.meta.filename) {
+  const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
+  checkCertificateSupport(Boolean(keyFile));
   await setup();
   const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("contract/build-settings.js");
-  const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
   warnOfSharedLibraries();
   if (process.platform === "darwin") {
     const builds = "app/main/zano/install/zano-macos-builds.json";

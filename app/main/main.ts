@@ -9,6 +9,7 @@ import { callIf, loadFirstModules, loadModules, modules, safeInit } from "./appl
 import { cleanupSteps, finishSaves, wipeAtExit } from "./application/quit-steps.js";
 import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
+import { trustSystemCertificates } from "./application/system-certificates.js";
 import { getWalletsDir } from "./config/folders.js";
 import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
@@ -39,6 +40,7 @@ guardIpc(desktop.requests);
 installPageGuard(desktop);
 installPermissions(desktop);
 desktop.start();
+const certificatesReady = trustSystemCertificates();
 
 const shutdown = installShutdown({
   desktop,
@@ -81,6 +83,8 @@ async function start(): Promise<void> {
 
   const chain = chainOfPage(page);
   if (chain) await safeInit(chain, () => loadNetwork(chain));
+  // Plug-ins and engines connect as soon as they are initialised.
+  await certificatesReady;
   if (shutdown.isUnderWay()) return;
   connectPlugins();
   const { plugins } = modules;

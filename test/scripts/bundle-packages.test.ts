@@ -13,7 +13,7 @@ const { bundlePackages } = (await import(
 type Module = Record<string, unknown>;
 
 /** Node.js also lists the marks of packages in its older format. */
-const MARKS = ["default", "__esModule"];
+const MARKS = ["default", "__esModule", "module.exports"];
 const exportsOf = (module: Module) => Object.keys(module).filter((name) => !MARKS.includes(name));
 
 test("bundled packages are found by their names and work as the originals do", async () => {
