@@ -24,6 +24,10 @@ import { macMenuTemplate } from "./window/mac-menu.js";
 import { readMainLook } from "./window/main-look.js";
 import { install as installPermissions } from "./window/permissions.js";
 
+// Node 22 and newer have one, which doesn't report pings. WalletConnect's client would prefer it to its own, and
+// then not notice that its connection is dead.
+Reflect.deleteProperty(globalThis, "WebSocket");
+
 let mainWindow: DesktopWindow | undefined;
 
 if (!desktop.isPackaged) useDevelopmentProfile(desktop);
