@@ -1,16 +1,38 @@
 // The launcher that the user starts in a packaged copy. It starts the installation's current version, and no
 // update changes it.
-
+import { execFileSync } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
 import { MAC_RESOURCES } from "./mac-application.mjs";
 
 /** @typedef {typeof import("../app/main/updater/installation.ts")} Layout */
 
+/**
+ * A program that needs no libraries, so that it runs on other distributions too. File managers recognise it as a
+ * program only if it is linked to a fixed address.
+ */
+const COMPILER_OPTIONS = ["-static", "-no-pie", "-Os", "-s"];
+
 /** @param {Layout} layout */
-const linuxScript = ({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE }) => `#!/bin/sh
-folder=$(dirname "$(readlink -f "$0")")
-version="$folder/${VERSIONS}/$(cat "$folder/${CURRENT_FILE}")"
-exec "$version/${NODE_PROGRAM}" "$version/${MAIN_MODULE}"
-`;
+function compileLinuxProgram({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE }) {
+  const names = Object.entries({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE });
+  const definitions = names.map(([name, value]) => `-D${name}="${value}"`);
+  const source = path.join(import.meta.dirname, "linux-launcher.c");
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-launcher-"));
+  const program = path.join(folder, "launcher");
+  try {
+    execFileSync("cc", [...COMPILER_OPTIONS, ...definitions, "-o", program, source]);
+    return readFileSync(program);
+  } catch (cause) {
+    throw new Error(
+      "The launcher could not be compiled. Install a C compiler and the static C library (on Debian and Ubuntu, the packages gcc and libc6-dev).",
+      { cause },
+    );
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
 
 /**
  * Exits right away: macOS takes a program that is still running for the application itself, and would only
@@ -53,7 +75,7 @@ new ActiveXObject("WScript.Shell").Run(program, 0);
  */
 export function makeLauncher(layout, platform = process.platform) {
   // A file that ends in .js would open in an editor on many machines.
-  if (platform === "win32") return { name: "zuderud-eviduv.wsf", text: windowsScript(layout) };
-  const text = platform === "darwin" ? macScript(layout) : linuxScript(layout);
-  return { name: "zuderud-eviduv", text };
+  if (platform === "win32") return { name: "zuderud-eviduv.wsf", content: windowsScript(layout) };
+  const content = platform === "darwin" ? macScript(layout) : compileLinuxProgram(layout);
+  return { name: "zuderud-eviduv", content };
 }

@@ -50,13 +50,13 @@ function makeIcon(png) {
  * Turns a folder that contains the installation into an application that starts it.
  * @param {string} folder
  * @param {{
- *   name: string, productName: string, iconFile: string, launcher: { name: string, text: string },
+ *   name: string, productName: string, iconFile: string, launcher: { name: string, content: string | Buffer },
  * }} options
  */
 export async function completeMacApplication(folder, { iconFile, launcher, ...about }) {
   const programs = path.join(folder, "Contents/MacOS");
   await mkdir(programs, { recursive: true });
-  await writeFile(path.join(programs, launcher.name), launcher.text, { mode: 0o755 });
+  await writeFile(path.join(programs, launcher.name), launcher.content, { mode: 0o755 });
   const description = describe({ ...about, launcher: launcher.name });
   await writeFile(path.join(folder, "Contents/Info.plist"), description);
   const icon = makeIcon(await readFile(iconFile));

@@ -78,9 +78,9 @@ export async function packageApplication(options) {
   const home = macApplication ? path.join(macApplication, MAC_RESOURCES) : output;
   const installation = path.join(home, layout.INSTALLATION);
   const folder = path.join(installation, layout.VERSIONS, version);
+  const launcher = makeLauncher(layout);
   await rm(installation, { recursive: true, force: true });
   const application = path.join(folder, layout.APPLICATION);
-  const launcher = makeLauncher(layout);
   const launcherFile = path.join(installation, launcher.name);
   await copyApplication(application, {
     version,
@@ -109,7 +109,7 @@ export async function packageApplication(options) {
     const iconFile = path.join(root, "app/assets/icon.png");
     await completeMacApplication(macApplication, { name, productName, iconFile, launcher });
   } else {
-    await writeFile(launcherFile, launcher.text, { mode: 0o755 });
+    await writeFile(launcherFile, launcher.content, { mode: 0o755 });
   }
   await writeFile(path.join(installation, layout.CURRENT_FILE), version);
   if (signingKey) await writeFeed({ output, installation, version, signingKey });

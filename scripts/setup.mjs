@@ -99,6 +99,12 @@ function provideScreen() {
   throw new Error("Install Xvfb, then run the tests again.");
 }
 
+/** The tests package the application, which on Linux includes compiling its launcher. */
+function provideCompiler() {
+  if (process.platform !== "linux" || existsSync("/usr/bin/cc")) return;
+  if (canInstallDebianPackages()) installDebianPackages(["gcc", "libc6-dev"]);
+}
+
 /**
  * Another Bitcoin wallet, with which the tests compare ours, and a Chromium without windows, in which the tests of pages
  * take a third less time. Where they aren't available, the tests run without them.
@@ -147,5 +153,6 @@ export async function setup({ forTests = false } = {}) {
   provideMonero();
   if (!forTests) return;
   provideScreen();
+  provideCompiler();
   provideTestPrograms();
 }

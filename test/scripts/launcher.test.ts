@@ -1,7 +1,14 @@
 import assert from "node:assert/strict";
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import vm from "node:vm";
@@ -12,7 +19,7 @@ import { until } from "../support/until.js";
 
 test("the Windows launcher starts the current version in a hidden console", () => {
   const folder = "C:\\Program Files\\Zuderud Eviduv";
-  const { name, text } = makeLauncher({ ...layout, NODE_PROGRAM: "node.exe" }, "win32");
+  const { name, content } = makeLauncher({ ...layout, NODE_PROGRAM: "node.exe" }, "win32");
   const files: Record<string, string> = { [`${folder}\\current`]: "1.2.3" };
   const runs: unknown[][] = [];
   const objects: Record<string, object> = {
@@ -22,7 +29,9 @@ test("the Windows launcher starts the current version in a hidden console", () =
     },
     "WScript.Shell": { Run: (...args: unknown[]) => runs.push(args) },
   };
-  const [, script] = /^<job>\n<script language="JScript">\n(.*)<\/script>\n<\/job>\n$/s.exec(text)!;
+  const [, script] = /^<job>\n<script language="JScript">\n(.*)<\/script>\n<\/job>\n$/s.exec(
+    String(content),
+  )!;
   vm.runInNewContext(script!, {
     WScript: { ScriptFullName: `${folder}\\${name}` },
     ActiveXObject: function (kind: string) {
@@ -41,17 +50,17 @@ test(
     const application = path.join(temporaryFolder(), "An application.app/Contents");
     const installation = path.join(application, "Resources/zuderud-eviduv");
     const version = path.join(installation, "versions/1.2.3");
-    const { name, text } = makeLauncher(layout, "darwin");
+    const { name, content } = makeLauncher(layout, "darwin");
     const launcher = path.join(application, "MacOS", name);
     const files = {
-      [launcher]: text,
+      [launcher]: content,
       [path.join(installation, "current")]: "1.2.3",
       // Writes down its argument, by which time the launcher's process group has been killed.
       [path.join(version, "node")]: `#!/bin/sh\nsleep 0.5\necho "$1" > "$0.log"\n`,
     };
-    for (const [file, content] of Object.entries(files)) {
+    for (const [file, data] of Object.entries(files)) {
       mkdirSync(path.dirname(file), { recursive: true });
-      writeFileSync(file, content, { mode: 0o755 });
+      writeFileSync(file, data, { mode: 0o755 });
     }
     // macOS's shell mode, and a separate process group, as a program gets there.
     const child = spawn("bash", ["--posix", launcher], { detached: true, stdio: "ignore" });
@@ -62,5 +71,35 @@ test(
     await until("the version has run", () => existsSync(log) && readFileSync(log, "utf8") !== "");
     const main = path.join(version, "application/app/main/main.js");
     assert.equal(path.resolve(readFileSync(log, "utf8").trim()), main);
+  },
+);
+
+test(
+  "the Linux launcher passes on arguments and exit code, in any folder and through a link",
+  { skip: process.platform !== "linux" },
+  () => {
+    const home = temporaryFolder();
+    const installation = path.join(home, `Jürgen's "$(wallet)"`);
+    const version = path.join(installation, "versions/1.2.3");
+    const { name, content } = makeLauncher(layout, "linux");
+    mkdirSync(version, { recursive: true });
+    writeFileSync(path.join(installation, name), content, { mode: 0o755 });
+    writeFileSync(path.join(installation, "current"), "1.2.3\n");
+    const node = `#!/bin/sh\nprintf '%s\\n' "$@"\nexit 7\n`;
+    writeFileSync(path.join(version, "node"), node, { mode: 0o755 });
+    const link = path.join(home, "link");
+    symlinkSync(path.join(installation, name), link);
+    // Without a PATH, no dialog opens.
+    const options = { cwd: "/", encoding: "utf8", env: { PATH: home } } as const;
+
+    const { status, stdout } = spawnSync(link, ["an argument", "", "$HOME"], options);
+    const main = path.join(version, "application/app/main/main.js");
+    assert.deepEqual([status, stdout], [7, `${main}\nan argument\n\n$HOME\n`]);
+
+    const copy = path.join(home, name);
+    copyFileSync(link, copy);
+    const alone = spawnSync(copy, options);
+    assert.equal(alone.status, 1);
+    assert.match(alone.stderr, /Move or copy the whole folder/);
   },
 );
