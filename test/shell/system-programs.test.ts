@@ -11,7 +11,7 @@ import {
 import os from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
-import { showOpenDialog, showSaveDialog } from "../../app/shell/dialogs/index.js";
+import { showErrorBox, showOpenDialog, showSaveDialog } from "../../app/shell/dialogs/index.js";
 import { macDialogs } from "../../app/shell/dialogs/mac.js";
 import { findBrowser, findBrowsers } from "../../app/shell/find-browser.js";
 import { openExternal, openFolder } from "../../app/shell/open.js";
@@ -91,6 +91,39 @@ test("a cancelled dialog returns no files", { skip }, async () => {
 test("names a missing program", { skip }, async () => {
   await assert.rejects(showSaveDialog({}), /^Error: Install zenity or kdialog/);
   await assert.rejects(openFolder("/tmp"), /^Error: Install xdg-utils/);
+});
+
+test("shows an error with whatever the desktop has for it", { skip }, async (t) => {
+  const { DISPLAY } = process.env;
+  t.after(() => (process.env.DISPLAY = DISPLAY));
+  process.env.DISPLAY = ":0";
+  t.mock.method(console, "error", () => {});
+  const show = () => showErrorBox("Could not start", `Install ${"a browser ".repeat(10)}`);
+  await show();
+
+  const getOpened = install("xdg-open");
+  // Fails if the desktop shows no notifications.
+  install("notify-send", "", 1);
+  await show();
+  const [file] = getOpened();
+  const lines = readFileSync(file!, "utf8").split("\n");
+  assert.deepEqual(lines.slice(0, 2), ["Could not start", ""]);
+  assert.ok(
+    lines.every((line) => line.length <= 70),
+    lines.join("\n"),
+  );
+  rmSync(path.dirname(file!), { recursive: true });
+
+  rmSync(`${folder}/xdg-open.log`);
+  const getNotification = install("notify-send");
+  await show();
+  assert.ok(getNotification().includes("Could not start"));
+  const getMessage = install("xmessage");
+  rmSync(`${folder}/notify-send.log`);
+  await show();
+  assert.match(getMessage().at(-1)!, /^Could not start\n\nInstall/);
+  assert.throws(getOpened);
+  assert.throws(getNotification);
 });
 
 test(

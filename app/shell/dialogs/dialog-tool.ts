@@ -10,5 +10,5 @@ export interface FileQuestion extends SaveDialogOptions {
 export interface DialogTool {
   /** Resolves to code 0 with one path per line, or to another code when the user cancelled. */
   chooseFiles(question: FileQuestion): Promise<ProgramResult>;
-  showError(title: string, text: string): Promise<ProgramResult>;
+  showError(title: string, text: string): Promise<unknown>;
 }

@@ -1,7 +1,9 @@
+import { mkdtemp, writeFile } from "node:fs/promises";
 import os from "node:os";
+import path from "node:path";
 import type { FileFilter } from "../desktop.js";
-import { type ProgramResult, runProgram } from "../run-program.js";
-import type { DialogTool } from "./dialog-tool.js";
+import { handToProgram, type ProgramResult, runProgram } from "../run-program.js";
+import type { DialogTool, FileQuestion } from "./dialog-tool.js";
 
 const toPatterns = ({ extensions }: FileFilter) =>
   extensions.map((extension) => `*.${extension}`).join(" ");
@@ -42,15 +44,48 @@ const kdialog: DialogTool = {
   showError: (title, text) => runProgram("kdialog", [`--title=${title}`, `--error=${text}`]),
 };
 
+/** Ways to show an error, the best first. Each throws if the desktop doesn't have it. */
+const errorDisplays: ((title: string, text: string) => Promise<unknown>)[] = [
+  (title, text) => zenity.showError(title, text),
+  (title, text) => kdialog.showError(title, text),
+  (title, text) => {
+    const message = toPlainText(title, text);
+    return runProgram("xmessage", ["-center", "-title", title, "-buttons", "OK:0", message]);
+  },
+  // Stays until the user closes it.
+  (title, text) => handToProgram("notify-send", ["--urgency=critical", "--", title, text]),
+  async (title, text) => {
+    const folder = await mkdtemp(path.join(os.tmpdir(), "zuderud-eviduv-"));
+    const file = path.join(folder, "message.txt");
+    await writeFile(file, toPlainText(title, text));
+    await handToProgram("xdg-open", [file]);
+  },
+];
+
 export const linuxDialogs: DialogTool = {
-  chooseFiles: (question) => useInstalled((tool) => tool.chooseFiles(question)),
-  showError: (title, text) => useInstalled((tool) => tool.showError(title, text)),
+  chooseFiles,
+  async showError(title, text) {
+    // Without a screen, some of the programs would wait for input in the terminal.
+    if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return;
+    for (const show of errorDisplays) {
+      try {
+        return await show(title, text);
+      } catch {
+        // The next one may work.
+      }
+    }
+  },
 };
 
-async function useInstalled(show: (tool: DialogTool) => Promise<ProgramResult>) {
+/** Breaks long lines, which xmessage and some editors cut off. */
+function toPlainText(title: string, text: string): string {
+  return `${title}\n\n${text}\n`.replace(/(?=.{71})(.{1,70}) /g, "$1\n");
+}
+
+async function chooseFiles(question: FileQuestion): Promise<ProgramResult> {
   for (const tool of [zenity, kdialog]) {
     try {
-      return await show(tool);
+      return await tool.chooseFiles(question);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
     }
