@@ -214,7 +214,10 @@ export interface Desktop {
   /** Call it before `requestSingleInstanceLock`: the lock, the browser's profile and the data are in this folder. */
   setUserDataFolder(folder: string): void;
 
-  /** Resolves to false when another process holds the lock of this user-data folder, and notifies that process. */
+  /**
+   * Resolves to false when another process holds the lock of this user-data folder, and notifies that process. If its
+   * windows are on another screen, tells the user first.
+   */
   requestSingleInstanceLock(): Promise<boolean>;
   /** Starts watching for the machine's sleep and for the signals that end the application. */
   start(): void;

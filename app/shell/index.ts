@@ -11,6 +11,7 @@ import { createLifecycle } from "./lifecycle.js";
 import { cameraStatus, openExternal, openFolder } from "./open.js";
 import { createPermissions } from "./permissions.js";
 import { createRequestRegistry } from "./request-registry.js";
+import { findOtherScreen } from "./screens.js";
 import { watchSuspend } from "./suspend.js";
 import { createWindow, type ShellWindow } from "./window.js";
 
@@ -63,8 +64,18 @@ export const desktop: Desktop = {
   isPackaged,
   ...folders,
 
-  requestSingleInstanceLock: () =>
-    takeInstanceLock(folders.getFolder("userData"), () => events.emit("second-launch")),
+  async requestSingleInstanceLock() {
+    const notify = () => void events.emit("second-launch");
+    const holder = await takeInstanceLock(folders.getFolder("userData"), notify);
+    const screen = holder && findOtherScreen(holder.screens);
+    if (screen) {
+      await showErrorBox(
+        `${about.productName} is already open`,
+        `It is open on another screen of this computer (${screen}). Close it there, then start it here again.\n\nTo close it from here, enter this command in a terminal:\nkill ${holder.processId}`,
+      );
+    }
+    return !holder;
+  },
   start() {
     for (const signal of QUIT_SIGNALS) process.on(signal, lifecycle.quit);
     watchSuspend({

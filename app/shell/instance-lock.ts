@@ -1,30 +1,42 @@
 // Allows one running application per user-data folder. It listens on a socket in that folder, and a second
-// launch only notifies it.
+// launch only notifies it, and learns where its windows are.
 import { createHash } from "node:crypto";
 import { linkSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import net from "node:net";
 import path from "node:path";
-import { isAnswered } from "./is-answered.js";
+import { getScreens } from "./screens.js";
 
 const PREFIX = "instance-";
+/** A busy application may take this long to say where its windows are. */
+const REPLY_LIMIT_MS = 5000;
+
+/** The process that holds the folder. Earlier versions, and those too busy to reply, tell nothing about themselves. */
+export interface Holder {
+  processId?: string;
+  screens: string[];
+}
 
 let held: net.Server | undefined;
 
-/** Returns false when another process holds the folder; that process has then been notified. */
+/** Returns undefined when this process now holds the folder, or else the one that does, which has been notified. */
 export async function takeInstanceLock(
   folder: string,
   onSecondLaunch: () => void,
-): Promise<boolean> {
+): Promise<Holder | undefined> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const server = await (process.platform === "win32" ? holdPipe(folder) : holdSocket(folder));
+  const taken = await (process.platform === "win32" ? holdPipe(folder) : holdSocket(folder));
+  const server = taken instanceof net.Server ? taken : undefined;
   server?.on("connection", (socket) => {
-    socket.destroy();
+    // The other process may have ended already.
+    socket.on("error", () => {});
+    socket.write([process.pid, ...getScreens()].join("\n"));
+    socket.destroySoon();
     onSecondLaunch();
   });
   held = server;
   // Releases the lock before a relaunch, which would otherwise find this process still running.
   process.once("exit", leaveInstanceLock);
-  return server !== undefined;
+  return taken instanceof net.Server ? undefined : taken;
 }
 
 /** Releases the folder, so that the next launch can take it. */
@@ -33,12 +45,10 @@ export function leaveInstanceLock(): void {
 }
 
 /** A Windows pipe disappears with its process, so it can't be left behind. */
-async function holdPipe(folder: string): Promise<net.Server | undefined> {
+async function holdPipe(folder: string): Promise<net.Server | Holder> {
   const name = createHash("sha256").update(path.resolve(folder).toLowerCase()).digest("hex");
   const address = `\\\\.\\pipe\\${name}`;
-  const server = await listen(folder, address);
-  if (!server) await tell(folder, address);
-  return server;
+  return (await listen(folder, address)) ?? (await tell(folder, address)) ?? { screens: [] };
 }
 
 /** Returns undefined when another process already listens there. */
@@ -65,9 +75,24 @@ function inside<T>(folder: string, action: () => T): T {
   }
 }
 
-/** Returns whether a process listens there. The connection itself is the notification. */
-function tell(folder: string, address: string): Promise<boolean> {
-  return isAnswered(inside(folder, () => net.connect(address)));
+/** Returns undefined if no process listens there. The connection itself is the notification. */
+function tell(folder: string, address: string): Promise<Holder | undefined> {
+  const socket = inside(folder, () => net.connect(address));
+  return new Promise((resolve) => {
+    let isAnswered = false;
+    let reply = "";
+    socket.once("connect", () => {
+      isAnswered = true;
+      socket.setTimeout(REPLY_LIMIT_MS, () => socket.destroy());
+    });
+    socket.setEncoding("utf8").on("data", (text: string) => (reply += text));
+    // `close` follows.
+    socket.on("error", () => {});
+    socket.once("close", () => {
+      const [processId, ...screens] = reply.split("\n");
+      resolve(isAnswered ? { processId, screens } : undefined);
+    });
+  });
 }
 
 /**
@@ -75,11 +100,12 @@ function tell(folder: string, address: string): Promise<boolean> {
  * has just put in its place. So every holder takes the next higher number, and only the holder removes
  * lower ones.
  */
-async function holdSocket(folder: string): Promise<net.Server | undefined> {
+async function holdSocket(folder: string): Promise<net.Server | Holder> {
   const draft = `starting-${process.pid}`;
   for (;;) {
     const [newest = 0] = findSockets(folder);
-    if (newest && (await tell(folder, PREFIX + newest))) return undefined;
+    const holder = newest ? await tell(folder, PREFIX + newest) : undefined;
+    if (holder) return holder;
     rmSync(path.join(folder, draft), { force: true });
     const server = await listen(folder, draft);
     const own = newest + 1;
@@ -87,7 +113,7 @@ async function holdSocket(folder: string): Promise<net.Server | undefined> {
       const [highest, ...older] = findSockets(folder);
       if (highest === own) {
         for (const number of older) rmSync(path.join(folder, PREFIX + number), { force: true });
-        return server;
+        return server!;
       }
     }
     server?.close();

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { spawn } from "node:child_process";
+import { execSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import {
   chmodSync,
@@ -56,6 +56,37 @@ test("opens one window, comes to the front at a second launch, and quits cleanly
     [["quit-trace", "clean"]],
   );
 });
+
+test(
+  "a launch on another screen says where the application is open, and how to close it",
+  { skip: process.platform !== "linux" && "other systems have one screen a user" },
+  async (t) => {
+    const app = await startApplication(t);
+    const programs = temporaryFolder();
+    const log = path.join(programs, "log");
+    const zenity = `#!/bin/sh\nprintf '%s\\n' "$@" > "${log}"\n`;
+    writeFileSync(path.join(programs, "zenity"), zenity, { mode: 0o755 });
+    const env = {
+      ...process.env,
+      PATH: `${programs}:${process.env.PATH}`,
+      ZUDERUD_EVIDUV_DATA: app.dataFolder,
+      DISPLAY: "localhost:10.0",
+    };
+    const secondLaunch = spawn(process.execPath, [path.join("dist", MAIN)], { env });
+    assert.deepEqual(await once(secondLaunch, "exit"), [0, null]);
+    const message = readFileSync(log, "utf8");
+    assert.ok(message.includes(`(${process.env.DISPLAY})`), message);
+
+    const [command] = /^kill \d+$/m.exec(message)!;
+    const ended = once(app.process, "exit");
+    execSync(command);
+    assert.deepEqual(await ended, [0, null]);
+    assert.deepEqual(
+      readCrashLog(app).map(({ source, meta }) => [source, meta.outcome]),
+      [["quit-trace", "clean"]],
+    );
+  },
+);
 
 test("a module that fails to load disables only its own feature", async (t) => {
   const copy = copyApplication();

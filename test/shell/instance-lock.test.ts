@@ -13,7 +13,8 @@ const program = `
     leaveInstanceLock();
     console.log("left");
   });
-  const isHolder = await takeInstanceLock(process.argv[2], () => console.log("told"));
+  const other = await takeInstanceLock(process.argv[2], () => console.log("told"));
+  const isHolder = !other;
   console.log(isHolder ? "holder" : "second");
   if (isHolder) setInterval(() => {}, 1000);
 `;
