@@ -39,6 +39,7 @@ const windows = new Set<ShellWindow>();
 let pageRules: PageRules = { mayNavigate: () => false, newWindowRefused() {} };
 const ownCommand = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
 let relaunchCommand: string[] | undefined;
+let hasFailedToStart = false;
 
 const browser = createBrowser({
   getUserData: () => folders.getFolder("userData"),
@@ -142,7 +143,14 @@ function findApplicationFolder(): string {
 
 async function failToStart(reason: string): Promise<void> {
   // A shutdown continues without showing its panel.
-  if (lifecycle.isQuitting()) return;
+  if (lifecycle.isQuitting() || hasFailedToStart) return;
+  // While the message is open, the browser's time limit may run out as well.
+  hasFailedToStart = true;
+  // The user may follow the advice and start the application again while the message is still open.
+  events.once("second-launch", () => {
+    desktop.relaunchAfterExit();
+    process.exit(1);
+  });
   await showErrorBox(`${about.productName} could not start`, reason);
   process.exit(1);
 }

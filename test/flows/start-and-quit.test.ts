@@ -88,6 +88,35 @@ test(
   },
 );
 
+test(
+  "tries again at a second launch while it still says why it couldn't start",
+  { skip: process.platform !== "linux" && "the dialog's stand-in is Linux's" },
+  async (t) => {
+    const folder = temporaryFolder();
+    const [opened, again] = ["opened", "again"].map((name) => path.join(folder, name));
+    // The first message stays open until there is a second one.
+    const zenity = `#!/bin/sh
+      [ -e "${opened}" ] && exec touch "${again}"
+      touch "${opened}"
+      while [ -d "${folder}" ] && [ ! -e "${again}" ]; do sleep 0.1; done`;
+    writeFileSync(path.join(folder, "zenity"), zenity, { mode: 0o755 });
+    const env = {
+      ...process.env,
+      PATH: `${folder}:${process.env.PATH}`,
+      ZUDERUD_EVIDUV_DATA: path.join(folder, "data"),
+      ZUDERUD_EVIDUV_BROWSER: "/bin/false",
+    };
+    const launch = () => spawn(process.execPath, [path.join("dist", MAIN)], { env });
+    const first = launch();
+    t.after(() => first.kill("SIGKILL"));
+    await until("the message is open", () => existsSync(opened!));
+    const ended = once(first, "exit");
+    launch();
+    await until("the application has tried again", () => existsSync(again!));
+    assert.deepEqual(await ended, [1, null]);
+  },
+);
+
 test("a module that fails to load disables only its own feature", async (t) => {
   const copy = copyApplication();
   // The second failure isn't logged, since that module is loaded only for a swap.
