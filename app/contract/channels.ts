@@ -291,7 +291,12 @@ export interface RequestChannels {
   "plugin:invoke": Request<unknown, unknown>;
 
   "zano:listWallets": Request<void, WalletEntry[]>;
-  "simplewallet:resolveExe": Request<void, { resolved: string | null; candidates: string[] }>;
+  "simplewallet:resolveExe": Request<
+    void,
+    | { resolved: string; candidates: string[] }
+    /** `advice` says which folder to allow in an antivirus program. */
+    | { resolved: null; candidates: string[]; advice: string }
+  >;
   "simplewallet:chooseExe": Request<void, { path?: string }>;
   "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
   /** During a scan the program goes on, and a start of its wallet finds it again, unless `endsScan` is set. */

@@ -6,6 +6,7 @@ import { copyFile, mkdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { getUserDataPaths } from "../config/folders.js";
 import { throwDescribed } from "../describe-fault.js";
+import { describeRefusal } from "../wallet-program/blocked-program.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
@@ -85,9 +86,7 @@ export async function runOneShot({
   file,
 }: OneShot): Promise<OneShotResult> {
   const program = requireResolvedExe();
-  // Ends with the application: it could go on for hours and block its wallet file at the next start.
-  const command = commandThatOutlives(program, [...args, NO_ASSET_LIST_OPTION], { saves: false });
-  const child = spawn(...command, spawnSimplewalletEnv(program).opts);
+  const child = await spawnChild(program, [...args, NO_ASSET_LIST_OPTION]);
   file?.protectFrom(child);
   const kill = () => void child.kill("SIGKILL");
   process.once("exit", kill);
@@ -124,6 +123,19 @@ export async function runOneShot({
   } finally {
     clearTimeout(timer);
     process.off("exit", kill);
+  }
+}
+
+/** Waits until the program has started or failed to. */
+async function spawnChild(program: string, args: string[]) {
+  try {
+    // Ends with the application: it could go on for hours and block its wallet file at the next start.
+    const command = commandThatOutlives(program, args, { saves: false });
+    const child = spawn(...command, spawnSimplewalletEnv(program).opts);
+    await once(child, "spawn");
+    return child;
+  } catch (error) {
+    throw describeRefusal(error, program);
   }
 }
 

@@ -220,8 +220,8 @@ test("every failure gives its reason, and leaves the page locked", async () => {
   const wrong = "Password is not correct.";
   const cases: [answers: Record<string, unknown>, hint: string][] = [
     [{ simplewalletStart: { error: `[ZANO_WRONG_PASSWORD] ${wrong}` } }, wrong],
-    [{ simplewalletStart: { error: `${"x".repeat(200)}\nmore` } }, "x".repeat(200)],
-    [{ simplewalletStart: { error: "x".repeat(201) } }, `${"x".repeat(197)}…`],
+    [{ simplewalletStart: { error: `${"x".repeat(500)}\nmore` } }, "x".repeat(500)],
+    [{ simplewalletStart: { error: "x".repeat(501) } }, `${"x".repeat(497)}…`],
     [{ simplewalletState: running, sessionVerify: refusal, simplewalletStart: STARTED }, wrong],
   ];
   for (const [answers, hint] of cases) {
@@ -328,9 +328,11 @@ test("tries a kept password once, and shows no error if the wallet refuses it", 
 
 test("a start that can't succeed leads to the setting that would fix it", async () => {
   const notice = "#unlockCard .missingProgram:not([hidden])";
-  await set({ answers: { simplewalletResolveExe: { resolved: null, candidates: [] } } });
+  const advice = "First allow the folder /programs there.";
+  await set({ answers: { simplewalletResolveExe: { resolved: null, candidates: [], advice } } });
   await submit("first password");
   await page.waitForSelector(notice);
+  assert.ok((await page.$eval(notice, (element) => element.textContent)).includes(advice));
   assert.deepEqual(await calls("simplewalletStart"), []);
 
   await set({ answers: { simplewalletChooseExe: { error: "Install zenity" } } });

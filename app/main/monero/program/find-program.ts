@@ -13,6 +13,7 @@ import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { moneroWalletRpcBinaryName } from "../../config/program-names.js";
+import { adviseOnRemoval, describeRefusal } from "../../wallet-program/blocked-program.js";
 import { deleteReplacedFiles, replaceProgramFile } from "../../wallet-program/program-copy.js";
 import { PLATFORM_FOLDER } from "./platform-folder.js";
 
@@ -29,25 +30,29 @@ export function moneroWalletRpcCandidates(override: string): string[] {
 
 /** The program to run, brought up to date; null if there is none. */
 export function resolveMoneroWalletRpcPath(override: string): string | null {
-  const program = moneroSourceRoots(override).map(candidateBinaryInRoot).find(Boolean);
-  if (program) stage(program);
   const { moneroRuntimePath } = getUserDataPaths();
-  if (!existsSync(moneroRuntimePath)) return null;
-  // The user may have put it there without making it executable.
-  chmodSync(moneroRuntimePath, 0o755);
+  const program = moneroSourceRoots(override).map(candidateBinaryInRoot).find(Boolean);
+  if (!program && !existsSync(moneroRuntimePath)) return null;
+  try {
+    if (program) stage(program);
+    // The user may have put it there without making it executable.
+    chmodSync(moneroRuntimePath, 0o755);
+  } catch (error) {
+    throw describeRefusal(error, moneroRuntimePath);
+  }
   return moneroRuntimePath;
 }
 
 /** Names the one folder that the user can fill on every system, and that updates leave alone. */
 export function explainMissingProgram(): string {
-  const folder = path.dirname(getUserDataPaths().moneroRuntimePath);
-  mkdirSync(folder, { recursive: true });
+  const { moneroRuntimePath } = getUserDataPaths();
+  mkdirSync(path.dirname(moneroRuntimePath), { recursive: true });
   // Only a development run looks for the system's program, when it starts.
   const hasPackage = process.platform === "linux" && !desktop.isPackaged;
   const install = hasPackage
     ? 'Install the package "monero" and start Zuderud Eviduv again, or put'
     : "Put";
-  return `Monero's wallet program is missing. ${install} ${moneroWalletRpcBinaryName()} from getmonero.org into the folder ${folder} and try again.`;
+  return `Monero's wallet program is missing. ${adviseOnRemoval(moneroRuntimePath)} ${install} ${moneroWalletRpcBinaryName()} from getmonero.org into that folder and try again.`;
 }
 
 /** The folders to search, starting with the user's choice. */

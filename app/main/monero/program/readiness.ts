@@ -1,4 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { getUserDataPaths } from "../../config/folders.js";
+import { explainBlockedProgram, isKilledAtOnce } from "../../wallet-program/blocked-program.js";
 import { isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { portTakenError } from "../../wallet-program/taken-port.js";
@@ -51,12 +53,16 @@ async function doesAnswer({ launch, rpcPort, rpcUrl, isListening }: Program): Pr
 
 async function explainExit({ child }: Program): Promise<Error> {
   await waitForLastWords(child);
-  const { lastError, lastExitCode, stdoutTail } = getMoneroState();
+  const { lastError, lastExitCode, stdoutTail = "", stderrTail = "" } = getMoneroState();
   if (lastError) return new Error(lastError);
-  if (stdoutTail?.includes("Failed to bind ")) {
+  if (stdoutTail.includes("Failed to bind ")) {
     return portTakenError(
       "Another program took the port that was meant for Monero's wallet program. Try again.",
     );
+  }
+  const ending = { code: child.exitCode, signal: child.signalCode };
+  if (isKilledAtOnce({ ...ending, output: stdoutTail + stderrTail })) {
+    return new Error(explainBlockedProgram(getUserDataPaths().moneroRuntimePath));
   }
   return new Error(
     `monero-wallet-rpc exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).`,

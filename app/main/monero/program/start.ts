@@ -4,6 +4,7 @@ import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/folders.js";
+import { describeRefusal } from "../../wallet-program/blocked-program.js";
 import {
   commandThatOutlives,
   environmentFor,
@@ -153,13 +154,7 @@ function spawnProgram(executable: string, start: StartedWith, loginFile: string)
     stderrTail: "",
     ...NO_LIVE_SCAN,
   });
-  const child = spawn(...commandThatOutlives(executable, args, { saves: true }), {
-    cwd: desktop.getFolder("appData"),
-    env: environmentFor(executable),
-    stdio: ["ignore", "pipe", "pipe"],
-    windowsHide: true,
-    detached: IS_DETACHED,
-  });
+  const child = spawnChild(executable, args);
   const program: Program = {
     instance: getProcessInstance() + 1,
     child,
@@ -171,6 +166,23 @@ function spawnProgram(executable: string, start: StartedWith, loginFile: string)
   noteProgram(program);
   listen(program);
   return program;
+}
+
+function spawnChild(executable: string, args: string[]) {
+  try {
+    return spawn(...commandThatOutlives(executable, args, { saves: true }), {
+      cwd: desktop.getFolder("appData"),
+      env: environmentFor(executable),
+      stdio: ["ignore", "pipe", "pipe"],
+      windowsHide: true,
+      detached: IS_DETACHED,
+    });
+  } catch (error) {
+    // Node.js throws some of the system's refusals, and reports the others with an event.
+    const refusal = describeRefusal(error, executable);
+    noteEnd({ lastError: refusal.message });
+    throw refusal;
+  }
 }
 
 function commandLine({ launch, rpcPort, link }: StartedWith, loginFile: string): string[] {
@@ -227,10 +239,11 @@ function listen(program: Program): void {
     link.close();
     if (isCurrent()) noteEnd({ lastExitCode });
   });
-  child.on("error", ({ message }) => {
+  child.on("error", (error) => {
     // A signal that couldn't be sent also emits this event, and doesn't end the program.
     if (child.pid !== undefined) return;
     link.close();
+    const { message } = describeRefusal(error, getUserDataPaths().moneroRuntimePath);
     if (isCurrent()) noteEnd({ lastError: message });
   });
 }

@@ -9,6 +9,11 @@ import { statSync } from "node:fs";
 import path from "node:path";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { NEW_PASSWORD } from "../../../contract/zano-password.js";
+import {
+  explainBlockedProgram,
+  isKilledAtOnce,
+  isRefusal,
+} from "../../wallet-program/blocked-program.js";
 import { environmentFor } from "../../wallet-program/child-process.js";
 
 export { WALLET_RPC_ORIGIN } from "../../../contract/build-settings.js";
@@ -36,7 +41,9 @@ export type RunProgram = (
   program: string,
   args: string[],
   options: SpawnSyncOptionsWithStringEncoding,
-) => Pick<SpawnSyncReturns<string>, "stdout" | "stderr" | "status" | "error">;
+) => Pick<SpawnSyncReturns<string>, "stdout" | "stderr" | "status" | "error"> & {
+  signal?: NodeJS.Signals | null;
+};
 
 const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
 
@@ -81,7 +88,7 @@ export function parseZanoVersion(text: string): { version: string; build: number
   return match && { version: match[1]!, build: Number(match[2]) };
 }
 
-/** Runs the program again only when its file has changed. */
+/** Runs the program again only when its file has changed. Throws if the system doesn't let it run. */
 export function checkZanoBinary(
   program: string,
   { spawn = spawnSync }: { spawn?: RunProgram } = {},
@@ -163,7 +170,13 @@ function runVersionCheck(program: string, spawn: RunProgram): ProgramVerdict {
   if (found) return { status: found.build >= MIN_ZANO_BUILD ? "ok" : "too-old", ...found };
   if (DLL_NOT_FOUND.includes(run.status!)) return { status: "missing-runtime" };
   if (/GLIBC_\d/.test(output)) return { status: "old-glibc" };
-  if (run.error) return { status: "unverified", error: run.error.message };
+  if (run.error) {
+    if (isRefusal(run.error)) throw run.error;
+    return { status: "unverified", error: run.error.message };
+  }
+  if (isKilledAtOnce({ code: run.status, signal: run.signal, output })) {
+    throw new Error(explainBlockedProgram(program));
+  }
   return { status: "unknown" };
 }
 

@@ -6,8 +6,9 @@ import { desktop } from "../../../shell/index.js";
 import { getConfig } from "../../config/config.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { simplewalletBinaryName } from "../../config/program-names.js";
+import { adviseOnRemoval, describeRefusal } from "../../wallet-program/blocked-program.js";
 import { deleteReplacedFiles, replaceProgramFile } from "../../wallet-program/program-copy.js";
-import { isManagedProcessRunning, MISSING_PROGRAM_TEXT } from "../program/index.js";
+import { isManagedProcessRunning } from "../program/index.js";
 import { assertSupportedZanoBinary } from "./compatibility.js";
 import { stageRuntime } from "./macos.js";
 
@@ -53,6 +54,14 @@ export function resolveSimplewalletExePath(override: string): string | null {
     );
   }
   const { simplewalletRuntimePath } = getUserDataPaths();
+  try {
+    return prepareCopy(override, simplewalletRuntimePath);
+  } catch (error) {
+    throw describeRefusal(error, simplewalletRuntimePath);
+  }
+}
+
+function prepareCopy(override: string, simplewalletRuntimePath: string): string | null {
   const isSigned = (folder: string) =>
     desktop.isPackaged && !override && folder === path.resolve(bundledMacPayload());
   const hasProgram =
@@ -77,7 +86,16 @@ export function chosenSimplewallet(): string {
 export function requireResolvedExe(): string {
   const program = resolveSimplewalletExePath(chosenSimplewallet());
   if (program) return program;
-  throw new Error(MISSING_PROGRAM_TEXT);
+  throw new Error(
+    `Zano's wallet program, simplewallet, was not found. ${adviseOnMissingProgram()} Download it from zano.org into that folder, then choose it in Zano's Settings → Info, or reinstall Zuderud Eviduv.`,
+  );
+}
+
+export function adviseOnMissingProgram(): string {
+  const { simplewalletRuntimePath } = getUserDataPaths();
+  // An antivirus program's settings may offer only folders that exist.
+  mkdirSync(path.dirname(simplewalletRuntimePath), { recursive: true });
+  return adviseOnRemoval(simplewalletRuntimePath);
 }
 
 /** The `Contents` folder around a program that the user chose on macOS. */

@@ -3,7 +3,6 @@ import { endWithApplication } from "../../wallet-program/exit-hooks.js";
 import { getLiveProgram } from "./program.js";
 
 export {
-  MISSING_PROGRAM_TEXT,
   NO_ASSET_LIST_OPTION,
   NODE_TIMEOUT_OPTION,
   spawnSimplewalletEnv,

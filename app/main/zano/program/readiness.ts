@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { explainBlockedProgram, isKilledAtOnce } from "../../wallet-program/blocked-program.js";
 import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
@@ -85,10 +86,11 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
 }
 
 async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promise<Error> {
+  const program = getProgram();
+  // A program that can't be started reports it a moment later, too.
+  if (program) await waitForLastWords(program.child);
   const { lastError } = getSimplewalletState();
   if (lastError) return new Error(lastError);
-  const program = getProgram();
-  if (program) await waitForLastWords(program.child);
   // The exit code is the same as for a wrong password.
   if (program?.stdout.raw().includes("Failed to bind to ")) {
     if (await isPortOpen(rpcBindIp, rpcBindPort)) {
@@ -102,7 +104,15 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
       `The wallet program can't listen on ${rpcBindIp}, port ${rpcBindPort}. Choose ${choice} in Settings → Info.`,
     );
   }
-  const { lastExitCode } = getSimplewalletState();
+  const { lastExitCode, fileFault } = getSimplewalletState();
+  // The application kills a program that has lost its wallet's file.
+  if (program && !fileFault) {
+    const { child, stdout, stderr, launch } = program;
+    const ending = { code: child.exitCode, signal: child.signalCode };
+    if (isKilledAtOnce({ ...ending, output: stdout.raw() + stderr.raw() })) {
+      return new Error(explainBlockedProgram(launch.simplewalletExePath));
+    }
+  }
   return new Error(
     `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
   );

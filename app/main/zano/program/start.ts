@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
+import { describeRefusal, explainBlockedProgram } from "../../wallet-program/blocked-program.js";
 import {
   commandThatOutlives,
   environmentFor,
@@ -53,9 +54,6 @@ export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
  */
 export const NO_ASSET_LIST_OPTION = "--no-white-list";
 
-export const MISSING_PROGRAM_TEXT =
-  "Zano's wallet program, simplewallet, was not found. Choose it in Zano's Settings → Info, or reinstall Zuderud Eviduv.";
-
 /** Output that is still in the pipes of a replaced program describes a wallet that is closed. */
 const isReplaced = (program: Program): boolean => getProgram() !== program;
 
@@ -91,15 +89,15 @@ export async function startSimplewallet(
   try {
     spawnProgram(launch);
   } catch (error) {
-    noteLaunchFailure(launch, error as Error);
-    throw error;
+    const refusal = describeRefusal(error, launch.simplewalletExePath);
+    noteLaunchFailure(launch, refusal);
+    throw refusal;
   }
 }
 
 function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArguments): void {
-  if (!simplewalletExePath || !existsSync(simplewalletExePath)) {
-    throw new Error(MISSING_PROGRAM_TEXT);
-  }
+  // It was there a moment ago, or when the program was started the last time.
+  if (!existsSync(simplewalletExePath)) throw new Error(explainBlockedProgram(simplewalletExePath));
   if (!walletFile) throw new Error("Missing wallet file path");
   if (!existsSync(walletFile)) {
     throw new Error(
@@ -250,7 +248,8 @@ function listen(program: Program): void {
 
   function hearFailure(error: Error): void {
     // This event also reports a signal that couldn't be sent, which ends nothing.
-    if (!isReplaced(program) && !isAlive(child)) noteLaunchFailure(launch, error);
+    if (isReplaced(program) || isAlive(child)) return;
+    noteLaunchFailure(launch, describeRefusal(error, launch.simplewalletExePath));
   }
 
   child.stdout?.setEncoding("utf8").on("data", guard("stdout", hearOutput));

@@ -12,6 +12,7 @@ import { prove } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
 import { engine } from "../engine.js";
 import {
+  adviseOnMissingProgram,
   chosenSimplewallet,
   resolveSimplewalletExePath,
   simplewalletExeCandidates,
@@ -46,10 +47,11 @@ handle("simplewallet:state", getSimplewalletState);
 
 handle("simplewallet:resolveExe", () => {
   const override = chosenSimplewallet();
-  return {
-    resolved: resolveSimplewalletExePath(override),
-    candidates: simplewalletExeCandidates(override),
-  };
+  const resolved = resolveSimplewalletExePath(override);
+  const candidates = simplewalletExeCandidates(override);
+  return resolved
+    ? { resolved, candidates }
+    : { resolved: null, candidates, advice: adviseOnMissingProgram() };
 });
 
 handle("simplewallet:chooseExe", async () => {

@@ -4,8 +4,6 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { locateSimplewallet, resolveExePath } from "../backend/program.js";
 import { onViewShown, type ZanoView } from "../views.js";
 
-const MISSING =
-  "Zano's wallet program, simplewallet, was not found. Without it, no Zano wallet can be opened or created. Download it from zano.org, then choose it here.";
 const VIEWS_WITH_NOTICE: ZanoView[] = ["welcome", "addWallet", "restoreWallet"];
 
 const findNotices = () => document.querySelectorAll<HTMLElement>(".missingProgram");
@@ -30,10 +28,11 @@ export function initMissingProgram(): void {
 
 async function findProblem(): Promise<string> {
   try {
-    const { resolved } = await resolveExePath();
-    return resolved ? "" : MISSING;
+    const program = await resolveExePath();
+    if (program.resolved !== null) return "";
+    return `Zano's wallet program, simplewallet, was not found. Without it, no Zano wallet can be opened or created. ${program.advice} Download it from zano.org into that folder, then choose it here.`;
   } catch (error) {
-    // The program is too old, or made for another system.
+    // The program is blocked, too old, or made for another system.
     return (error as Error).message;
   }
 }

@@ -31,7 +31,8 @@ import {
 import { queuePostUnlockWarmup } from "./warmup.js";
 
 const SILENT_START_MS = 2000;
-const MAX_PROBLEM_LENGTH = 200;
+/** Enough for the paths of folders, and short enough for a program's own words. */
+const MAX_PROBLEM_LENGTH = 500;
 const WRONG_PASSWORD = "Password is not correct.";
 
 /** Set once the current attempt has asked for the wallet program. */

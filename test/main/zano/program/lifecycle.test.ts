@@ -253,7 +253,7 @@ test("a launch replaces the running program, unless a stop follows", async (t) =
 test("a failed launch leaves nothing behind", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   const refused: [Partial<LaunchArguments>, RegExp][] = [
-    [{ simplewalletExePath: "/nowhere" }, /simplewallet, was not found\./],
+    [{ simplewalletExePath: "/nowhere" }, /nowhere can't run\. An antivirus program may/],
     [{ walletFile: "" }, /^Error: Missing wallet file path$/],
     [{ walletFile: "/nowhere" }, /file was not found\. If it is on a USB stick/],
     [{ password: "" }, /^Error: Missing wallet password$/],
@@ -268,7 +268,8 @@ test("a failed launch leaves nothing behind", async (t) => {
 
   // The failure to run a program is reported a moment later.
   await startSimplewallet({ ...launch, simplewalletExePath: launch.walletFile });
-  await assert.rejects(waitForWalletRpcReady(launch), /exited before RPC became ready/);
+  const blocked = /Allow the folder .+, then try again\.$/;
+  await assert.rejects(waitForWalletRpcReady(launch), blocked);
   assert.equal(status(), "stopped");
-  assert.match(getSimplewalletState().lastError!, /EACCES/);
+  assert.match(getSimplewalletState().lastError!, blocked);
 });
