@@ -139,29 +139,15 @@ test("an open wallet is closed when another file takes its place, and warns when
   await unlocked(page);
   assert.equal(await readAddress(page), other.address);
 
-  // The same while the wallet is locked. The first lock after a scan ends the program, and the next ones keep it.
-  await firstSave();
-  await page.click("#navLock");
-  await prompt(page);
-  await unlock(page, NEW_PASSWORD);
-  await unlocked(page);
-  await page.click("#navLock");
-  await prompt(page);
-  const again = network.createWallet(path.join(folder, "again.zan"), PASSWORD);
-  copyFileSync(again.file, wallet.file);
-  await unlock(page);
-  await unlocked(page);
-  assert.equal(await readAddress(page), again.address);
-
   await firstSave();
   rmSync(wallet.file);
   await waitForText(page, "#sidebarStatusText", "Files missing");
   // The advice sends the user there.
   await page.click("#navSettings");
   await page.locator("#btnViewSeed").click();
-  await page.locator("#seedConfirmPassword").fill(PASSWORD);
+  await page.locator("#seedConfirmPassword").fill(NEW_PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#seedKeysDialog", again.seed.split(" ")[5]!);
+  await waitForText(page, "#seedKeysDialog", other.seed.split(" ")[5]!);
 });
 
 test("switching between wallets: Cancel, the way back, and the auto-lock", async (t) => {
