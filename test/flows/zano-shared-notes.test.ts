@@ -173,7 +173,8 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   await waitForText(desktop, "#history .rowDetails", "Ann Paid from the laptop");
   // What a device sends only counts as read with its next look at the server.
   const read = path.join(dataFolder, "ZuderudEviduvDev/kept/zuderud_eviduv_shared_notes.json");
-  while (!readFileSync(read, "utf8").includes('"cursor":2')) await sleep(100);
+  const [shared] = server.buckets.values();
+  while (!readFileSync(read, "utf8").includes(`"cursor":${shared!.cursor},`)) await sleep(100);
 
   server.buckets.clear();
   await writeNote(desktop, "Rent for June");
