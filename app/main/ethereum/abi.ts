@@ -1,6 +1,6 @@
 // Encodes calls to contracts and decodes their results, as far as the wallet needs it: in 32-byte words. Results
 // are untrusted, so the decoders return null or NaN instead of throwing.
-import { checksumAddress } from "../addresses/ethereum-address.js";
+import { checksumAddress } from "../../contract/ethereum-address.js";
 
 export const WORD_BYTES = 32;
 

@@ -1,8 +1,8 @@
 // Looks up the address behind a name of the Ethereum Name Service.
 import { ens_normalize } from "@adraffy/ens-normalize";
 import { keccak_256 } from "@noble/hashes/sha3.js";
+import { checksumAddress } from "../../contract/ethereum-address.js";
 import type { EnsResolution } from "../../contract/records/ethereum.js";
-import { checksumAddress } from "../addresses/ethereum-address.js";
 import type { RpcRequest } from "../ethereum-rpc/client.js";
 import { askHosts, type Endpoints, hasOneHost } from "../ethereum-rpc/quorum.js";
 

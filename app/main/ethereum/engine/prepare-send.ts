@@ -1,10 +1,10 @@
 // Plans a payment and keeps the plan, so that exactly what the user reviewed is signed.
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import type {
   EthReplacement,
   EthSendPreview,
   EthSendRequest,
 } from "../../../contract/records/ethereum.js";
-import { validateAddress } from "../../addresses/ethereum-address.js";
 import { toAtomic } from "../amounts.js";
 import { outbid } from "../fees/outbid.js";
 import {

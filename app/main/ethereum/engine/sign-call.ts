@@ -1,7 +1,7 @@
 // Signs one contract call and broadcasts it. There is no preview: the user agreed to a fee before the run that
 // the call belongs to, and the call is held to that fee.
+import { checksumAddress } from "../../../contract/ethereum-address.js";
 import type { EthereumToken, EthSendResult } from "../../../contract/records/ethereum.js";
-import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";

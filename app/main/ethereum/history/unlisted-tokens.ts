@@ -1,11 +1,11 @@
 // Finds the tokens that the account's transfers are about, but that aren't in the wallet's list. On a new computer
 // these can be most of what the account holds.
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import type {
   EthereumHistoryRow,
   EthereumToken,
   UnlistedToken,
 } from "../../../contract/records/ethereum.js";
-import { validateAddress } from "../../addresses/ethereum-address.js";
 
 export function findUnlistedTokens(
   transfers: readonly EthereumHistoryRow[],

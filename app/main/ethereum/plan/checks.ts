@@ -1,5 +1,5 @@
 // The checks that apply to every transaction, however it was planned.
-import { validateAddress } from "../../addresses/ethereum-address.js";
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import { TxPlanError } from "./error.js";
 import { GAS_LIMIT_ETH_TRANSFER, MAX_GAS_LIMIT } from "./gas.js";
 

@@ -1,5 +1,5 @@
 // The page's requests that neither spend nor reveal anything.
-import { validateAddress } from "../../addresses/ethereum-address.js";
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import { handle } from "../../handle.js";
 import {
   estimateFeeTiers,

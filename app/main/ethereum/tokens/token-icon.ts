@@ -3,10 +3,10 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { COINGECKO_URL } from "../../../contract/build-settings.js";
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import type { Monogram } from "../../../contract/records/ethereum.js";
 import { tokenMonogram } from "../../../contract/token-monogram.js";
-import { validateAddress } from "../../addresses/ethereum-address.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { sniffImageMime } from "../../image-type.js";

@@ -1,6 +1,6 @@
 // What a token's contract says about itself.
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import type { TokenMetadata } from "../../../contract/records/ethereum.js";
-import { validateAddress } from "../../addresses/ethereum-address.js";
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { decodeString, decodeUint, readBytes } from "../abi.js";
 import { isDecimals } from "../amounts.js";

@@ -1,9 +1,9 @@
 // The tokens that wallets know besides ether: the curated ones and those that the user added. The ones that the
 // user has hidden are marked.
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { EthereumSettings } from "../../../contract/records/configuration.js";
 import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
-import { validateAddress } from "../../addresses/ethereum-address.js";
 import { getConfig } from "../../config/config.js";
 import { isDecimals } from "../amounts.js";
 import { isSameHex } from "../same-hex.js";

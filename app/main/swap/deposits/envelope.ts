@@ -6,7 +6,7 @@ import {
   publicEncrypt,
   randomBytes,
 } from "node:crypto";
-import { checksumAddress } from "../../addresses/ethereum-address.js";
+import { checksumAddress } from "../../../contract/ethereum-address.js";
 import { CHAIN_ID } from "./tokens.js";
 
 const ENVELOPE_VERSION_BYTE = 0x11;

@@ -2,7 +2,7 @@
 // router and exchange, and the vault has to vouch for these addresses. Everything else is built here.
 import { randomUUID } from "node:crypto";
 import { BRIDGE_VAULT_ADDRESS } from "../../../contract/build-settings.js";
-import { checksumAddress } from "../../addresses/ethereum-address.js";
+import { checksumAddress } from "../../../contract/ethereum-address.js";
 import { asText } from "../read-values.js";
 import { amountProblem, toUnits } from "./amounts.js";
 import { exchange, router, toHex, token as tokenContract } from "./contracts.js";

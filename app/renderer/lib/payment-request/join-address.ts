@@ -1,8 +1,7 @@
 import { sha256 } from "@noble/hashes/sha2.js";
-import { keccak_256 } from "@noble/hashes/sha3.js";
-import { bech32, bech32m, createBase58check, hex, utf8 } from "@scure/base";
+import { bech32, bech32m, createBase58check } from "@scure/base";
 import { decodeChecked } from "../../../contract/cn-checksum.js";
-import { EVM_ADDRESS } from "./ethereum-uri.js";
+import { validateAddress } from "../../../contract/ethereum-address.js";
 
 /** Blanks and everything else that has no visible form, such as soft hyphens and zero-width spaces. */
 const UNSEEN = /[\s\p{C}]/gu;
@@ -25,7 +24,8 @@ function hasValidChecksum(text: string): boolean {
     Boolean(decodeChecked(text)?.length) ||
     isBase58Check(text) ||
     Boolean(bech32.decodeUnsafe(text, false) ?? bech32m.decodeUnsafe(text, false)) ||
-    isEthereumAddress(text)
+    // An Ethereum address in a single case has no checksum, but its fixed length leaves no room for other text.
+    validateAddress(text).ok
   );
 }
 
@@ -35,18 +35,4 @@ function isBase58Check(text: string): boolean {
   } catch {
     return false;
   }
-}
-
-/**
- * The case of an Ethereum address's letters is its checksum (EIP-55). An address in a single case has none, but its
- * fixed length leaves no room for other text.
- */
-function isEthereumAddress(text: string): boolean {
-  if (!EVM_ADDRESS.test(text)) return false;
-  const digits = text.slice(2);
-  const lowerCase = digits.toLowerCase();
-  if ([lowerCase, digits.toUpperCase()].includes(digits)) return true;
-  const hash = hex.encode(keccak_256(utf8.decode(lowerCase)));
-  const spell = (digit: string, at: number) => (hash[at]! >= "8" ? digit.toUpperCase() : digit);
-  return digits === Array.from(lowerCase, spell).join("");
 }

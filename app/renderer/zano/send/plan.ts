@@ -1,7 +1,7 @@
 // The payment that the Send form describes. The confirmation and the transfer both use this plan, so
 // they can't differ.
-import { decodeChecked } from "../../../contract/cn-checksum.js";
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
+import { isPayableAddress } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readRecipient } from "../../lib/send/recipient.js";
@@ -46,9 +46,6 @@ export interface TypedPayment {
   noteToRecipient?: boolean;
 }
 
-const CHECKED_ADDRESS_RE = /^(Zx|aZ|iZ|aiZ)[1-9A-HJ-NP-Za-km-z]{88,}$/;
-/** The format of a gateway's address is left to the wallet to check. */
-const GATEWAY_ADDRESS_RE = /^gwi?Z/;
 const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
 
 /** How to read the amount field at the moment. */
@@ -156,8 +153,5 @@ function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {
 function checkAddress(address: string): void {
   const foreign = describeForeignAddress(parsePaymentRequest(address), "ZANO");
   if (foreign) throw new SendRefusal(foreign);
-  if (GATEWAY_ADDRESS_RE.test(address)) return;
-  if (!CHECKED_ADDRESS_RE.test(address) || !decodeChecked(address)) {
-    throw new SendRefusal(INVALID_ADDRESS_TEXT);
-  }
+  if (!isPayableAddress(address)) throw new SendRefusal(INVALID_ADDRESS_TEXT);
 }

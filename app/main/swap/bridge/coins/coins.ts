@@ -11,7 +11,7 @@ import {
   isValidZcashAddress,
   moneroPaymentId,
   zcashAddressKind,
-} from "../../../addresses/coin-address.js";
+} from "../../../../contract/coin-address.js";
 
 export interface Coin {
   symbol: "XMR" | "BTC" | "ZEC";

@@ -1,4 +1,4 @@
-import { zcashAddressKind } from "../../../addresses/coin-address.js";
+import { zcashAddressKind } from "../../../../contract/coin-address.js";
 import { asRecord, asText, isRecord, num } from "../../read-values.js";
 import { type Coin, coinFieldName } from "./coins.js";
 

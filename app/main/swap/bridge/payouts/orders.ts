@@ -1,8 +1,8 @@
 // Orders that pay out for qUSD. Each is priced again before there is an address to pay to. A payout to a wrong
 // address is lost, and the bridge doesn't check, so the user's address is checked here.
+import { isValidTronAddress } from "../../../../contract/coin-address.js";
+import { validateAddress } from "../../../../contract/ethereum-address.js";
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
-import { isValidTronAddress } from "../../../addresses/coin-address.js";
-import { validateAddress } from "../../../addresses/ethereum-address.js";
 import { type CreateRequest, ProviderError } from "../../provider.js";
 import type { Coin } from "../coins/coins.js";
 import type { BridgeParts } from "../parts.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { checksumAddress, validateAddress } from "../../../app/main/addresses/ethereum-address.js";
+import { checksumAddress, validateAddress } from "../../app/contract/ethereum-address.js";
 
 const ADDRESS = "0x9858EfFD232B4033E47d90003D41EC34EcaEda94";
 

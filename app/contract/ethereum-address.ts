@@ -1,5 +1,7 @@
-import { addr } from "micro-eth-signer";
-import type { AddressVerdict } from "../../contract/records/ethereum.js";
+// Recognises mistyped addresses of Ethereum and the networks like it, in the pages' forms and in the main process.
+import { keccak_256 } from "@noble/hashes/sha3.js";
+import { hex, utf8 } from "@scure/base";
+import type { AddressVerdict } from "./records/ethereum.js";
 
 const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 
@@ -12,7 +14,7 @@ export function validateAddress(value: unknown): AddressVerdict {
     const reason = "Not a valid Ethereum address (expected 0x + 40 hex characters)";
     return { ok: false, reason };
   }
-  const address = addr.addChecksum(text);
+  const address = addChecksum(text);
   const hadChecksum = /[a-f]/.test(text) && /[A-F]/.test(text);
   if (hadChecksum && address !== text) {
     const reason =
@@ -31,4 +33,12 @@ export function checksumAddress(value: unknown): string {
   const verdict = validateAddress(value);
   if (verdict.ok) return verdict.address;
   throw new Error(verdict.reason);
+}
+
+/** The case of the letters is the address's checksum (EIP-55). */
+function addChecksum(address: string): string {
+  const digits = address.slice(2).toLowerCase();
+  const hash = hex.encode(keccak_256(utf8.decode(digits)));
+  const spell = (digit: string, at: number) => (hash[at]! >= "8" ? digit.toUpperCase() : digit);
+  return `0x${Array.from(digits, spell).join("")}`;
 }

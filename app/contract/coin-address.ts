@@ -2,7 +2,7 @@
 // each check verifies the checksum.
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bech32, bech32m, createBase58check, hex } from "@scure/base";
-import { decodeMoneroAddress, findPaymentId } from "../../contract/monero-address.js";
+import { decodeMoneroAddress, findPaymentId } from "./monero-address.js";
 
 const base58check = createBase58check(sha256);
 

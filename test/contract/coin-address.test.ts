@@ -8,7 +8,7 @@ import {
   isValidMoneroAddress,
   moneroPaymentId,
   zcashAddressKind,
-} from "../../../app/main/addresses/coin-address.js";
+} from "../../app/contract/coin-address.js";
 
 /** Replaces the last character with another one that every alphabet here has. */
 const damaged = (address: string) => address.slice(0, -1) + (address.endsWith("q") ? "p" : "q");
