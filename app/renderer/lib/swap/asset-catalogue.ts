@@ -32,10 +32,11 @@ export function externalAssets(): readonly SwapAsset[] {
 /** Replaces what was merged before. Returns the assets that aren't on the curated list. */
 export function mergeDynamicExternalAssets(rows: readonly BridgeAsset[]): readonly SwapAsset[] {
   const merged = new Map<string, SwapAsset>();
-  for (const { coin, network, ticker, name, networkLabel, icon } of rows) {
+  for (const { coin, network, ticker, name, networkLabel, address, icon } of rows) {
     const key = assetKey({ coin, network });
     if (merged.has(key) || findCuratedAsset(coin, network, CURATED_EXTERNAL_ASSETS)) continue;
-    merged.set(key, { coin, network, ticker, name, networkLabel, ...(icon && { icon }) });
+    const asset = { coin, network, ticker, name, networkLabel, contract: address };
+    merged.set(key, { ...asset, ...(icon && { icon }) });
   }
   payoutAssets = [...merged.values()];
   return payoutAssets;

@@ -14,6 +14,8 @@ export interface SwapAsset {
   icon?: string;
   /** Only for an asset on the Zano network. */
   assetId?: string;
+  /** The address of the token's contract, if the stablecoin's bridge names it. */
+  contract?: string;
   /** Whether exchanges share an address on this network, and tell their customers apart by a memo or tag. */
   memo?: boolean;
   /** Set for an asset of the page's own wallet, to tell it from the same token in another one. */

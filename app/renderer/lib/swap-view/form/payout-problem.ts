@@ -1,40 +1,69 @@
-import { CHAINS, NETWORKS } from "../../../../contract/networks.js";
+// Why a swap can't pay out, or refund a deposit, to what the user typed.
+import { isValidBitcoinAddress } from "../../../../contract/coin-address.js";
+import { validateAddress } from "../../../../contract/ethereum-address.js";
+import { decodeMoneroAddress } from "../../../../contract/monero-address.js";
+import { type Chain, chainForNetwork, CHAINS, NETWORKS } from "../../../../contract/networks.js";
+import { isPayableAddress, ZANO_ALIAS_RE } from "../../../../contract/zano-recipient.js";
+import { EVM_NETWORKS } from "../../payment-request/evm-chains.js";
 import {
   checkScanForField,
   describeForeignAddress,
+  networkName,
   parsePaymentRequest,
 } from "../../payment-request/index.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
+import { findTokenAt } from "../../swap/token-contracts.js";
 
 /** No network has shorter addresses. */
 const MIN_ADDRESS_CHARS = 10;
 /** On other networks, a valid address may look like one of Bitcoin's. */
 const TOLD_APART = [...CHAINS.map((chain) => NETWORKS[chain].ticker), "TRX"];
 
-/** Returns why a payment code that is still in a field doesn't fit there, or "". */
-export function describeCodeProblem(text: string, { network }: SwapAsset): string {
-  const request = parsePaymentRequest(text);
-  const isCode = request.scheme !== null;
-  return (isCode && checkScanForField(request, { network, kind: "swap" }).error) || "";
-}
+/** The checks of each network's Send form. */
+const IS_VALID: Readonly<Record<Chain, (address: string) => boolean>> = {
+  zano: (address) => isPayableAddress(address) || isZanoAlias(address),
+  monero: (address) => decodeMoneroAddress(address) !== null,
+  bitcoin: isValidBitcoinAddress,
+  ethereum: (address) => validateAddress(address).ok,
+};
 
-/**
- * Returns why a swap can't pay out to what the user typed, or "". Everything else about an address is for the
- * provider to check.
- */
+/** Returns why a swap can't pay out to what the user typed, or "". */
 export function describePayoutProblem(
   payout: { address: string; memo: string; isMemoWaived?: boolean },
   asset: SwapAsset,
 ): string {
-  const address = payout.address.trim();
-  if (!address) return "Enter your external destination address.";
-  if (address.length < MIN_ADDRESS_CHARS) return "That doesn't look like a valid address.";
-  const codeProblem = describeCodeProblem(address, asset);
-  if (codeProblem) return codeProblem;
-  const isToldApart = TOLD_APART.includes(asset.network);
-  const foreign =
-    isToldApart && describeForeignAddress(parsePaymentRequest(address), asset.network);
-  if (foreign) return foreign;
+  if (!payout.address.trim()) return "Enter your external destination address.";
   const lacksMemo = asset.memo && !payout.isMemoWaived && !payout.memo.trim();
-  return lacksMemo ? "Enter the memo / tag, or tick that none is needed." : "";
+  return (
+    describeAddressProblem(payout.address, asset) ||
+    (lacksMemo ? "Enter the memo / tag, or tick that none is needed." : "")
+  );
 }
+
+/**
+ * Returns why nothing can be paid to the address on the asset's network, or "". On networks that the wallet doesn't
+ * know, the provider checks it.
+ */
+export function describeAddressProblem(typed: string, { network }: SwapAsset): string {
+  const address = typed.trim();
+  if (address.length < MIN_ADDRESS_CHARS) return "That doesn't look like a valid address.";
+  const request = parsePaymentRequest(address);
+  const isCode = request.scheme !== null;
+  const misfit =
+    (isCode && checkScanForField(request, { network, kind: "swap" }).error) ||
+    (TOLD_APART.includes(network) && describeForeignAddress(request, network));
+  if (misfit) return misfit;
+
+  const isEvm = EVM_NETWORKS.includes(network);
+  const chain = isEvm ? "ethereum" : chainForNetwork(network);
+  if (chain && !IS_VALID[chain](address)) {
+    return `This isn't a valid ${networkName(network)} address. Check it, or copy it again.`;
+  }
+  const token = isEvm && findTokenAt(address);
+  if (!token) return "";
+  return `This is the contract of ${token}, where the money is lost. Enter a wallet's address.`;
+}
+
+/** The provider looks it up. Without the at sign, capitals are a sign of an address that was cut off. */
+const isZanoAlias = (text: string) =>
+  ZANO_ALIAS_RE.test(text.startsWith("@") ? text.slice(1).toLowerCase() : text);

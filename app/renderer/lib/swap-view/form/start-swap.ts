@@ -9,7 +9,7 @@ import type { FormReading } from "./form-reading.js";
 import type { FormState } from "./form-state.js";
 import type { FormStore } from "./form-store.js";
 import type { InnerSwaps } from "./inner-swaps.js";
-import { describeCodeProblem, describePayoutProblem } from "./payout-problem.js";
+import { describeAddressProblem, describePayoutProblem } from "./payout-problem.js";
 import { describeFailure } from "./quote-problem.js";
 import { describeWorseQuote } from "./renewed-quote.js";
 
@@ -62,12 +62,12 @@ async function swapWithin(inner: InnerSwaps, form: FormStore): Promise<Partial<F
 function checkAddresses(form: FormStore): Pick<FormState, "payout" | "refund"> {
   const { pair, payout, refund } = form.getState();
   const isPaidOutside = form.read().direction !== "in";
-  const isRefundShown = form.getFigures().refund !== undefined;
+  const isRefunded = form.getFigures().refund !== undefined && refund.address.trim() !== "";
   return {
     payout: { ...payout, error: isPaidOutside ? describePayoutProblem(payout, pair.to) : "" },
     refund: {
       ...refund,
-      error: isRefundShown ? describeCodeProblem(refund.address, pair.from) : "",
+      error: isRefunded ? describeAddressProblem(refund.address, pair.from) : "",
     },
   };
 }

@@ -1,5 +1,6 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
 import { loadBridgePayoutAssets } from "../../swap/providers.js";
+import { loadOwnTokens } from "../../swap/token-contracts.js";
 import type { ResultFigures } from "../order/figures.js";
 import type { SwapFormActions, SwapFormFigures } from "./figures.js";
 import { createFormActions } from "./form-actions.js";
@@ -44,6 +45,7 @@ export function createSwapForm({ start, ...options }: SwapFormOptions): SwapForm
     opened() {
       form.renew();
       void restorePair();
+      void loadOwnTokens();
     },
     reset: () => form.update(emptyForm(form.getState())),
     fill: (swap) => form.changeLater((state) => fillForm(state, swap)),

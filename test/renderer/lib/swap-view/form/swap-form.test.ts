@@ -5,6 +5,7 @@ import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/
 import type { InnerSwaps } from "../../../../../app/renderer/lib/swap-view/form/inner-swaps.js";
 import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
 import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import { formatAddress } from "../../../../../peers/zano-address.js";
 import {
   asked,
   bridgeTerms,
@@ -18,7 +19,7 @@ import {
 } from "./form-page.js";
 
 const TIMEOUT = { timeout: 30_000 };
-const ZANO_ADDRESS = "ZxD-somebody";
+const ZANO_ADDRESS = formatAddress(Buffer.alloc(64, 2));
 
 /** The swaps within a page's own network, none of which covers the tested pair. */
 const NO_INNER_SWAPS = { covers: () => false, onChange: () => {} } as unknown as InnerSwaps;
@@ -567,7 +568,7 @@ test(
   },
 );
 
-test("a refused payment code starts no swap", TIMEOUT, async () => {
+test("neither a refused payment code nor a mistyped address starts a swap", TIMEOUT, async () => {
   const form = openForm();
   const refusal = "This code is for Litecoin, but this field needs a Zano address.";
   form.actions.typeAmount("send", "0.1");
@@ -583,6 +584,9 @@ test("a refused payment code starts no swap", TIMEOUT, async () => {
   await form.until(hasQuotes);
   form.actions.start();
   assert.equal(form.getFigures().refund?.error, refusal);
+  form.actions.typeRefund(`${ZANO_ADDRESS.slice(0, -1)}z`);
+  form.actions.start();
+  assert.match(form.getFigures().refund!.error, /^This isn't a valid Zano address/);
   assert.deepEqual(form.started, []);
   form.actions.typeRefund(ZANO_ADDRESS);
   form.actions.start();
