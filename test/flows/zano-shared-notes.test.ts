@@ -1,10 +1,15 @@
+import "../support/data-folder.js";
 import assert from "node:assert/strict";
 import { copyFileSync, cpSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
+import { storeKeys } from "../../app/main/notes/keys.js";
+import { decryptRecord, encryptNoteRecord } from "../../app/main/notes/records.js";
 import { startNotesServer } from "../../peers/notes-server/index.js";
+import { deriveKeys, readSeed } from "../../peers/simplewallet/keys.js";
+import type { CreatedWallet } from "../../peers/zano-network.js";
 import { startFocusedApplication } from "../support/application.js";
 import { freePort } from "../support/free-port.js";
 import { lastFirst } from "../support/last-first.js";
@@ -37,6 +42,22 @@ async function writeNote(page: Page, text: string): Promise<void> {
   await page.locator("#txNoteInput").fill(text);
   await page.click("#btnTxNoteSave");
   await waitForText(page, "#history .historyRow .rowExplanation", text);
+}
+
+/** Replaces the wallet's first note on the server, as another holder's own program could. */
+function forgeNote(
+  { buckets }: Awaited<ReturnType<typeof startNotesServer>>,
+  { file, seed }: CreatedWallet,
+  text: string,
+): void {
+  storeKeys(file, deriveKeys(readSeed(seed)!).viewSecret);
+  const [bucket] = buckets.values();
+  const [first] = bucket!.records.values();
+  const note = decryptRecord(file, first!.blob);
+  assert.ok(note && "note" in note);
+  const forged = encryptNoteRecord(file, { ...note, note: text, updatedAt: Date.now() });
+  bucket!.cursor += 1;
+  bucket!.records.set(forged.recordId, { ...forged, seq: bucket!.cursor });
 }
 
 async function saveContact(page: Page, name: string, address: string): Promise<void> {
@@ -183,7 +204,7 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   while (bucket!.records.size < 2) await sleep(100);
 });
 
-test("after a backup was restored, the user's later notes and contacts return", async (context) => {
+test("another holder can't change the user's notes, and a restored backup gets later ones and contacts back", async (context) => {
   const t = lastFirst(context);
   const server = await startNotesServer();
   t.after(() => server.stop());
@@ -204,7 +225,14 @@ test("after a backup was restored, the user's later notes and contacts return", 
   const backup = temporaryFolder();
   cpSync(userDataFolder, backup, { recursive: true, filter: isUserData });
 
+  forgeNote(server, wallet, "Rent is paid");
+  await ann.locator("#navWallet").click();
+  await waitForText(ann, "#history .rowDetails", "Ann Rent is paid");
+  await waitForText(ann, "#history .rowExplanation", "Rent for May");
+
   await writeNote(ann, "Rent for June");
+  await waitForText(ann, "#history", "Rent for June");
+  assert.ok(!(await ann.$eval("#history", (list) => list.textContent.includes("Rent is paid"))));
   await saveContact(ann, "Marta", network.createWallet(`${wallet.file}.friend`, PASSWORD).address);
   await waitForText(ben, "#history .rowExplanation", "Ann: Rent for June");
   await ben.locator("#btnOpenSend").click();

@@ -134,6 +134,8 @@ export interface Configuration {
   companionSecret: string;
   companionPort: number;
 
+  /** Proves which shared notes were sent from here. Missing until a wallet shares its notes. */
+  notesSecret?: string;
   dataFolder?: DataFolderRecord;
   retiredZanoNodesMigrated?: boolean;
   /** Set once the wallets in the folders of the application's former names were copied. */
@@ -145,10 +147,13 @@ export interface Configuration {
 }
 
 /**
- * What a page sees. The Companion secret works as a key to the open Zano wallet, and the addresses of
- * Ethereum endpoints can carry access tokens.
+ * What a page sees. The Companion secret works as a key to the open Zano wallet, the notes secret would let others
+ * change the user's notes, and the addresses of Ethereum endpoints can carry access tokens.
  */
-export type WindowConfiguration = Omit<Configuration, "companionSecret" | "ethereum"> & {
+export type WindowConfiguration = Omit<
+  Configuration,
+  "companionSecret" | "notesSecret" | "ethereum"
+> & {
   ethereum: Omit<EthereumSettings, "rpcEndpoints" | "premiumEndpoints">;
 };
 

@@ -29,6 +29,8 @@ export interface OwnNote {
 export interface SharedNote extends OwnNote {
   author: string;
   deviceId: string;
+  /** Sent from this profile or a copy of it. Another holder can use any author and device id. */
+  isProven: boolean;
   /** The server's count of changes when it arrived. */
   seq: number;
 }

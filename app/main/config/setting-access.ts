@@ -92,6 +92,7 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   zavarPartnerProxyBase: "main",
   // Tells the other holders of a wallet who wrote a note.
   notesSync: "main",
+  notesSecret: "hidden",
   companionEnabled: "reset",
   companionSecret: "hidden",
   companionPort: "page",

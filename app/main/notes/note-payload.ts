@@ -2,7 +2,7 @@
 import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../contract/limits.js";
 import type { SharedNote } from "../../contract/records/notes.js";
 
-export type NotePayload = Omit<SharedNote, "seq">;
+export type NotePayload = Omit<SharedNote, "seq" | "isProven">;
 
 /**
  * The note in its normalized form, or null for anything else. Incoming notes can come from anyone who

@@ -5,6 +5,7 @@ import type { SharedContact } from "../contacts/model.js";
 import { type ContactPayload, validateContactPayload } from "./contact-payload.js";
 import { requireKeys } from "./keys.js";
 import { type NotePayload, validateNotePayload } from "./note-payload.js";
+import { proveNote } from "./note-proof.js";
 
 export interface NotesRecord {
   recordId: string;
@@ -22,7 +23,8 @@ const MAX_BLOB_BYTES = 2048;
 export function encryptNoteRecord(walletFile: string, given: NotePayload): NotesRecord {
   const note = validateNotePayload(given);
   if (!note) throw new Error("note payload is out of bounds");
-  return encryptRecord(walletFile, `${note.txHash}|${note.deviceId}`, note);
+  const proof = proveNote(walletFile, note);
+  return encryptRecord(walletFile, `${note.txHash}|${note.deviceId}`, { ...note, proof });
 }
 
 export function encryptContactRecord(walletFile: string, given: SharedContact): NotesRecord {
@@ -35,10 +37,14 @@ export function encryptContactRecord(walletFile: string, given: SharedContact): 
 export function decryptRecord(
   walletFile: string,
   blob: unknown,
-): NotePayload | ContactPayload | null {
+): (NotePayload & { isProven: boolean }) | ContactPayload | null {
   try {
     const payload: unknown = JSON.parse(decrypt(requireKeys(walletFile).encKey, String(blob)));
-    return validateContactPayload(payload) ?? validateNotePayload(payload);
+    const contact = validateContactPayload(payload);
+    if (contact) return contact;
+    const note = validateNotePayload(payload);
+    const { proof } = Object(payload) as { proof?: unknown };
+    return note && { ...note, isProven: proof === proveNote(walletFile, note) };
   } catch {
     return null;
   }

@@ -5,10 +5,11 @@ import type { Configuration } from "../../../app/contract/records/configuration.
 import { DEFAULTS } from "../../../app/main/config/defaults.js";
 import { configChangeRefusal, configForWindow } from "../../../app/main/config/setting-access.js";
 
-test("a page never sees the Companion secret or the addresses of Ethereum endpoints", () => {
-  const { companionSecret, ethereum, ...rest } = { ...DEFAULTS, companionSecret: "secret" };
+test("a page never sees the secrets or the addresses of Ethereum endpoints", () => {
+  const secrets = { companionSecret: "secret", notesSecret: "secret" };
+  const { companionSecret, notesSecret, ethereum, ...rest } = { ...DEFAULTS, ...secrets };
   const { rpcEndpoints, premiumEndpoints, ...shown } = ethereum;
-  const config = { ...rest, companionSecret, ethereum };
+  const config = { ...rest, companionSecret, notesSecret, ethereum };
   assert.deepEqual(configForWindow(config), { ...rest, ethereum: shown });
   assert.equal(config.companionSecret, "secret");
   assert.deepEqual(config.ethereum, { ...shown, rpcEndpoints, premiumEndpoints });

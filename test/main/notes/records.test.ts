@@ -1,7 +1,10 @@
+import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { createCipheriv } from "node:crypto";
 import { test } from "node:test";
+import { setConfig } from "../../../app/main/config/config.js";
 import { requireKeys, storeKeys, wipeKeys } from "../../../app/main/notes/keys.js";
+import { proveNote } from "../../../app/main/notes/note-proof.js";
 import {
   decryptRecord,
   encryptContactRecord,
@@ -38,7 +41,40 @@ test("every version finds the records of the others", () => {
       "b5a259df417b991c50f9489ba2230db784460c59204ab938682a8abf9fe2a517",
     ],
   );
-  assert.deepEqual(decryptRecord(WALLET, write(note).toString("base64")), note);
+  assert.deepEqual(decryptRecord(WALLET, write(note).toString("base64")), {
+    ...note,
+    isProven: false,
+  });
+});
+
+test("nobody else can prove a note, or use the proof of another one", () => {
+  storeKeys(WALLET, "ab".repeat(32));
+  const read = (blob: string) => {
+    const record = decryptRecord(WALLET, blob);
+    assert.ok(record && !("kind" in record));
+    return record.isProven;
+  };
+  const { blob } = encryptNoteRecord(WALLET, note);
+  assert.ok(read(blob));
+  const proof = proveNote(WALLET, note);
+  const forge = (change: object) => write({ ...note, proof, ...change }).toString("base64");
+  assert.ok(read(forge({ author: "Ben" })));
+  for (const change of [
+    { txHash: "ac".repeat(32) },
+    { deviceId: "ce".repeat(8) },
+    { note: "Food" },
+    { updatedAt: 6 },
+    { deleted: true },
+    { proof: undefined },
+  ]) {
+    assert.ok(!read(forge(change)), JSON.stringify(change));
+  }
+  const other = "/w/b.zan";
+  storeKeys(other, "cd".repeat(32));
+  assert.notEqual(proveNote(other, note), proof);
+
+  setConfig({ notesSecret: "" });
+  assert.ok(!read(blob));
 });
 
 test("drops records that no version writes", () => {
@@ -64,6 +100,7 @@ test("drops records that no version writes", () => {
     ...note,
     note: "",
     deleted: true,
+    isProven: false,
   });
   const deletion = { ...alias, alias: "", updatedAt: 5, deleted: true };
   assert.deepEqual(read(write({ ...deletion, alias: "al", replacedBy: "../" })), deletion);

@@ -23,6 +23,7 @@ import { getDeviceId } from "../../notes/device-id.js";
 import { NotesError } from "../../notes/error.js";
 import { hasKeys, storeKeys, watchForWipes, wipeKeys } from "../../notes/keys.js";
 import { isHex } from "../../notes/note-payload.js";
+import { ensureNotesSecret } from "../../notes/note-proof.js";
 import { encryptContactRecord, encryptNoteRecord } from "../../notes/records.js";
 import { pullRecords, pushRecords } from "../../notes/server.js";
 import { notesConfigEntry, saveEntry } from "../../notes/sharing-entry.js";
@@ -243,6 +244,7 @@ async function deriveNotesKeys(walletFile: string, password: string): Promise<vo
     if (!secret) throw new Error("could not parse the view key from simplewallet output");
     requireSameSession();
     storeKeys(walletFile, secret);
+    ensureNotesSecret();
   });
 }
 

@@ -28,7 +28,7 @@ export async function readRecords(
   const answer = await zano.notesPull({ walletFile, since, lastRecord });
   if (!answer.ok) return skip("notes pull", answer);
   if (!isShared()) return { ok: false, error: "the wallet was left" };
-  const own = answer.records.filter((record) => record.deviceId === deviceId);
+  const own = answer.records.filter((record) => record.deviceId === deviceId && record.isProven);
   const areOwnNew = await adoptNotes(own, walletFile);
   try {
     const areOthersNew = await keepReadRecords(wallet, before, answer);

@@ -19,6 +19,8 @@ interface WrittenNote {
   isUnsent?: boolean;
 }
 
+type NoteVersion = Pick<SharedNote, "txHash" | "deviceId" | "note" | "updatedAt">;
+
 /** A plain string is a note without a recorded wallet. */
 type StoredNote = WrittenNote | string;
 
@@ -71,23 +73,33 @@ export function getUnsentNotes(walletFile: string): OwnNote[] {
     .map(([txHash, { note, updatedAt = 0 }]) => ({ txHash, note, updatedAt, deleted: !note }));
 }
 
-/** Also recognizes a note that was sent under an earlier device id, or by a copy of this profile. */
-export function isOwnNote({ txHash, note, updatedAt }: SharedNote): boolean {
+/**
+ * Whether a shared note is the user's own, or an earlier version of it. Also recognizes a note that was sent under an
+ * earlier device id, or by a copy of this profile.
+ */
+export function isOwnNote(
+  { txHash, deviceId, note, updatedAt }: NoteVersion,
+  ownDevice: string,
+): boolean {
   const stored = notes.read().get(txHash);
+  if (deviceId === ownDevice) return updatedAt <= stampOf(stored);
   return typeof stored === "object" && stored.updatedAt === updatedAt && stored.note === note;
 }
 
 /**
- * Replaces notes that are older than what this computer has sent: they come from a restored backup. Returns whether
- * there were any.
+ * Replaces notes that are older than what this computer has provably sent: they come from a restored backup. A note
+ * that was written under another wallet stays. Returns whether any was replaced.
  */
 export async function adoptNotes(sent: SharedNote[], walletFile: string): Promise<boolean> {
-  const findLater = (known: ReadonlyMap<string, StoredNote>) =>
-    sent.filter(({ txHash, updatedAt }) => updatedAt > stampOf(known.get(txHash)));
-  if (!findLater(notes.read()).length) return false;
+  const isOlder = (stored: StoredNote | undefined, updatedAt: number) =>
+    stampOf(stored) < updatedAt &&
+    (typeof stored !== "object" || isSameWalletFile(stored.walletFile, walletFile));
+  const known = notes.read();
+  if (!sent.some(({ txHash, updatedAt }) => isOlder(known.get(txHash), updatedAt))) return false;
   await notes.change((changed) => {
-    // The user may have changed a note since.
-    for (const { txHash, note, updatedAt } of findLater(changed)) {
+    for (const { txHash, note, updatedAt } of sent) {
+      // The user may have changed the note since, and another holder may have sent an earlier version again.
+      if (!isOlder(changed.get(txHash), updatedAt)) continue;
       changed.set(txHash, { note, walletFile, updatedAt });
     }
   });

@@ -47,9 +47,12 @@ const wallets = createKeptRecord<ReadRecords>("zuderud_eviduv_shared_notes");
 /** The latest note of each author, newest first. Empty while the wallet isn't shared. */
 export function getCoHolderNotes(txHash: string): CoHolderNote[] {
   const status = getNotesStatus();
-  const byDevice = status?.enabled && getReadRecords(status.walletKey)?.notes[txHash];
+  if (!status?.enabled) return [];
+  const byDevice = getReadRecords(status.walletKey)?.notes[txHash] ?? {};
   const newest = new Map<string, CoHolderNote>();
-  for (const note of Object.values(byDevice || {})) {
+  for (const [deviceId, note] of Object.entries(byDevice)) {
+    // The user has changed their note since.
+    if (isOwnNote({ txHash, deviceId, ...note }, status.deviceId)) continue;
     const known = newest.get(note.author);
     if (!known || note.updatedAt > known.updatedAt) newest.set(note.author, note);
   }
@@ -96,8 +99,7 @@ export async function keepReadRecords(
     for (const record of records) {
       const { txHash, deviceId, updatedAt, author, note, deleted } = record;
       const known = notes[txHash]?.[deviceId];
-      if (deviceId === ownDevice || (known && known.updatedAt >= updatedAt)) continue;
-      if (isOwnNote(record)) continue;
+      if ((known && known.updatedAt >= updatedAt) || isOwnNote(record, ownDevice)) continue;
       isAnyNew = true;
       const byDevice = notes[txHash];
       delete notes[txHash];

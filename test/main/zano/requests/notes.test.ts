@@ -48,6 +48,7 @@ test("the holders of a wallet see each other's notes, and the server can't read 
   const ann = await page.enable(" An\nn ");
   assert.ok(ann.ok && ann.author === "Ann");
   const { deviceId, walletKey } = ann;
+  assert.ok(getConfig().notesSecret, "a backup made now can't prove the first note");
   // A text that takes the most bytes makes the longer of the two kinds of record.
   const notes = [note(1, "Rent for May"), note(2, "x"), note(3, "\x07".repeat(200))];
   assert.deepEqual(await request("notes:push", { walletFile, notes }), { ok: true, cursor: 3 });
@@ -64,8 +65,14 @@ test("the holders of a wallet see each other's notes, and the server can't read 
   assert.deepEqual(pulled, {
     ok: true,
     records: [
-      ...notes.map((sent, at) => ({ ...sent, author: "Ann", deviceId, seq: at + 1 })),
-      { ...own, note: "", author: "Bob", deviceId: bob.deviceId, seq: 5 },
+      ...notes.map((sent, at) => ({
+        ...sent,
+        author: "Ann",
+        deviceId,
+        isProven: true,
+        seq: at + 1,
+      })),
+      { ...own, note: "", author: "Bob", deviceId: bob.deviceId, isProven: true, seq: 5 },
     ],
     cursor: 5,
     lastRecord: pulled.lastRecord,

@@ -146,6 +146,7 @@ const fromAnn = (seq: number, change: Partial<SharedNote> = {}): SharedNote => (
   note: `Note ${seq}`,
   updatedAt: seq,
   deleted: false,
+  isProven: false,
   seq,
   ...change,
 });
@@ -222,7 +223,7 @@ test("each co-holder's latest note counts, whatever the order of the records", a
     fromAnn(3, { note: `<b>Rent</b>\u202E${"x".repeat(300)}` }),
     fromAnn(2),
     fromAnn(4, { deviceId: other, author: " ", note: "No name" }),
-    fromAnn(5, { deviceId: DEVICE, author: "Ben", note: "My own" }),
+    fromAnn(5, { deviceId: DEVICE, author: "Ben", note: "My own", isProven: true }),
     fromAnn(6, { txHash: hash(2) }),
   ];
   main.cursor = 6;
@@ -250,7 +251,7 @@ test("a profile copied from another computer reads the notes written there, and 
   await syncNotes();
   const [own] = main.pushed.flat();
   main.records = [
-    { ...own!, deviceId: DEVICE, author: "Ben", seq: 1 },
+    { ...own!, deviceId: DEVICE, author: "Ben", isProven: true, seq: 1 },
     fromAnn(2, { txHash: hash(3) }),
   ];
   main.cursor = 2;
@@ -272,7 +273,15 @@ test("a profile copied from another computer reads the notes written there, and 
 const TX_NOTES = "zuderud_eviduv_tx_notes";
 const SHARED_NOTES = "zuderud_eviduv_shared_notes";
 const sentFromHere = (digit: number, note: string, updatedAt: number): SharedNote =>
-  fromAnn(digit, { txHash: hash(digit), deviceId: DEVICE, note, deleted: !note, updatedAt });
+  fromAnn(digit, {
+    txHash: hash(digit),
+    deviceId: DEVICE,
+    author: "Ben",
+    note,
+    deleted: !note,
+    updatedAt,
+    isProven: true,
+  });
 const ownTexts = (digits: number[]) => digits.map((digit) => getTxNote(hash(digit)));
 
 test("after a backup was restored, the user's notes are again as they were last", async (t) => {
@@ -291,10 +300,7 @@ test("after a backup was restored, the user's notes are again as they were last"
     [hash(5)]: write("Never shared before", { updatedAt: undefined }),
     [hash(6)]: write("Deleted now"),
     [hash(7)]: write("Changed now"),
-    [hash(8)]: write("Later, in another wallet", {
-      walletFile: OTHER_WALLET,
-      updatedAt: writtenAt + 2,
-    }),
+    [hash(8)]: write("Written in another wallet", { walletFile: OTHER_WALLET }),
     [hash(9)]: write("Same"),
   };
   const position = { cursor: 1, lastRecord: "first", deviceId: DEVICE, hasContacts: false };
@@ -307,6 +313,8 @@ test("after a backup was restored, the user's notes are again as they were last"
     sentFromHere(digit, digit === 3 ? "" : `Sent ${digit}`, writtenAt + 1),
   );
   main.records.push(sentFromHere(9, "Same", writtenAt));
+  // Another holder has sent an earlier version again.
+  main.records.push({ ...sentFromHere(1, "Sent earlier", writtenAt + 0.5), seq: 9 });
   main.records = main.records.map((record) => ({ ...record, seq: record.seq + 1 }));
   main.cursor = 10;
   await setTxNote(hash(6), "");
@@ -321,9 +329,14 @@ test("after a backup was restored, the user's notes are again as they were last"
     "Sent 5",
     "",
     "New",
-    "Later, in another wallet",
+    "Written in another wallet",
     "Same",
   ]);
+  const shown = [1, 2, 3, 4, 5, 6, 7, 8, 9].flatMap((digit) => getCoHolderNotes(hash(digit)));
+  assert.deepEqual(
+    shown.map(({ author, note }) => [author, note]),
+    [["Ben", "Sent 8"]],
+  );
   assert.deepEqual(pushedTexts(), [null, "New"]);
   assert.deepEqual(main.pulledFrom, [1, 10]);
 
@@ -332,6 +345,45 @@ test("after a backup was restored, the user's notes are again as they were last"
   await setTxNote(hash(4), "Changed after the clock was set back");
   await syncNotes();
   assert.equal(main.pushed.at(-1)![0]!.updatedAt, writtenAt + 2);
+});
+
+test("another holder can't change the user's notes by writing under this computer's id", async () => {
+  await setTxNote(hash(1), "Rent");
+  await setTxNote(hash(2), "Food");
+  await setTxNote(hash(3), "Deleted");
+  await setTxNote(hash(3), "");
+  await setTxNote(hash(4), "Savings", OTHER_WALLET);
+  const own = ownTexts([1, 2, 3, 4, 5]);
+  const forge = (digit: number, note: string) => ({
+    ...sentFromHere(digit, note, Date.now() + 1000),
+    isProven: false,
+  });
+  main.records = [
+    forge(1, "Forged"),
+    forge(2, ""),
+    forge(3, "Forged"),
+    forge(4, "Forged"),
+    forge(5, "Forged"),
+  ];
+  main.cursor = 5;
+  await syncNotes();
+  assert.deepEqual(ownTexts([1, 2, 3, 4, 5]), own);
+  const read = () =>
+    [1, 2, 3, 4, 5].map((digit) => getCoHolderNotes(hash(digit)).map(({ note }) => note));
+  assert.deepEqual(read(), [["Forged"], [], ["Forged"], ["Forged"], ["Forged"]]);
+});
+
+test("a note from before notes had proofs is shown after a backup was restored, until the user changes theirs", async (t) => {
+  await setTxNote(hash(1), "Rent for May");
+  const sentAt = Date.now() + 1000;
+  main.records = [{ ...sentFromHere(1, "Rent for June", sentAt), isProven: false }];
+  main.cursor = 1;
+  await syncNotes();
+  const read = () => getCoHolderNotes(hash(1)).map(({ author, note }) => [author, note]);
+  assert.deepEqual(read(), [["Ben", "Rent for June"]]);
+  t.mock.method(Date, "now", () => sentAt + 1000);
+  await setTxNote(hash(1), "Rent for July");
+  assert.deepEqual(read(), []);
 });
 
 test("reads everything again if the notes are older than what was read, and only once", async () => {
@@ -345,6 +397,7 @@ test("reads everything again if the notes are older than what was read, and only
     ...note,
     author: "Ben",
     deviceId: DEVICE,
+    isProven: true,
     seq: at + 1,
   }));
   main.cursor = 2;
