@@ -45,7 +45,8 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   crossChainUnlock: "confirmed",
   lastGroupFile: "page",
   rememberWalletAddresses: "page",
-  knownWalletAddresses: "page",
+  // Swaps pay out to these addresses.
+  knownWalletAddresses: "reset",
   qusdBridgeDisabled: "page",
   // Deposits are checked at this RPC address and signed over this relay.
   walletconnectProjectId: "main",

@@ -15,8 +15,10 @@ test("a page never sees the secrets or the addresses of Ethereum endpoints", () 
   assert.deepEqual(config.ethereum, { ...shown, rpcEndpoints, premiumEndpoints });
 });
 
+const known = { chain: "bitcoin", name: "Savings", walletFile: "/w/a.btcw", updatedAt: 1 } as const;
 const current: Configuration = {
   ...DEFAULTS,
+  knownWalletAddresses: [{ ...known, address: "bc1qown" }],
   companionSecret: "secret",
   simplewalletExePath: "/opt/simplewallet",
   monero: { ...DEFAULTS.monero, walletRpcExePath: "/opt/monero" },
@@ -30,6 +32,7 @@ test("accepts a page's form that repeats what is saved", () => {
     structuredClone(configForWindow(current)),
     { crossChainUnlock: "never", companionEnabled: false, walletRpcBindPort: 65535 },
     { simplewalletExePath: "", monero: { walletRpcExePath: "" } },
+    { knownWalletAddresses: [] },
     { ethereum: { tokenSpamFilter: false, customTokens: [], rpcEndpoints: ["https://a.example"] } },
     { ethereum: null, lastGroupFile: undefined },
   ]) {
@@ -56,6 +59,10 @@ test("a page can't change the settings that protect the wallets", () => {
     [{ companionSecret: "" }, fromWindow("companionSecret")],
     [{ crashUploadUrl: "https://x.example" }, fromWindow("crashUploadUrl")],
     [{ zavarPartnerProxyBase: "https://x.example" }, fromWindow("zavarPartnerProxyBase")],
+    [
+      { knownWalletAddresses: [{ ...known, address: "bc1qstranger" }] },
+      fromWindow("knownWalletAddresses"),
+    ],
     [{ zavarDirectDeposit: { accounts: { Zx: {} } } }, fromWindow("zavarDirectDeposit")],
     [{ ethRpcUrl: "https://x.example" }, fromWindow("ethRpcUrl")],
     [{ walletconnectRelayUrl: "wss://x.example" }, fromWindow("walletconnectRelayUrl")],

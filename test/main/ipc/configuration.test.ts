@@ -5,6 +5,7 @@ import { beforeEach, test } from "node:test";
 import "../../../app/main/ipc/configuration.js";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
+import { recordKnownWalletAddress } from "../../../app/main/wallets/known-wallets.js";
 import { pages } from "../../../app/main/window/pages.js";
 import { grant, recordPassword } from "../../../app/main/wallets/wallet-session.js";
 import { request } from "../../support/request.js";
@@ -43,6 +44,18 @@ test("a refused setting keeps the whole change from being saved", async () => {
   }
   assert.equal(getConfig().theme, "system");
   assert.equal(getConfig().monero.walletRpcExePath, "");
+});
+
+test("the user's own addresses can be forgotten, also while no more are remembered", async () => {
+  const wallet = { chain: "bitcoin", walletFile: "/w/a.btcw", address: "bc1qown" };
+  for (const rememberWalletAddresses of [true, false]) {
+    setConfig({ rememberWalletAddresses: true });
+    recordKnownWalletAddress(wallet);
+    await request("config:set", { rememberWalletAddresses });
+    assert.equal(getConfig().knownWalletAddresses.length, 1);
+    await request("config:set", { knownWalletAddresses: [] });
+    assert.deepEqual(getConfig().knownWalletAddresses, []);
+  }
 });
 
 test("the operator proxy that a page sends back stays out of the file", async (t) => {
