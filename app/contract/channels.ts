@@ -170,6 +170,8 @@ export interface RequestChannels {
   "kept:read": Request<void, KeptItems>;
   /** Resolves once the text is on the disk. */
   "kept:write": Request<{ key: KeptKey; text: string }, void>;
+  /** Tells that nothing is left to take over from where earlier versions kept the entries. */
+  "kept:endTakeover": Request<void, void>;
   /** Copies what the entry holds now to another file, and returns its path. */
   "kept:copy": Request<{ key: KeptKey }, string>;
   /** The damaged files that were found since the last answer. */

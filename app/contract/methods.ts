@@ -39,6 +39,7 @@ export const methods = {
 
     keptRead: ["kept:read"],
     keptWrite: ["kept:write", "key", "text"],
+    keptEndTakeover: ["kept:endTakeover"],
     keptCopy: ["kept:copy", "key"],
     keptTakeDamaged: ["kept:takeDamaged"],
 

@@ -4,13 +4,16 @@ import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import {
+  KEPT_ITEMS,
   KEPT_KEYS,
   type KeptItems,
   type KeptKey,
   type UnreadItem,
 } from "../contract/kept-items.js";
+import type { Chain } from "../contract/networks.js";
 import { desktop } from "../shell/index.js";
 import { readIfExists, writeFileAtomic } from "./atomic-file.js";
+import { getConfig } from "./config/config.js";
 import { noteDamaged } from "./damaged-files.js";
 
 /**
@@ -23,14 +26,21 @@ export const keptItemPath = (key: KeptKey) =>
   path.join(desktop.getFolder("userData"), "kept", `${key}.json`);
 
 export function readKeptItems(): KeptItems {
+  const missing = getConfig().keptItemsTakenOver ? "" : undefined;
   return Object.fromEntries(
-    KEPT_KEYS.map((key) => [key, read(keptItemPath(key))]).filter(([, text]) => text !== undefined),
+    KEPT_KEYS.map((key) => [key, read(keptItemPath(key)) ?? missing]).filter(
+      ([, text]) => text !== undefined,
+    ),
   ) as KeptItems;
 }
 
-/** Returns once the text would survive a power failure. When it throws, the old one is still there. */
-export function writeKeptItem(key: KeptKey, text: string): void {
+/**
+ * Returns once the text would survive a power failure. When it throws, the old one is still there. `page` is the network
+ * of the page that writes.
+ */
+export function writeKeptItem(key: KeptKey, text: string, page: Chain | null): void {
   checkKey(key);
+  if (!mayWrite(key, page)) throw new Error("Only another network's page can change this entry");
   if (typeof text !== "string" || text.length > MAX_ITEM_CHARS) {
     throw new Error("An entry can't hold this");
   }
@@ -48,6 +58,13 @@ export function copyKeptItem(key: KeptKey): string {
     noteDamaged({ file: copy, isSettings: false });
   }
   return copy;
+}
+
+/** The first page to start takes over the entries of all of them from an earlier version. */
+function mayWrite(key: KeptKey, page: Chain | null): boolean {
+  const owner = KEPT_ITEMS[key];
+  if (owner === "all" || owner === page) return true;
+  return !getConfig().keptItemsTakenOver && !existsSync(keptItemPath(key));
 }
 
 /** The key comes from a page. */

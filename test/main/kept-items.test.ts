@@ -12,7 +12,8 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import type { KeptKey } from "../../app/contract/kept-items.js";
+import { KEPT_KEYS, type KeptKey } from "../../app/contract/kept-items.js";
+import type { Chain } from "../../app/contract/networks.js";
 import { MAX_ITEM_CHARS } from "../../app/main/kept-items.js";
 import "../../app/main/ipc/kept-items.js";
 import { desktop } from "../../app/shell/index.js";
@@ -83,4 +84,22 @@ test("a file that can't be read stays in place, and is read once that's possible
   rmdirSync(file);
   renameSync(hidden, file);
   assert.deepEqual(await request("kept:read"), { [NOTES]: "kept" });
+});
+
+test("a page changes no contacts and orders of other networks, once they were taken over", async () => {
+  const keys = ["zuderud_eviduv_monero_contacts", "zuderud_eviduv_bitcoin_swaps"] as const;
+  const change = (key: KeptKey, chain: Chain, text = "{}") =>
+    request("kept:write", { key, text }, chain);
+  // An earlier version's are written by the first page that starts.
+  await change(keys[0], "zano", "contacts");
+  await assert.rejects(change(keys[0], "zano"), /Only another network's page/);
+  await request("kept:endTakeover");
+
+  for (const key of keys) await assert.rejects(change(key, "ethereum"), /another network's page/);
+  const items = await request("kept:read");
+  assert.deepEqual([items[keys[0]], items[keys[1]]], ["contacts", ""]);
+  assert.equal(Object.keys(items).length, KEPT_KEYS.length);
+  await change(keys[0], "monero", "new");
+  await change("zuderud_eviduv_unknown_sends", "monero");
+  assert.equal((await request("kept:read"))[keys[0]], "new");
 });

@@ -147,6 +147,7 @@ const configuration = record<Configuration>({
   ]),
   retiredZanoNodesMigrated: flag,
   formerWalletsCopied: flag,
+  keptItemsTakenOver: flag,
   whatsNewSeenVersion: text,
   updateReadyDismissedVersion: text,
   updateReadyDismissedAt: number,

@@ -101,6 +101,7 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   dataFolder: "main",
   retiredZanoNodesMigrated: "main",
   formerWalletsCopied: "main",
+  keptItemsTakenOver: "main",
   whatsNewSeenVersion: "page",
   updateReadyDismissedVersion: "page",
   updateReadyDismissedAt: "page",

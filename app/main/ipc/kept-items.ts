@@ -1,11 +1,16 @@
+import { setConfig } from "../config/config.js";
 import { takeDamaged } from "../damaged-files.js";
 import { handle } from "../handle.js";
 import { copyKeptItem, readKeptItems, writeKeptItem } from "../kept-items.js";
 import { findOpenRequest } from "../swap/deposit-run/deposit-records.js";
 import { payRecords } from "../swap/payments/all-pay-records.js";
+import { chainOfUrl } from "../window/app-pages.js";
 
 handle("kept:read", readKeptItems);
-handle("kept:write", ({ key, text }) => writeKeptItem(key, text));
+handle("kept:write", ({ key, text }, { frameUrl }) =>
+  writeKeptItem(key, text, chainOfUrl(frameUrl)),
+);
+handle("kept:endTakeover", () => void setConfig({ keptItemsTakenOver: true }));
 handle("kept:copy", ({ key }) => copyKeptItem(key));
 
 handle("kept:takeDamaged", () => {

@@ -3,6 +3,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
+import { type Chain, chainOfPage } from "../../contract/networks.js";
 import type { Desktop, RequestHandler, RequestRegistry } from "../../shell/index.js";
 import { PLUGINS_DIR } from "../plugins/folder.js";
 
@@ -13,12 +14,23 @@ export const RENDERER_DIR = path.resolve(import.meta.dirname, "../../renderer");
 export const PAGE_API = path.resolve(import.meta.dirname, "../../contract/page-api.js");
 
 export function isAppPage(url: unknown): boolean {
-  if (typeof url !== "string" || !url.startsWith("file:")) return false;
+  return toPage(url) !== null;
+}
+
+/** The network whose page has this address, or null. The address of a request's sender can't be forged. */
+export function chainOfUrl(url: unknown): Chain | null {
+  return chainOfPage(toPage(url) ?? "");
+}
+
+/** Returns the page's path inside the pages' folder, or null for any other address. */
+function toPage(url: unknown): string | null {
+  if (typeof url !== "string" || !url.startsWith("file:")) return null;
   const file = toFile(url);
-  if (!file) return false;
+  if (!file) return null;
   const relative = path.relative(RENDERER_DIR, file);
+  const parts = relative.split(path.sep);
   // On Windows a file on another drive has no relative path.
-  return relative !== "" && !path.isAbsolute(relative) && relative.split(path.sep)[0] !== "..";
+  return relative === "" || path.isAbsolute(relative) || parts[0] === ".." ? null : parts.join("/");
 }
 
 function isWebLink(url: string): boolean {

@@ -33,6 +33,7 @@ import { request } from "../../support/request.js";
 globalThis.zano = {
   keptRead: () => request("kept:read"),
   keptWrite: (key: KeptKey, text: string) => request("kept:write", { key, text }),
+  keptEndTakeover: async () => {},
   notesStatus: async () => ({ ok: false, error: "" }),
 } as unknown as typeof zano;
 

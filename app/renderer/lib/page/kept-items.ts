@@ -23,7 +23,7 @@ export async function loadKeptItems(): Promise<UnreadItem | undefined> {
     log.error("nothing could be read:", error);
     return { unreadFile: "" };
   }
-  for (const key of KEPT_KEYS) void takeOver(key, items);
+  void takeOverAll(items);
   return [...items.values()].find((item) => typeof item === "object");
 }
 
@@ -44,17 +44,27 @@ export async function writeItem(key: KeptKey, text: string): Promise<void> {
   items?.set(key, text);
 }
 
-/** Earlier versions kept the text in the browser's storage. It stays there until it is on disk. */
+/**
+ * Earlier versions kept the texts in the browser's storage, to which every network's page can write. So that counts only
+ * until everything in it is on disk; from then on, the main process returns a text for every key.
+ */
+async function takeOverAll(items: Map<string, string | UnreadItem>): Promise<void> {
+  const isOver = KEPT_KEYS.every((key) => items.has(key));
+  try {
+    await Promise.all(KEPT_KEYS.map((key) => takeOver(key, items)));
+    if (!isOver) await zano.keptEndTakeover();
+  } catch (error) {
+    log.warn("an earlier version's data could not be taken over:", error);
+  }
+}
+
+/** The text stays in the browser's storage until it is on disk. */
 async function takeOver(key: KeptKey, items: Map<string, string | UnreadItem>): Promise<void> {
   const earlier = pageStorage.readItem(key);
   if (!earlier || isUnread(key)) return;
   if (!items.has(key)) {
     items.set(key, earlier);
-    try {
-      await writeItem(key, earlier);
-    } catch (error) {
-      return log.warn(`${key} could not be taken over:`, error);
-    }
+    await writeItem(key, earlier);
   }
   pageStorage.takeItem(key);
 }

@@ -36,15 +36,19 @@ test("moves an item out of the browser's storage once", async () => {
 
 test("an item that can't be moved stays in the browser for the next start", async () => {
   await startWithKeptItems();
+  await settle();
+  keptOnDisk.isTakenOver = false;
   keptOnDisk.isFull = true;
   browser.set(KEY, "earlier");
   await loadKeptItems();
   await settle();
   assert.deepEqual([readItem(KEY), browser.get(KEY)], ["earlier", "earlier"]);
+  assert.equal(keptOnDisk.isTakenOver, false);
   keptOnDisk.isFull = false;
   await loadKeptItems();
   await settle();
   assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["earlier", 0]);
+  assert.equal(keptOnDisk.isTakenOver, true);
 });
 
 test("keeps simultaneous changes, except for one that can't be saved", async () => {

@@ -56,11 +56,12 @@ async function startApplication(death?: Death) {
       return new Promise(() => {});
     };
   const write = mortal("keptWrite", (entry: { key: KeptKey; text: string }) =>
-    request("kept:write", entry),
+    request("kept:write", entry, "bitcoin"),
   );
   globalThis.zano = {
     keptRead: () => request("kept:read"),
     keptWrite: (key, text) => write({ key, text }),
+    keptEndTakeover: async () => {},
     swapPayBegin: mortal("swapPayBegin", records.begin),
     swapPayEnd: mortal("swapPayEnd", records.end),
     swapPayRecords: async () => records.list(),

@@ -70,10 +70,13 @@ async function startApplication(dir: string, strike?: Strike) {
       return new Promise(() => {});
     };
 
-  const write = step((entry: { key: KeptKey; text: string }) => request("kept:write", entry));
+  const write = step((entry: { key: KeptKey; text: string }) =>
+    request("kept:write", entry, "bitcoin"),
+  );
   const zano = {
     keptRead: () => request("kept:read"),
     keptWrite: (key, text) => write({ key, text }),
+    keptEndTakeover: async () => {},
     swap2Create: step((order) => request("swap2:create", order)),
     swap2Status: step((order) => request("swap2:status", order)),
     swapPayBegin: step(records.begin),
@@ -125,7 +128,7 @@ test("sends one payment at most, wherever a step fails, and its order knows", as
       const name = `${fault} ${at}`;
       payments.length = 0;
       const dir = temporaryFolder();
-      await request("kept:write", { key: KEY, text: '{"entries":[]}' });
+      await request("kept:write", { key: KEY, text: '{"entries":[]}' }, "bitcoin");
       const first = await startApplication(dir, { fault, at });
       await first.swap();
       steps = first.getSteps() >= at ? at + 1 : at;
