@@ -8,6 +8,8 @@ import { DEFAULTS } from "./defaults.js";
 
 type Access =
   | "page"
+  /** Only this network's page can change it. */
+  | Chain
   /** Pages need a fresh password confirmation for any value but the default. */
   | "confirmed"
   /** Pages can only go back to the default. */
@@ -36,7 +38,8 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   _networkSelectionSeen: "page",
   walletRpcBindIp: "page",
   walletRpcBindPort: "page",
-  daemonAddress: "page",
+  // This node says whose address an alias stands for.
+  daemonAddress: "zano",
   autoSelectNode: "page",
   hardLock: "page",
   autoLockMinutes: "page",
@@ -122,7 +125,7 @@ export function configForWindow(config: Readonly<Configuration>): WindowConfigur
 export function configChangeRefusal(
   change: unknown,
   current: Readonly<Configuration>,
-  { hasGrant }: { hasGrant: boolean },
+  { hasGrant, page }: { hasGrant: boolean; page: Chain | null },
 ): string | null {
   if (!change) return null;
   if (typeof change !== "object" || Array.isArray(change)) {
@@ -133,7 +136,7 @@ export function configChangeRefusal(
 
   const places = { rules: ACCESS, current, defaults: DEFAULTS };
   for (const { path, value, rule, saved, standard } of listSettings(change, places)) {
-    if (rule === "page" || (rule && isDeepStrictEqual(value, saved))) continue;
+    if (rule === "page" || rule === page || (rule && isDeepStrictEqual(value, saved))) continue;
     const canReset = rule === "confirmed" || rule === "reset";
     if (canReset && isDeepStrictEqual(value, standard)) continue;
     if (rule !== "confirmed") {

@@ -4,6 +4,7 @@ import { configChangeRefusal, configForWindow } from "../config/setting-access.j
 import { handle } from "../handle.js";
 import { hasGrantFor } from "../wallets/password-records.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
+import { chainOfUrl } from "../window/app-pages.js";
 import { pages } from "../window/pages.js";
 
 onConfigChange((config) => pages.getWindow()?.send("config:changed", configForWindow(config)));
@@ -12,11 +13,14 @@ handle("config:get", () => withFailure("config read failed", () => configForWind
 
 handle("config:findUnread", findUnreadSettings);
 
-handle("config:set", (change) => {
+handle("config:set", (change, { frameUrl }) => {
   checkRpcPlaces(change ?? {});
   const chain = pages.getLoadedChain();
   const hasGrant = chain !== null && hasGrantFor(chain);
-  const refusal = configChangeRefusal(change, getConfig(), { hasGrant });
+  const refusal = configChangeRefusal(change, getConfig(), {
+    hasGrant,
+    page: chainOfUrl(frameUrl),
+  });
   if (refusal !== null) throw new Error(refusal);
 
   // A page sends back the address in use, which in a development run doesn't come from the file.

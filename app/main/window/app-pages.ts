@@ -37,14 +37,20 @@ function isWebLink(url: string): boolean {
   return URL.canParse(url) && new URL(url).protocol === "https:";
 }
 
+/** The areas that only one network's page has a use for, and that say who gets paid there. */
+const OWN_AREAS = new Map<string, Chain>([["contacts", "zano"]]);
+
 /** Makes every handler registered from now on refuse callers that are not the application's pages. */
 export function guardIpc(requests: RequestRegistry): void {
-  const guarded =
-    (channel: string, handler: RequestHandler): RequestHandler =>
-    (sender, ...args) => {
-      if (isAppPage(sender.frameUrl)) return handler(sender, ...args);
-      throw new Error(`${channel}: refused for ${sender.frameUrl ?? "a frame that's gone"}`);
+  const guarded = (channel: string, handler: RequestHandler): RequestHandler => {
+    const owner = OWN_AREAS.get(channel.split(":")[0]!);
+    return (sender, ...args) => {
+      const { frameUrl } = sender;
+      const isAllowed = owner ? chainOfUrl(frameUrl) === owner : isAppPage(frameUrl);
+      if (isAllowed) return handler(sender, ...args);
+      throw new Error(`${channel}: refused for ${frameUrl ?? "a frame that's gone"}`);
     };
+  };
   const handle = requests.handle.bind(requests);
   const handleOnce = requests.handleOnce.bind(requests);
   requests.handle = (channel, handler) => handle(channel, guarded(channel, handler));

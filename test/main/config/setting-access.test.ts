@@ -25,6 +25,8 @@ const current: Configuration = {
   ethereum: { ...DEFAULTS.ethereum, rpcEndpoints: ["https://a.example"] },
 };
 
+const from = (hasGrant: boolean) => ({ hasGrant, page: "bitcoin" }) as const;
+
 test("accepts a page's form that repeats what is saved", () => {
   for (const change of [
     undefined,
@@ -36,7 +38,7 @@ test("accepts a page's form that repeats what is saved", () => {
     { ethereum: { tokenSpamFilter: false, customTokens: [], rpcEndpoints: ["https://a.example"] } },
     { ethereum: null, lastGroupFile: undefined },
   ]) {
-    assert.equal(configChangeRefusal(change, current, { hasGrant: false }), null);
+    assert.equal(configChangeRefusal(change, current, from(false)), null);
   }
   const repeated = {
     spendConfirm: false,
@@ -44,9 +46,9 @@ test("accepts a page's form that repeats what is saved", () => {
     companionEnabled: true,
   } as const;
   const relaxed = { ...current, ...repeated };
-  assert.equal(configChangeRefusal(repeated, relaxed, { hasGrant: false }), null);
+  assert.equal(configChangeRefusal(repeated, relaxed, from(false)), null);
   const strict = { spendConfirm: true, crossChainUnlock: "never", companionEnabled: false };
-  assert.equal(configChangeRefusal(strict, relaxed, { hasGrant: false }), null);
+  assert.equal(configChangeRefusal(strict, relaxed, from(false)), null);
 });
 
 test("a page can't change the settings that protect the wallets", () => {
@@ -64,6 +66,7 @@ test("a page can't change the settings that protect the wallets", () => {
       fromWindow("knownWalletAddresses"),
     ],
     [{ zavarDirectDeposit: { accounts: { Zx: {} } } }, fromWindow("zavarDirectDeposit")],
+    [{ daemonAddress: "node.example:11211" }, fromWindow("daemonAddress")],
     [{ ethRpcUrl: "https://x.example" }, fromWindow("ethRpcUrl")],
     [{ walletconnectRelayUrl: "wss://x.example" }, fromWindow("walletconnectRelayUrl")],
     [{ walletconnectProjectId: "x" }, fromWindow("walletconnectProjectId")],
@@ -95,11 +98,16 @@ test("a page can't change the settings that protect the wallets", () => {
   ];
   const withLater = { ...current, later: 1 };
   for (const [change, refusal] of cases) {
-    assert.equal(configChangeRefusal(change, withLater, { hasGrant: true }), refusal);
+    assert.equal(configChangeRefusal(change, withLater, from(true)), refusal);
   }
   for (const change of [{ spendConfirm: false }, { crossChainUnlock: "session" }]) {
-    const refusal = (hasGrant: boolean) => configChangeRefusal(change, current, { hasGrant });
+    const refusal = (hasGrant: boolean) => configChangeRefusal(change, current, from(hasGrant));
     assert.equal(refusal(false), AUTHORIZATION_REQUIRED_ERROR);
     assert.equal(refusal(true), null);
   }
+});
+
+test("the Zano page chooses the node that resolves its aliases", () => {
+  const change = { daemonAddress: "node.example:11211" };
+  assert.equal(configChangeRefusal(change, current, { hasGrant: false, page: "zano" }), null);
 });

@@ -53,6 +53,22 @@ test("every handler checks its caller on every call", async () => {
   }
 });
 
+test("the Zano contacts answer only to their own page", async () => {
+  const requests = createRequestRegistry();
+  guardIpc(requests);
+  requests.handle("contacts:update", () => "changed");
+  const ask = (page: string) =>
+    requests.answer("contacts:update", { frameUrl: `${pages}/${page}?from=zano#send` });
+  assert.equal(await ask("zano/index.html"), "changed");
+  for (const page of [
+    "bitcoin/index.html",
+    "start/get-started.html",
+    "zano/../monero/index.html",
+  ]) {
+    await assert.rejects(ask(page), /^Error: contacts:update: refused for file:/);
+  }
+});
+
 test("a refused new window opens in the user's browser only for https", () => {
   const opened: string[] = [];
   let rules: PageRules | undefined;

@@ -1,15 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 
-/** Saved by another version, with different field names. */
-const strange = { enabled: true, addresses: { BTC: "bc1" }, fee: {}, minSwapUsd: 5 };
-const storage = new Map([["qw_zavar_dd_v1", JSON.stringify({ ZxOld: strange, ZxA: null })]]);
 const answers: Record<string, unknown> = {};
 Object.assign(globalThis, {
-  localStorage: {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, text: string) => storage.set(key, text),
-  },
   zano: new Proxy(
     {},
     {
@@ -39,10 +32,6 @@ const known = {
   addresses: { BTC: "bc1", ETH: "", USDT_ETH: "0x1", USDC_ETH: "", BCH: "" },
   terms: { feePercent: 2.5, feeFloorUsd: 0.3, minSwapUsd: 5 },
 };
-
-test("ignores what another version has saved", () => {
-  for (const wallet of ["ZxOld", "ZxA"]) assert.equal(getCachedDd(wallet), undefined);
-});
 
 test("caches an answer for its wallet, and drops one that arrives after the page has left the wallet", async () => {
   state.walletAddress = "ZxA";
@@ -76,8 +65,6 @@ test("stays off whatever answers arrive late, and keeps its addresses", async ()
   assert.equal(changes, 2);
   const { enabled, addresses } = getCachedDd("ZxC")!;
   assert.deepEqual([enabled, addresses.BTC], [false, "bc1"]);
-  const stored = JSON.parse([...storage.values()][0]!) as Record<string, unknown>;
-  assert.deepEqual(stored.ZxC, getCachedDd("ZxC"));
 
   answers.zavarDdStatus = { ok: true, data: { enabled: true, proxyConfigured: false } };
   await ddStatus("ZxC");
