@@ -190,6 +190,8 @@ export interface RequestChannels {
   "wallet:qr": Request<{ text: string }, { ok: true; dataUrl: string } | Failure>;
   "wallet:fileExists": Request<string, boolean>;
   "wallets:knownAddresses": Request<void, KnownWalletAddress[]>;
+  /** Whether a wallet that was opened since the start receives there. */
+  "wallets:isOwnAddress": Request<{ chain: Chain; address: string }, boolean>;
 
   "session:cache": Request<
     { chain: Chain; walletFile: string; password: string },

@@ -60,6 +60,7 @@ export const methods = {
     contactsImportPreview: ["contacts:importPreview"],
     contactsImportCommit: ["contacts:importCommit", given],
     walletsKnownAddresses: ["wallets:knownAddresses"],
+    walletsIsOwnAddress: ["wallets:isOwnAddress", "chain", "address"],
 
     simplewalletResolveExe: ["simplewallet:resolveExe"],
     simplewalletChooseExe: ["simplewallet:chooseExe"],

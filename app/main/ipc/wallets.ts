@@ -1,7 +1,7 @@
 import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
 import { isWalletDeleted, isWalletMissing } from "../wallet-path.js";
-import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
+import { isOwnAddress, listKnownWalletAddresses } from "../wallets/known-wallets.js";
 
 handle("wallet:fileExists", (file) => typeof file === "string" && !isWalletMissing(file));
 
@@ -19,3 +19,5 @@ handle("wallet:qr", ({ text }) => {
 handle("wallets:knownAddresses", () =>
   listKnownWalletAddresses().filter(({ walletFile }) => !isWalletDeleted(walletFile)),
 );
+
+handle("wallets:isOwnAddress", isOwnAddress);

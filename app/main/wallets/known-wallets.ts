@@ -2,7 +2,7 @@
 // user's own wallets. They are stored in the unencrypted configuration, and only while the user's setting
 // allows it.
 import path from "node:path";
-import { isChain } from "../../contract/networks.js";
+import { type Chain, isChain } from "../../contract/networks.js";
 import type { KnownWalletAddress } from "../../contract/records/configuration.js";
 import type { MemberTarget } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
@@ -10,8 +10,15 @@ import { walletIdentity, walletNameOf } from "../wallet-path.js";
 
 const MAX_ENTRIES = 20;
 
+/** Those of this run, whatever the setting says. Nothing else reads them. */
+const addressesOfRun = new Set<string>();
+
 export function captureEnabled(): boolean {
   return getConfig().rememberWalletAddresses !== false;
+}
+
+export function isOwnAddress({ chain, address }: { chain: Chain; address: string }): boolean {
+  return addressesOfRun.has(`${chain}:${address}`);
 }
 
 /** Remembers the receive address of a wallet that has just been created or opened. Never throws. */
@@ -25,7 +32,9 @@ export function recordKnownWalletAddress(wallet: {
     const chain = wallet.chain.trim();
     const address = wallet.address.trim();
     const file = wallet.walletFile.trim();
-    if (!captureEnabled() || !isChain(chain) || !address || !file) return;
+    if (!isChain(chain) || !address || !file) return;
+    addressesOfRun.add(`${chain}:${address}`);
+    if (!captureEnabled()) return;
 
     const walletFile = path.resolve(file);
     const name = wallet.name?.trim() || walletNameOf({ chain, walletFile });

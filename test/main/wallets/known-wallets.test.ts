@@ -7,6 +7,7 @@ import type { KnownWalletAddress } from "../../../app/contract/records/configura
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import {
+  isOwnAddress,
   listKnownWalletAddresses,
   recordKnownWalletAddress,
 } from "../../../app/main/wallets/known-wallets.js";
@@ -69,6 +70,8 @@ test("with the setting off, nothing is recorded or shown, and nothing is lost", 
   setConfig({ rememberWalletAddresses: false });
   record({ address: "Zx2" });
   assert.deepEqual(addresses(), []);
+  const isOwn = (address: string) => isOwnAddress({ chain: "zano", address });
+  assert.deepEqual(["Zx2", "ZxOther", ""].map(isOwn), [true, false, false]);
   setConfig({ rememberWalletAddresses: true });
   assert.deepEqual(addresses(), ["Zx1"]);
 });

@@ -122,12 +122,13 @@ test("a deposit from the Zano page fills in the form if this page offers its pai
     amount: "25.5",
     payoutAddress: "Zx1",
   };
-  const apply = (change: object) =>
+  const apply = (change: object, isOwn = true) =>
     page.evaluate(
-      (note) => {
+      async (note, isOwnAddress) => {
+        engine.answers.walletsIsOwnAddress = isOwnAddress;
         localStorage.setItem("qw.swapIntent", JSON.stringify({ ...note, ts: Date.now() }));
         const done: unknown[] = [];
-        bridge.applyPendingSwapIntent(
+        await bridge.applyPendingSwapIntent(
           {
             async fill({ from, to, ...swap }) {
               done.push([from.ticker, to.ticker, swap]);
@@ -138,10 +139,17 @@ test("a deposit from the Zano page fills in the form if this page offers its pai
         return done;
       },
       { ...intent, chain: "ethereum", ...change },
+      isOwn,
     );
   const chosen = { provider: "dazodadorozur", rateType: "float" };
   const swap = { amount: "25.5", payoutAddress: "Zx1", chosen };
   assert.deepEqual(await apply({}), ["shown", ["USDC", "qUSD", swap]]);
+  const withoutPayout = ["shown", ["USDC", "qUSD", { ...swap, payoutAddress: "" }]];
+  assert.deepEqual(
+    await apply({}, false),
+    withoutPayout,
+    "another page wrote a stranger's address",
+  );
   const refused = [
     { chain: "zano" },
     { kind: "other" },

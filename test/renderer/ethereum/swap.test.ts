@@ -277,7 +277,10 @@ test("a swap from another page replaces a finished one on the card, but not an o
       {},
       {
         storage: { "qw.swapIntent": JSON.stringify(intent) },
-        answers: { keptRead: { zuderud_eviduv_ethereum_swaps: kept } },
+        answers: {
+          keptRead: { zuderud_eviduv_ethereum_swaps: kept },
+          walletsIsOwnAddress: true,
+        },
       },
     );
     await page.waitForSelector(`#swapView:not(.hidden) ${expected}`);

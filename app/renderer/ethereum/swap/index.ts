@@ -28,5 +28,5 @@ export function initSwap(): void {
 
 /** A swap handed over by the Zano page waits for the wallet that should pay it. */
 export function takeOverSwap(): void {
-  if (swapView) applyPendingSwapIntent(swapView, () => switchView("swap"));
+  if (swapView) void applyPendingSwapIntent(swapView, () => switchView("swap"));
 }

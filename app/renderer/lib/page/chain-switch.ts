@@ -98,7 +98,7 @@ export async function switchChainWithSwapIntent(
 export function consumeSwapIntent(chain: Chain): SwapIntent | null {
   try {
     const intent = JSON.parse(takeItem(SWAP_KEY)) as SwapIntent & { chain: Chain; ts: number };
-    const isFresh = Date.now() - Number(intent.ts) < SWAP_INTENT_TTL_MS;
+    const isFresh = Math.abs(Date.now() - Number(intent.ts)) < SWAP_INTENT_TTL_MS;
     return intent.chain === chain && isFresh ? intent : null;
   } catch {
     return null;
