@@ -121,7 +121,9 @@ test("a chain takes over a half-filled swap for five minutes", async () => {
       reader,
     );
   assert.deepEqual(await readAfter(299_999, "ethereum"), ["12.5", null]);
-  assert.deepEqual(await readAfter(300_000, "ethereum"), [null, null]);
+  for (const ms of [300_000, -300_000]) {
+    assert.deepEqual(await readAfter(ms, "ethereum"), [null, null]);
+  }
   assert.deepEqual(await readAfter(0, "bitcoin"), [null, null]);
 });
 
