@@ -52,6 +52,7 @@ import type {
   ContactList,
   ContactRecord,
   ContactsExportAnswer,
+  ImportOptions,
   ImportPreviewAnswer,
   ImportResult,
 } from "./records/contacts.js";
@@ -225,13 +226,10 @@ export interface RequestChannels {
   "contacts:add": Request<Partial<ContactFields>, ContactRecord>;
   "contacts:update": Request<{ id: string; patch?: Partial<ContactFields> }, ContactRecord>;
   "contacts:remove": Request<string, { ok: boolean }>;
-  "contacts:settleDeletions": Request<{ ids: string[]; isWanted: boolean }, void>;
+  "contacts:settleDeletions": Request<{ keys: string[]; isWanted: boolean }, void>;
   "contacts:export": Request<void, ContactsExportAnswer>;
   "contacts:importPreview": Request<void, ImportPreviewAnswer>;
-  "contacts:importCommit": Request<
-    { filePath: string; replaceConflicts: boolean },
-    ({ ok: true } & ImportResult) | Failure
-  >;
+  "contacts:importCommit": Request<ImportOptions, ({ ok: true } & ImportResult) | Failure>;
 
   "notes:status": Request<{ walletFile: string }, NotesStatus | Failure>;
   "notes:enable": Request<

@@ -55,7 +55,7 @@ export const methods = {
     contactsAdd: ["contacts:add", given],
     contactsUpdate: ["contacts:update", "id", "patch"],
     contactsRemove: ["contacts:remove", given],
-    contactsSettleDeletions: ["contacts:settleDeletions", "ids", "isWanted"],
+    contactsSettleDeletions: ["contacts:settleDeletions", "keys", "isWanted"],
     contactsExport: ["contacts:export"],
     contactsImportPreview: ["contacts:importPreview"],
     contactsImportCommit: ["contacts:importCommit", given],

@@ -117,8 +117,9 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#contactBookList", "Marta");
   await askToPayContact(ben);
-  await waitForText(ben, "#confirmAlias", "Marta, from another computer");
-  assert.equal(await ben.$("#confirmRepeatWarning:not([hidden])"), null);
+  const unpaid = (name: string) =>
+    `This computer has no record of a payment to this address. “${name}” comes from`;
+  await waitForText(ben, "#confirmRepeatWarning", unpaid("Marta"));
   await ben.click("#btnConfirmSend");
   await ben.waitForSelector("#pwdConfirmDialog[open]");
   await ben.type("#pwdConfirmInput", PASSWORD);
@@ -129,15 +130,15 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#sendBalanceMax", "249 qUSD");
   await askToPayContact(ben);
-  assert.equal(await ben.$("#confirmAlias:not([hidden])"), null);
+  assert.equal(await ben.$("#confirmRepeatWarning:not([hidden])"), null);
   await ben.click("#btnConfirmCancel");
 
   await ben.locator("[title='Delete contact for everyone who shares it']").click();
   await ben.locator("#contactBookList .danger").click();
   await ann.locator("#btnOpenSend").click();
-  const deletion = "1 contact was deleted on another computer. Bring it back";
-  await waitForText(ann, ".deletedContacts", deletion);
-  await ann.locator(".deletedContacts p button").click();
+  await waitForText(ann, ".deletedContacts", "1 contact was deleted on another computer.");
+  await waitForText(ann, ".deletedContacts .rowTitle", "Marta");
+  await ann.locator(".deletedContacts ::-p-text(Bring back)").click();
   await waitForText(ann, "#contactBookList .rowTitle", "Marta");
   await waitForText(ben, "#contactBookList .rowTitle", "Marta");
 
@@ -152,8 +153,7 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await ben.locator("#sendAddress").fill("");
   await ben.locator("#sendAmount").fill("");
   await askToPayContact(ben);
-  const warning = `You have paid “Marta” at a different address before: ${friend.address}`;
-  await waitForText(ben, "#sendConfirmDialog", warning);
+  await waitForText(ben, "#confirmRepeatWarning", unpaid("Tina"));
   await ben.click("#btnConfirmCancel");
 
   await ann.locator("#navWallet").click();

@@ -9,26 +9,28 @@ export interface ContactRecord {
   alias: string;
   createdAt: number;
   updatedAt: number;
-  /**
-   * When another holder of a wallet last changed the name or the recipient, by this computer's clock. 0 if it
-   * isn't known whose change it was, and missing if it was the user's.
-   */
-  changedByOthersAt?: number;
 }
 
-export interface EarlierContact {
-  /** The contact as the user had it before another holder of a wallet renamed or deleted it. */
+export interface ListedContact extends ContactRecord {
+  /** Only other holders of a wallet have written its address, or its alias if it has no address. */
+  isForeign?: boolean;
+}
+
+/** A contact that another holder of a wallet deleted, or gave another address. */
+export interface DeletedContact {
+  key: string;
+  /** The contact as the user had it. */
   contact: ContactRecord;
-  /** It was deleted, and the user hasn't decided yet whether to bring it back. */
-  isMissing: boolean;
-  /** The id of the contact that it became when it got another address. */
-  replacedBy?: string;
+  deletedAt: number;
+  /** What took its place, if the book has that. */
+  replacement?: ContactRecord;
 }
 
 export interface ContactList {
   /** Sorted by name, with those without a name last. */
-  contacts: ContactRecord[];
-  earlier: EarlierContact[];
+  contacts: ListedContact[];
+  /** The newest first. The user hasn't decided yet whether to bring them back. */
+  deleted: DeletedContact[];
   /** Other holders of a wallet get the user's changes and deletions. */
   isShared: boolean;
   /** Some are missing, because their file is damaged. The file isn't touched until a contact changes. */
@@ -53,12 +55,20 @@ export interface ImportSummary {
   exacts: number;
   /** Entries that differ from a contact with the same address or alias. */
   conflicts: number;
+  /** Entries that would bring back what the book has deleted or replaced. */
+  deleted: number;
   invalid: number;
   total: number;
 }
 
 export type ImportPreviewAnswer =
   ({ ok: true; filePath: string } & ImportSummary) | { ok: false; canceled: true } | Failure;
+
+export interface ImportOptions {
+  filePath: string;
+  replaceConflicts: boolean;
+  withDeleted: boolean;
+}
 
 export interface ImportResult {
   added: number;

@@ -24,15 +24,14 @@ export function isSameContact(contact: ContactRecord, { address, alias }: Contac
 
 export function insertContact(
   book: ContactBook,
-  fields: Omit<ContactRecord, "id" | "createdAt" | "updatedAt">,
+  fields: ContactFields,
   foreign?: ForeignChange,
 ): ContactRecord {
   const key = contactKey(fields);
   const stamp = foreign?.stamp ?? stampAfter(book.deletedKeys[key]);
   const id = `c_${randomBytes(ID_BYTES).toString("hex")}`;
   const contact: ContactRecord = { id, ...fields, createdAt: stamp, updatedAt: stamp };
-  if (foreign) contact.changedByOthersAt = dateForeignChange(book.earlier[key]?.contact, fields);
-  else delete book.origins[key];
+  if (!foreign) delete book.origins[key];
   book.contacts.push(contact);
   place(book, contact, foreign);
   return contact;
@@ -40,9 +39,14 @@ export function insertContact(
 
 /** Brings back a contact that another holder has deleted. */
 export function restoreContact(book: ContactBook, key: string): void {
-  const contact = { ...book.earlier[key]!.contact, updatedAt: stampAfter(book.deletedKeys[key]) };
+  const contact = { ...book.earlier[key]!, updatedAt: stampAfter(book.deletedKeys[key]) };
   book.contacts.push(contact);
   place(book, contact);
+}
+
+/** Makes another holder's deletion the user's own, which their other wallets' holders get, too. */
+export function confirmDeletion(book: ContactBook, key: string): void {
+  bury(book, key, book.deletedKeys[key]!, book.replacements[key]);
 }
 
 /** If this changes the contact's key, the other holders have to delete the former one. */
@@ -55,19 +59,15 @@ export function rewriteContact(
   const formerKey = contactKey(contact);
   const key = contactKey(fields);
   const stamp = foreign?.stamp ?? stampAfter(contact.updatedAt, book.deletedKeys[key]);
-  const changedByOthersAt = foreign
-    ? dateForeignChange(contact, fields)
-    : dateAfterOwnChange(contact, fields);
-  if (foreign && contact.name !== fields.name) {
-    book.earlier[formerKey] ??= { contact: { ...contact }, isMissing: false };
-  }
-  Object.assign(contact, fields, { updatedAt: stamp, changedByOthersAt });
+  const isCompletion =
+    fields.alias === contact.alias && !(fields.address && contact.address) && fields.alias !== "";
+  if (foreign) keepEarlier(book, formerKey, contact);
+  Object.assign(contact, fields, { updatedAt: stamp });
   if (key !== formerKey) {
     indexOf(book).delete(formerKey);
     bury(book, formerKey, stamp, key, foreign);
-    // With another recipient, the contact becomes the user's own.
-    const isOwn = changedByOthersAt === undefined;
-    if (!foreign) book.origins[key] = isOwn ? {} : { ...book.origins[formerKey] };
+    // With the address found for its alias, another holder's contact doesn't become the user's own.
+    if (!foreign) book.origins[key] = isCompletion ? { ...book.origins[formerKey] } : {};
   }
   place(book, contact, foreign);
 }
@@ -82,10 +82,7 @@ export function deleteContact(
   if (contact) {
     book.contacts = book.contacts.filter((other) => other !== contact);
     indexOf(book).delete(key);
-    book.earlier[key] = {
-      contact: book.earlier[key]?.contact ?? contact,
-      isMissing: !foreign?.replacedBy,
-    };
+    if (foreign) keepEarlier(book, key, contact);
   }
   const replacement = foreign ? foreign.replacedBy : "";
   bury(book, key, foreign?.stamp ?? stampAfter(contact?.updatedAt), replacement, foreign);
@@ -95,12 +92,16 @@ export function findByKey(book: ContactBook, key: string): ContactRecord | undef
   return indexOf(book).get(key);
 }
 
+function keepEarlier(book: ContactBook, key: string, contact: ContactRecord): void {
+  if (!book.origins[key]?.isGivenUp) book.earlier[key] ??= { ...contact };
+}
+
 function place(book: ContactBook, contact: ContactRecord, foreign?: ForeignChange): void {
   const key = contactKey(contact);
   indexOf(book).set(key, contact);
   delete book.deletedKeys[key];
   delete book.replacements[key];
-  if (book.earlier[key]) book.earlier[key].isMissing = false;
+  if (!foreign) delete book.origins[key]?.isGivenUp;
   settle(book, key, contact.updatedAt, foreign);
 }
 
@@ -114,6 +115,7 @@ function bury(
   book.deletedKeys[key] = stamp;
   if (replacement === undefined) delete book.replacements[key];
   else book.replacements[key] = replacement;
+  if (!foreign) (book.origins[key] ??= {}).isGivenUp = true;
   settle(book, key, stamp, foreign);
 }
 
@@ -133,22 +135,6 @@ function indexOf(book: ContactBook): Map<string, ContactRecord> {
   const index = new Map(book.contacts.map((contact) => [contactKey(contact), contact]));
   contactsByKey.set(book, index);
   return index;
-}
-
-/** A known address under a new name misleads as much as a new address under a known name. */
-function dateForeignChange(
-  contact: (ContactFields & Pick<ContactRecord, "changedByOthersAt">) | undefined,
-  { name, address }: ContactFields,
-) {
-  const isSame = contact?.name === name && contact.address === address;
-  return isSame ? contact.changedByOthersAt : Date.now();
-}
-
-/** A new name, or the alias found for an address, doesn't mean that the user checked the recipient. */
-function dateAfterOwnChange(contact: ContactRecord, { address, alias }: ContactFields) {
-  const isSameRecipient =
-    (address && address === contact.address) || (alias && alias === contact.alias);
-  return isSameRecipient ? contact.changedByOthersAt : undefined;
 }
 
 /** Later than all earlier stamps, even if the clock was set back, or another computer's is ahead. */

@@ -1,19 +1,17 @@
 // The contact book, and its contacts as wallets share them.
-import type {
-  ContactFields,
-  ContactRecord,
-  EarlierContact,
-} from "../../contract/records/contacts.js";
+import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
 
 /** Times in epoch milliseconds, keyed by contact key. */
 export type Stamps = Record<string, number>;
 
-/** How a contact or its deletion got into the book. Both are missing where the user did it. */
+/** Who has written or deleted a contact. The first two are missing where the user did it. */
 export interface Origin {
   /** The wallets whose other holders gave it to the user. */
   wallets?: string[];
   /** The wallet whose other holders made the latest change. */
   changedIn?: string;
+  /** The user deleted or replaced it, and hasn't changed it since. Another holder may have added it again. */
+  isGivenUp?: true;
 }
 
 /** Older versions ignore what they don't know, so a deleted contact must not be among the others. */
@@ -24,8 +22,11 @@ export interface ContactBook {
   deletedKeys: Stamps;
   /** For a deleted contact's key, that of the contact that took its place, or "" if none did. Missing if unknown. */
   replacements: Record<string, string>;
-  /** By contact key, like the next field. */
-  earlier: Record<string, EarlierContact>;
+  /**
+   * Contacts as the user had them before another holder changed or deleted them, by contact key like the next field. The
+   * user's own changes and deletions are final and end this.
+   */
+  earlier: Record<string, ContactRecord>;
   origins: Record<string, Origin>;
   /** What the other holders of each wallet have yet to get. */
   sync: Record<string, { dirty: Stamps }>;

@@ -10,7 +10,7 @@ import { importContacts, previewImport } from "./import.js";
 import {
   addContact,
   listContacts,
-  listEarlierContacts,
+  listDeletedContacts,
   removeContact,
   settleDeletions,
   updateContact,
@@ -22,14 +22,14 @@ const ANY_FILE = { name: "All files", extensions: ["*"] };
 
 handle("contacts:list", () => ({
   contacts: listContacts(),
-  earlier: listEarlierContacts(),
+  deleted: listDeletedContacts(),
   isShared: listContactWallets().length > 0,
   ...getDamage(),
 }));
 handle("contacts:add", addContact);
 handle("contacts:update", ({ id, patch = {} }) => updateContact(id, patch));
 handle("contacts:remove", removeContact);
-handle("contacts:settleDeletions", ({ ids, isWanted }) => settleDeletions(ids, isWanted));
+handle("contacts:settleDeletions", ({ keys, isWanted }) => settleDeletions(keys, isWanted));
 
 handle("contacts:export", () =>
   orFailure(async () => {
@@ -39,9 +39,7 @@ handle("contacts:export", () =>
       filters: [{ name: "Contacts JSON", extensions: ["json"] }, ANY_FILE],
     });
     if (canceled || !filePath) return { ok: false, canceled: true };
-    const contacts = listContacts().map(({ name, address, alias, changedByOthersAt }) => {
-      return { name, address, alias, changedByOthersAt };
-    });
+    const contacts = listContacts().map(({ name, address, alias }) => ({ name, address, alias }));
     writeFileAtomic(filePath, JSON.stringify({ version: EXPORT_VERSION, contacts }, null, 2));
     return { ok: true, filePath, count: contacts.length };
   }),
@@ -60,8 +58,8 @@ handle("contacts:importPreview", () =>
   }),
 );
 
-handle("contacts:importCommit", ({ filePath, replaceConflicts }) =>
-  orFailure(() => ({ ok: true, ...importContacts(filePath, replaceConflicts === true) })),
+handle("contacts:importCommit", (options) =>
+  orFailure(() => ({ ok: true, ...importContacts(options) })),
 );
 
 async function orFailure<Result>(run: () => Result | Promise<Result>): Promise<Result | Failure> {

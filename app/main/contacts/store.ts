@@ -5,9 +5,11 @@ import { MAX_RECORDS_PER_PUSH } from "../../contract/limits.js";
 import type {
   ContactFields,
   ContactRecord,
-  EarlierContact,
+  DeletedContact,
+  ListedContact,
 } from "../../contract/records/contacts.js";
 import {
+  confirmDeletion,
   deleteContact,
   findByKey,
   insertContact,
@@ -17,25 +19,21 @@ import {
 } from "./book-edits.js";
 import { changeBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
+import { isSaved, listDeletions } from "./deletions.js";
 import { mergeContact } from "./merge.js";
 import type { ContactBook, SharedContact } from "./model.js";
-import { findReplacement, linkReplacements } from "./replacements.js";
-import { isMeantFor, queueForWallet, shareOwnChange } from "./sharing.js";
+import { isForeign, isMeantFor, queueForWallet } from "./sharing.js";
 
 /** Sorted by name, with unnamed contacts last. */
-export function listContacts(): ContactRecord[] {
+export function listContacts(): ListedContact[] {
+  const book = readBook();
   const sortText = ({ name, address, alias }: ContactRecord) => name || address || alias;
-  return readBook().contacts.toSorted(
-    (a, b) => Number(!a.name) - Number(!b.name) || compareNames(sortText(a), sortText(b)),
-  );
+  return book.contacts
+    .toSorted((a, b) => Number(!a.name) - Number(!b.name) || compareNames(sortText(a), sortText(b)))
+    .map((contact) => ({ ...contact, isForeign: isForeign(book, contact) }));
 }
 
-export function listEarlierContacts(): EarlierContact[] {
-  const book = readBook();
-  return Object.entries(book.earlier).map(([key, earlier]) => {
-    return { ...earlier, replacedBy: findReplacement(book, key)?.id };
-  });
-}
+export const listDeletedContacts = (): DeletedContact[] => listDeletions(readBook());
 
 /** Like every change, throws with a message for the user if it fails, and then nothing has changed. */
 export function addContact(input: Partial<ContactFields>): ContactRecord {
@@ -70,17 +68,13 @@ export function removeContact(id: string): { ok: boolean } {
 }
 
 /** Settles for contacts that another holder has deleted whether they come back or stay deleted. */
-export function settleDeletions(given: string[], isWanted: boolean): void {
-  const ids = new Set(given);
+export function settleDeletions(keys: string[], isWanted: boolean): void {
   changeBook((book) => {
-    for (const [key, earlier] of Object.entries(book.earlier)) {
-      const { contact, isMissing } = earlier;
-      if (!isMissing || !ids.has(contact.id)) continue;
-      earlier.isMissing = false;
-      const isSavedAgain = book.contacts.some((other) => isSameContact(other, contact));
-      // The deletion is now the user's own, which their other wallets' holders get, too.
-      if (!isWanted) shareOwnChange(book, key, book.deletedKeys[key]!);
-      else if (!isSavedAgain) restoreContact(book, key);
+    for (const key of keys) {
+      const contact = book.earlier[key];
+      if (!contact || isSaved(book, contact)) continue;
+      if (isWanted) restoreContact(book, key);
+      else confirmDeletion(book, key);
     }
   });
 }
@@ -133,9 +127,7 @@ export function clearWalletSync(wallet: string): void {
 /** Merges what the wallet's other holders have sent. Returns how many contacts changed. */
 export function applyRemoteContacts(contacts: SharedContact[], wallet: string): number {
   return changeBook((book) => {
-    const changed = contacts.filter((contact) => mergeContact(book, contact, wallet));
-    linkReplacements(book);
-    return changed.length;
+    return contacts.filter((contact) => mergeContact(book, contact, wallet)).length;
   });
 }
 

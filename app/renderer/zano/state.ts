@@ -1,6 +1,6 @@
 // The Zano page's mutable state, in one record that its modules read and write directly, and the open
 // wallet's password.
-import type { ContactRecord } from "../../contract/records/contacts.js";
+import type { ListedContact } from "../../contract/records/contacts.js";
 import { QUSD_ASSET_ID, type AssetDescription } from "../../contract/zano-assets.js";
 import { createSession } from "../lib/session/session.js";
 
@@ -42,7 +42,7 @@ export interface ZanoPageState {
   knownIncomeTxs: Set<string>;
   lockedUnlock: LockedUnlock | null;
   sendAmountMode: "ASSET" | "USD";
-  contacts: ContactRecord[];
+  contacts: ListedContact[];
   /** What the Send form's address field was resolved to. */
   resolvedAlias: { alias: string; address: string } | null;
   /** Without the leading @. */

@@ -6,6 +6,7 @@ import { test } from "node:test";
 import { desktop, type Desktop } from "../../../app/shell/index.js";
 import { contactKey } from "../../../app/main/contacts/contact-fields.js";
 import { applyRemoteContacts } from "../../../app/main/contacts/store.js";
+import { formatAddress } from "../../../peers/zano-address.js";
 import { request } from "../../support/request.js";
 
 const file = path.join(newFolder(), "contacts.json");
@@ -19,8 +20,8 @@ function choose(filePath?: string): void {
 }
 
 const preview = () => request("contacts:importPreview");
-const commit = (replaceConflicts: boolean) =>
-  request("contacts:importCommit", { filePath: file, replaceConflicts });
+const commit = (replaceConflicts: boolean, withDeleted = false) =>
+  request("contacts:importCommit", { filePath: file, replaceConflicts, withDeleted });
 
 test("imports an exported book completely", async () => {
   openBook();
@@ -39,21 +40,51 @@ test("imports an exported book completely", async () => {
   assert.deepEqual(await listContacts(), book);
 });
 
-test("an export marks what came from another holder, and no import passes it off as the user's", async () => {
+test("an import leaves out what was given up, unless the user wants it or the book is empty", async () => {
+  openBook();
+  choose(file);
+  const [CAROL, DAVE] = [3, 4].map((byte) => formatAddress(Buffer.alloc(64, byte)));
+  const add = (name: string, address?: string) => request("contacts:add", { name, address });
+  const [alice, bob] = [await add("Alice", ALICE), await add("Bob", BOB)];
+  await add("Carol", CAROL);
+  await request("contacts:export");
+  await request("contacts:remove", alice.id);
+  await request("contacts:update", { id: bob.id, patch: { address: DAVE } });
+  const gone = (address = "") => {
+    const key = contactKey({ address, alias: "" });
+    const updatedAt = Date.now() + 1e6;
+    return { key, name: "", address: "", alias: "", updatedAt, deleted: true };
+  };
+  // The user hasn't given up this one.
+  applyRemoteContacts([gone(CAROL)], "w");
+  const counts = { news: 1, exacts: 0, conflicts: 0, deleted: 2, invalid: 0, total: 3 };
+  assert.deepEqual(await preview(), { ok: true, filePath: file, ...counts });
+  assert.deepEqual(await commit(false), { ok: true, added: 1, replaced: 0, skipped: 2 });
+  assert.deepEqual(await listContacts(), [describe("Bob", "", DAVE), describe("Carol", "", CAROL)]);
+  assert.deepEqual(await commit(false, true), { ok: true, added: 2, replaced: 0, skipped: 1 });
+  assert.equal((await listContacts()).length, 4);
+
+  // Another computer of the user's has replaced Alice's address.
+  const moved = { ...gone(), name: "Alice", alias: "alice", deleted: false };
+  moved.key = contactKey(moved);
+  applyRemoteContacts([moved, { ...gone(ALICE), replacedBy: moved.key }], "w");
+  assert.deepEqual(await commit(false), { ok: true, added: 0, replaced: 0, skipped: 3 });
+
+  for (const { id } of (await request("contacts:list")).contacts) {
+    await request("contacts:remove", id);
+  }
+  assert.deepEqual(await commit(false), { ok: true, added: 3, replaced: 0, skipped: 0 });
+});
+
+test("a contact that the user imports is their own, even if another holder has written it first", async () => {
   openBook();
   const entry = { name: "Alice", address: ALICE, alias: "" };
-  const key = contactKey(entry);
-  applyRemoteContacts([{ ...entry, key, updatedAt: 5, deleted: false }], "");
-  const isForeign = async () =>
-    Boolean((await request("contacts:list")).contacts[0]!.changedByOthersAt);
-  choose(file);
-  await request("contacts:export");
-  openBook();
-  await commit(false);
-  assert.ok(await isForeign());
+  applyRemoteContacts([{ ...entry, key: contactKey(entry), updatedAt: 5, deleted: false }], "w");
+  const isForeign = async () => (await request("contacts:list")).contacts[0]!.isForeign;
+  assert.equal(await isForeign(), true);
   writeFileSync(file, JSON.stringify([{ ...entry, name: "Alicia" }]));
-  assert.deepEqual(await commit(true), { ok: true, added: 0, replaced: 1, skipped: 0 });
-  assert.ok(await isForeign());
+  assert.deepEqual(await commit(false), { ok: true, added: 0, replaced: 0, skipped: 1 });
+  assert.equal(await isForeign(), false);
 });
 
 test("imports a book of thousands completely, too", async () => {
@@ -90,7 +121,7 @@ test("an import changes what its preview announced, and replaces contacts only o
       null,
     ]),
   );
-  const counts = { news: 1, exacts: 1, conflicts: 2, invalid: 3, total: 7 };
+  const counts = { news: 1, exacts: 1, conflicts: 2, deleted: 0, invalid: 3, total: 7 };
   assert.deepEqual(await preview(), { ok: true, filePath: file, ...counts });
   assert.equal((await listContacts()).length, 3);
 

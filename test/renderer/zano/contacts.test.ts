@@ -21,7 +21,7 @@ const saved = { id: "c_1", name: "Anna", address: anna, alias: "anna", createdAt
 const listOf = (...entries: object[]) =>
   ({
     contacts: entries,
-    earlier: [],
+    deleted: [],
     isShared: false,
     isDamaged: false,
     damagedCopy: "",
@@ -140,7 +140,7 @@ test("saves an edit without a look-up if the alias is unchanged, and shows a ref
 });
 
 test("an import replaces contacts only if the user agrees", async () => {
-  const counts = { news: 3, exacts: 0, conflicts: 2, invalid: 0, total: 5 };
+  const counts = { news: 3, exacts: 0, conflicts: 2, deleted: 0, invalid: 0, total: 5 };
   const page = await open({
     contactsList: listOf(saved),
     contactsImportPreview: { ok: true, filePath: "/c.json", ...counts },
@@ -160,7 +160,7 @@ test("an import replaces contacts only if the user agrees", async () => {
   await waitForText(page, ".bookMessage", "Imported 1 contact, replaced 1, skipped 2.");
   const commit = (replaceConflicts: boolean) => [
     "contactsImportCommit",
-    { filePath: "/c.json", replaceConflicts },
+    { filePath: "/c.json", replaceConflicts, withDeleted: false },
   ];
   assert.deepEqual(await sent(page), [commit(false), commit(true)]);
   assert.equal(await page.evaluate(() => changes), 2);
@@ -170,48 +170,75 @@ test("an import replaces contacts only if the user agrees", async () => {
   await waitForText(page, "#contactBookList [role=alert]", "Import failed: Too many.");
 });
 
-test("contacts that another holder deleted can be brought back, and deleting says whom it affects", async () => {
-  const missing = (id: string, name: string) => ({
-    contact: { ...saved, id, name, alias: "" },
-    isMissing: true,
+test("an import adds deleted contacts again only if the user agrees", async () => {
+  const counts = { news: 3, exacts: 0, conflicts: 0, deleted: 2, invalid: 0, total: 5 };
+  const page = await open({
+    contactsList: listOf(saved),
+    contactsImportPreview: { ok: true, filePath: "/c.json", ...counts },
+    contactsImportCommit: { ok: true, added: 3, replaced: 0, skipped: 2 },
   });
-  const book = { ...listOf({ ...saved, changedByOthersAt: 1 }), isShared: true };
-  // Anna only got another address, and the user has decided about Dave.
-  const earlier = [
-    missing("c_2", "Anna"),
-    missing("c_3", "Bob"),
-    missing("c_4", "Carol"),
-    { ...missing("c_5", "Dave"), isMissing: false },
-  ];
-  const page = await open({ contactsList: { ...book, earlier } });
+  for (const key of ["Escape", "Enter"] as const) {
+    await page.click("#btnImportContacts");
+    await page.waitForSelector("#contactImportDeletedDialog[open]");
+    await page.keyboard.press(key);
+    await page.waitForSelector("#btnImportContacts:enabled");
+  }
+  await page.click("#btnImportContacts");
+  await page.click("#btnImportAddDeleted");
+  await page.waitForSelector("#btnImportContacts:enabled");
+  const choices = (await sent(page)).map(([, options]) => options);
+  const chosen = (withDeleted: boolean) => {
+    return { filePath: "/c.json", replaceConflicts: false, withDeleted };
+  };
+  assert.deepEqual(choices, [chosen(false), chosen(true)]);
+});
+
+test("contacts that another holder deleted are listed by name, each with its own choice", async () => {
+  const gone = (key: string, name: string, replacement?: object) => ({
+    key,
+    contact: { ...saved, name, alias: "" },
+    deletedAt: Date.UTC(2026, 0, 2, 12),
+    replacement,
+  });
+  const book = { ...listOf(saved), isShared: true };
+  const moved = gone("k1", "Annie", saved);
+  const page = await open({
+    contactsList: { ...book, deleted: [moved, gone("k2", "Bob"), gone("k3", "Carol")] },
+  });
   await page.click("[aria-label='Delete contact for everyone who shares it']");
   await waitForText(page, ".contactRow .danger", "Delete for everyone who shares it");
-  const line = "2 contacts were deleted on another computer. Bring them back";
-  await waitForText(page, ".deletedContacts p", line);
-  await page.evaluate(() => (main.contactsSettleDeletions = { refusal: "The disk is full." }));
-  await page.click(".deletedContacts p button");
-  await waitForText(page, ".deletedContacts [role=alert]", "The disk is full.");
-  await page.evaluate(
-    (list) => Object.assign(main, { contactsSettleDeletions: null, contactsList: list }),
-    { ...book, earlier: earlier.slice(0, 2) },
-  );
-  await page.click(".deletedContacts p button");
   await waitForText(
     page,
-    ".deletedContacts p",
-    "1 contact was deleted on another computer. Bring it back",
+    "div.deletedContacts > p",
+    "2 contacts were deleted on another computer.",
   );
-  await page.evaluate((list) => void (main.contactsList = list), book);
-  await page.click(".deletedContacts > button");
-  await page.waitForFunction(() => !document.querySelector(".deletedContacts"));
+  const rows = await page.$$eval(".deletedContacts li", (found) =>
+    found.map((row) => row.querySelector(".rowText")!.textContent),
+  );
+  const short = `${anna.slice(0, 8)}…${anna.slice(-8)}`;
+  assert.match(rows[0]!, new RegExp(`^Bob${short} · .*2026`));
+  assert.match(rows[2]!, new RegExp(`^Annie${short} · .*2026.* · now Anna ${short}$`));
+
+  const press = (row: string, text: string) => page.locator(`${row} ::-p-text(${text})`).click();
+  await page.evaluate(() => (main.contactsSettleDeletions = { refusal: "The disk is full." }));
+  await press("div.deletedContacts li:first-child", "Bring back");
+  await waitForText(page, ".deletedContacts [role=alert]", "The disk is full.");
+  await page.evaluate(() => (main.contactsSettleDeletions = null));
+  await press("div.deletedContacts li:last-child", "Leave deleted");
+  await press("div.deletedContacts", "Bring all back");
+  await page.evaluate((list) => void (main.contactsList = list), { ...book, deleted: [moved] });
+  await page.click("details.deletedContacts summary");
+  await press("details.deletedContacts", "Bring back");
+  await page.waitForFunction(() => !document.querySelector("div.deletedContacts"));
   const settled = await page.evaluate(() =>
     requests.filter(([method]) => method === "contactsSettleDeletions").slice(1),
   );
   assert.deepEqual(settled, [
-    ["contactsSettleDeletions", ["c_3", "c_4"], true],
-    ["contactsSettleDeletions", ["c_3"], false],
+    ["contactsSettleDeletions", ["k3"], false],
+    ["contactsSettleDeletions", ["k2", "k3"], true],
+    ["contactsSettleDeletions", ["k1"], true],
   ]);
-  assert.equal(await page.evaluate(() => changes), 2);
+  assert.equal(await page.evaluate(() => changes), 3);
 });
 
 test("a contact book that can't be read doesn't look empty", async () => {

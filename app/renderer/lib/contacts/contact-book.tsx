@@ -14,8 +14,9 @@ import { askToSaveRecipient } from "./save-recipient.js";
 export interface ContactBookOptions extends Omit<ContactDialogOptions, "onSaved"> {
   /** The storage key for the user's wish not to be asked about new recipients. */
   neverAskKey: string;
-  /** Returns what the book shows above its contacts. */
+  /** These return what the book shows above and below its contacts. */
   renderHead?: () => ComponentChildren;
+  renderFoot?: () => ComponentChildren;
 }
 
 interface ContactBookCardProps {
@@ -64,9 +65,9 @@ export function createContactBook(options: ContactBookOptions) {
         message={message}
         isShared={store.isShared?.() ?? false}
         actions={{ send, edit: openDialog, remove: (contact) => void remove(contact) }}
-      >
-        {options.renderHead?.()}
-      </ContactRows>,
+        head={options.renderHead?.()}
+        foot={options.renderFoot?.()}
+      />,
       $("contactBookList"),
     );
     $("sendContactPicker").hidden = contacts.length === 0;

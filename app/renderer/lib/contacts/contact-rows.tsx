@@ -33,7 +33,9 @@ interface ContactRowsProps {
   isShared: boolean;
   actions: ContactActions;
   /** Shown above the rows. */
-  children?: ComponentChildren;
+  head?: ComponentChildren;
+  /** Shown below them. */
+  foot?: ComponentChildren;
 }
 
 interface ContactPickerProps {
@@ -52,7 +54,7 @@ const ARMED_MS = 2600;
 const ROW_HEIGHT_PX = 64;
 
 export function ContactRows(props: ContactRowsProps) {
-  const { contacts, emptyText, notice, message, isShared, actions, children } = props;
+  const { contacts, emptyText, notice, message, isShared, actions, head, foot } = props;
   return (
     <>
       {notice && <p class="notice">{notice}</p>}
@@ -64,7 +66,7 @@ export function ContactRows(props: ContactRowsProps) {
           {message.text}
         </p>
       )}
-      {children}
+      {head}
       {contacts.length === 0 && !notice && (
         <div class="emptyState muted">
           <Icon of={BookUser} />
@@ -78,6 +80,7 @@ export function ContactRows(props: ContactRowsProps) {
           <ContactRow key={contact.id} contact={contact} isShared={isShared} actions={actions} />
         )}
       />
+      {foot}
     </>
   );
 }

@@ -2,7 +2,7 @@
 import { createContactBook } from "../../lib/contacts/contact-book.js";
 import { watchContactAddress } from "./contact-address.js";
 import { contactStore, onContactsLoaded } from "./contact-list.js";
-import { renderDeletedContacts } from "./deleted-contacts.js";
+import { renderDeletedContacts, renderReplacedContacts } from "./deleted-contacts.js";
 import { initImportExport } from "./import-export.js";
 
 export function initContacts() {
@@ -11,6 +11,7 @@ export function initContacts() {
     neverAskKey: "zuderud_eviduv_save_recipient_never",
     anAddress: "an address or @alias",
     renderHead: renderDeletedContacts,
+    renderFoot: renderReplacedContacts,
     ...watchContactAddress(),
   });
   onContactsLoaded(() => repaint());

@@ -9,6 +9,7 @@ import { afterChange, contactStore } from "./contact-list.js";
 
 const BUTTONS = { buttonIds: ["btnImportContacts", "btnExportContacts"] };
 const CONFLICT_DIALOG = "contactImportConflictDialog";
+const DELETED_DIALOG = "contactImportDeletedDialog";
 
 const countContacts = (count: number) => `${count} contact${count === 1 ? "" : "s"}`;
 const told = (text: string): BookMessage => ({ text, isProblem: false });
@@ -57,12 +58,14 @@ async function importContacts(): Promise<BookMessage | undefined> {
   if ("error" in preview) throw new Error(preview.error);
   // The question would cover the unlock prompt.
   if (!preview.ok || !isCurrent()) return;
-  const { filePath, conflicts } = preview;
+  const { filePath, conflicts, deleted } = preview;
   const choice = conflicts ? await askAboutConflicts(conflicts) : "keep";
-  if (!choice) return;
+  const deletedChoice = choice && deleted ? await askAboutDeleted(deleted) : "leave";
+  if (!choice || !deletedChoice) return;
   const answer = await zano.contactsImportCommit({
     filePath,
     replaceConflicts: choice === "replace",
+    withDeleted: deletedChoice === "add",
   });
   if (!answer.ok) throw new Error(answer.error);
   await afterChange();
@@ -95,4 +98,30 @@ function askAboutConflicts(count: number): Promise<string> {
     />
   );
   return ask(renderDialog(dialog, CONFLICT_DIALOG), "keep");
+}
+
+/** Returns "" if the user closes the question. */
+function askAboutDeleted(count: number): Promise<string> {
+  const [subject, them] =
+    count === 1
+      ? ["1 contact in this file was", "it"]
+      : [`${count} contacts in this file were`, "them"];
+  const dialog = (
+    <Dialog
+      id={DELETED_DIALOG}
+      title="Some contacts were deleted"
+      text={`${subject} deleted from your Contact Book, or got another address. Leave ${them} out, or add ${them} again?`}
+      actions={
+        <>
+          <button id="btnImportAddDeleted" class="button" value="add">
+            Add {them} again
+          </button>
+          <button id="btnImportLeaveDeleted" class="button primary" value="leave">
+            Leave {them} out
+          </button>
+        </>
+      }
+    />
+  );
+  return ask(renderDialog(dialog, DELETED_DIALOG), "leave");
 }

@@ -14,6 +14,7 @@ interface StoredRecipient extends SentRecipient {
   ts: number;
 }
 
+/** Beyond these, only the last payment to each recipient stays. */
 const MAX_ENTRIES = 1000;
 
 /** Keyed by transaction hash. */
@@ -30,7 +31,12 @@ export async function recordSentRecipient(
   await recipients.change((entries) => {
     entries.set(txId, { address, alias: name, ts });
     const newestFirst = [...entries].sort(([, one], [, other]) => other.ts - one.ts);
-    for (const [oldest] of newestFirst.slice(MAX_ENTRIES)) entries.delete(oldest);
+    const known = new Set<string>();
+    for (const [at, [id, paid]] of newestFirst.entries()) {
+      const recipient = `${paid.address}@${paid.alias}`;
+      if (at >= MAX_ENTRIES && known.has(recipient)) entries.delete(id);
+      known.add(recipient);
+    }
   });
 }
 
@@ -38,11 +44,9 @@ export function getSentRecipient(txHash: string): SentRecipient | undefined {
   return recipients.read().get(txHash);
 }
 
-/**
- * Whether the user has confirmed a payment to the recipient after `time`. The alias only counts without an address.
- */
-export function wasPaidSince({ address, alias }: SentRecipient, time: number): boolean {
+/** Whether any wallet on this computer has paid the address or the alias. Either may be "". */
+export function wasPaid({ address, alias }: SentRecipient): boolean {
   return [...recipients.read().values()].some(
-    (paid) => paid.ts > time && (address ? paid.address === address : paid.alias === alias),
+    (paid) => (address && paid.address === address) || (alias && paid.alias === alias),
   );
 }

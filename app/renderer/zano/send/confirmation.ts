@@ -2,7 +2,7 @@
 import { withRate } from "../../lib/amounts/dollars.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { contactWarning, describeRecipient } from "../contacts/contact-warning.js";
+import { contactWarning } from "../contacts/contact-warning.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
 import { describeWorth, getAssetPriceUsd } from "../wallet/asset-price.js";
@@ -13,7 +13,7 @@ import { confirmSendText, type SendPlan } from "./plan.js";
 export function paintConfirmation(plan: SendPlan): void {
   const { amount, total } = confirmSendText(plan);
   setText($("confirmAddress"), plan.toRaw);
-  setOptionalText("confirmAlias", describeRecipient(plan));
+  setOptionalText("confirmAlias", plan.aliasLabel);
   setText($("confirmAmount"), amount);
   setText($("confirmTotal"), total);
   const worth = describeWorth(plan.amountAtomic, plan.dp, plan.ticker);

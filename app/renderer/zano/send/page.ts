@@ -6,6 +6,7 @@ import { createSendFlow } from "../../lib/send/send-flow.js";
 import { describeSent, showSendResult } from "../../lib/send/send-status.js";
 import { $ } from "../../lib/ui/dom.js";
 import { initContacts } from "../contacts/contact-book.js";
+import { lookForPayments } from "../contacts/contact-warning.js";
 import { refreshHistory } from "../history/refresh.js";
 import { session, state } from "../state.js";
 import { onViewShown } from "../views.js";
@@ -28,7 +29,11 @@ export function createSendPage(resetForm: () => void) {
     state,
     session,
     onViewShown,
-    plan: readSendForm,
+    async plan() {
+      const plan = readSendForm();
+      await lookForPayments(plan);
+      return plan;
+    },
     getRecipient: ({ toRaw }) => toRaw,
     paintConfirmation,
     send,

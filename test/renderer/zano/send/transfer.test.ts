@@ -2,11 +2,10 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { isSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../../app/contract/error-marks.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
-import type { ContactRecord } from "../../../../app/contract/records/contacts.js";
-import { loadContacts } from "../../../../app/renderer/zano/contacts/contact-list.js";
+import type { ListedContact } from "../../../../app/contract/records/contacts.js";
 import {
   contactWarning,
-  describeRecipient,
+  lookForPayments,
 } from "../../../../app/renderer/zano/contacts/contact-warning.js";
 import { forgetListed } from "../../../../app/renderer/lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
@@ -129,73 +128,73 @@ test("warns before paying a contact whose alias leads to another address", () =>
   assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
 });
 
-test("warns of another holder's contact if it replaces an address that was paid, until the new one is paid", async (t) => {
-  const marta = {
-    id: "c_1",
-    name: "Marta",
-    address: friend,
-    createdAt: 1,
-    updatedAt: 1,
-    alias: "",
+test("says that only another holder has written an address, until it is paid, whatever the contact is called", async () => {
+  const marta = { id: "c_1", name: "Marta", address: friend, alias: "" };
+  const open = (contact: Partial<ListedContact>) =>
+    (state.contacts = [{ ...marta, createdAt: 1, updatedAt: 1, isForeign: true, ...contact }]);
+  const warning = async (typed?: Partial<TypedPayment>) => {
+    const payment = plan(typed);
+    await lookForPayments(payment);
+    return contactWarning(payment);
   };
-  const warning = () => contactWarning(plan());
-  const recipient = (typed?: Partial<TypedPayment>) => describeRecipient(plan(typed));
-  const before = formatAddress(Buffer.alloc(64, 3));
-  const open = async (
-    contact: Partial<ContactRecord>,
-    ...earlier: (Partial<ContactRecord> & { replacedBy?: string })[]
-  ) => {
-    const book = {
-      contacts: [{ ...marta, ...contact }],
-      earlier: earlier.map(({ replacedBy, ...change }) => {
-        return { contact: { ...marta, ...change }, isMissing: !replacedBy, replacedBy };
-      }),
-    };
-    Object.assign(zano, { contactsList: async () => book });
-    await loadContacts();
-  };
-  const changedByOthersAt = Date.now();
-  await open({});
-  assert.deepEqual([warning(), recipient()], ["", ""]);
-  // The book was written by an earlier version, which didn't know whose change it was.
-  await open({ changedByOthersAt: 0 });
-  assert.deepEqual([warning(), recipient()], ["", ""]);
-  await open({ changedByOthersAt }, { address: before });
-  assert.deepEqual([warning(), recipient()], ["", "Marta, from another computer"]);
-  assert.equal(recipient({ address: integrated }), "");
+  const unpaid = /^This computer has no record of a payment to this address. “Marta” comes from/;
+  open({ isForeign: false });
+  assert.equal(await warning(), "");
+  open({});
+  assert.match(await warning(), unpaid);
+  assert.equal(await warning({ address: integrated }), "");
 
-  await recordSentRecipient("ab", { address: before }, 5);
-  for (const name of ["Marta", "mar\u200Bta"]) {
-    await open({ changedByOthersAt, name }, { address: before });
-    assert.match(
-      warning(),
-      new RegExp(`^You have paid “.+” at a different address before: ${before}`),
-    );
+  for (const answer of ["refused", "[SEND_OUTCOME_UNKNOWN] time-out"]) {
+    answers.transfer = answer;
+    await assert.rejects(send({ ...plan(), repeatWarning: "seen" }, sessionEnded));
+    assert.match(await warning(), unpaid);
   }
-  await open({ changedByOthersAt }, { address: before, name: "Nina" });
-  assert.equal(warning(), "");
-  // The other holder has changed both the name and the address.
-  await open({ changedByOthersAt }, { address: before, name: "Nina", replacedBy: marta.id });
-  assert.match(warning(), /^You have paid “Nina” at a different address before/);
-  await open({ address: "", alias: "marta", changedByOthersAt }, { address: before });
-  state.resolvedAlias = { alias: "marta", address: friend };
-  assert.match(warning(), /^You have paid/);
-  assert.equal(recipient(), "@marta · Marta, from another computer");
-  state.resolvedAlias = null;
-
-  await open({ changedByOthersAt }, { address: before });
-  t.mock.method(Date, "now", () => changedByOthersAt + 1);
-  answers.transfer = "[SEND_OUTCOME_UNKNOWN] time-out";
-  await assert.rejects(send(plan(), sessionEnded));
-  assert.notEqual(warning(), "");
   answers.transfer = { tx_hash: "ef" };
-  const confirmed = plan();
-  // Changed again after the user had confirmed.
-  await open({ changedByOthersAt: changedByOthersAt + 2 }, { address: before });
-  await send({ ...confirmed, repeatWarning: "seen" }, sessionEnded);
-  assert.notEqual(warning(), "");
-  await open({ changedByOthersAt }, { address: before });
-  assert.deepEqual([warning(), recipient()], ["", ""]);
+  await send({ ...plan(), repeatWarning: "seen" }, sessionEnded);
+  open({ name: "Smith" });
+  assert.equal(await warning(), "");
+  // A thousand later payments don't change that.
+  for (let at = 1; at <= 1001; at++) {
+    await recordSentRecipient(`later${at}`, { address: integrated }, Date.now() + at);
+  }
+  assert.equal(getSentRecipient("later1"), undefined);
+  assert.equal(await warning(), "");
+
+  state.resolvedAlias = { alias: "marta", address: own };
+  open({ address: "", alias: "marta" });
+  assert.match(await warning({ address: "@marta" }), unpaid);
+  await recordSentRecipient("cd", { address: integrated, alias: "marta" }, 5);
+  assert.equal(await warning({ address: "@marta" }), "");
+});
+
+test("finds a payment that only the wallet knows, but takes no income or failed payment for one", async () => {
+  const contact = { id: "c_1", name: "Marta", address: friend, alias: "" };
+  state.contacts = [{ ...contact, createdAt: 1, updatedAt: 1, isForeign: true }];
+  const listed = (transfer: Transfer, is_income = false) => ({
+    transfers: [
+      {
+        tx_hash: "a1",
+        remote_addresses: [friend],
+        subtransfers: [{ amount: 1, asset_id: ZANO_ASSET_ID, is_income }],
+        ...transfer,
+      },
+    ],
+  });
+  const isWarned = async (answer: object | string) => {
+    answers.get_recent_txs_and_info3 = answer;
+    await lookForPayments(plan());
+    return contactWarning(plan()) !== "";
+  };
+  for (const answer of [
+    "refused",
+    listed({}, true),
+    listed({ is_failed: true }),
+    listed({ remote_addresses: [own] }),
+  ]) {
+    assert.equal(await isWarned(answer), true, JSON.stringify(answer));
+  }
+  assert.equal(await isWarned(listed({})), false);
+  assert.equal(await isWarned("refused"), false);
 });
 
 test("refuses a wrong address before anything is confirmed", () => {
