@@ -29,7 +29,7 @@ export interface DeletedContact {
 export interface ContactList {
   /** Sorted by name, with those without a name last. */
   contacts: ListedContact[];
-  /** The newest first. The user hasn't decided yet whether to bring them back. */
+  /** The user hasn't decided yet whether to bring them back. */
   deleted: DeletedContact[];
   /** Other holders of a wallet get the user's changes and deletions. */
   isShared: boolean;

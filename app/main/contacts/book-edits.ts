@@ -88,6 +88,13 @@ export function deleteContact(
   bury(book, key, foreign?.stamp ?? stampAfter(contact?.updatedAt), replacement, foreign);
 }
 
+/** Called when the user has written a contact that another holder may have written before. */
+export function claimContact(book: ContactBook, key: string): void {
+  const origin = findByKey(book, key) && book.origins[key];
+  delete origin?.wallets;
+  delete origin?.isGivenUp;
+}
+
 export function findByKey(book: ContactBook, key: string): ContactRecord | undefined {
   return indexOf(book).get(key);
 }

@@ -4,8 +4,12 @@ import type { ContactRecord, DeletedContact } from "../../contract/records/conta
 import { findByKey, isSameContact } from "./book-edits.js";
 import { contactKey } from "./contact-fields.js";
 import type { ContactBook } from "./model.js";
+import { isForeign } from "./sharing.js";
 
-/** Lists the deletions by other holders that the user hasn't decided about, the newest first. */
+/**
+ * Lists the deletions by other holders that the user hasn't decided about, the newest first. Those of the user's own
+ * contacts come before the others, which another holder could add and delete by the hundred to hide one.
+ */
 export function listDeletions(book: ContactBook): DeletedContact[] {
   return Object.entries(book.earlier)
     .filter(([, contact]) => !isSaved(book, contact))
@@ -16,7 +20,11 @@ export function listDeletions(book: ContactBook): DeletedContact[] {
       deletedAt: Math.min(book.deletedKeys[key] ?? Infinity, Date.now()),
       replacement: findReplacement(book, key),
     }))
-    .sort((one, other) => other.deletedAt - one.deletedAt);
+    .sort(
+      (one, other) =>
+        Number(isForeign(book, one.contact)) - Number(isForeign(book, other.contact)) ||
+        other.deletedAt - one.deletedAt,
+    );
 }
 
 /** Whether the book has the contact, perhaps with the address that its alias stands for. */

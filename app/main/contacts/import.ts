@@ -7,7 +7,13 @@ import type {
   ImportResult,
   ImportSummary,
 } from "../../contract/records/contacts.js";
-import { findByKey, insertContact, isSameContact, rewriteContact } from "./book-edits.js";
+import {
+  claimContact,
+  findByKey,
+  insertContact,
+  isSameContact,
+  rewriteContact,
+} from "./book-edits.js";
 import { changeBook, readBook } from "./book-file.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
 import { findReplacement } from "./deletions.js";
@@ -52,9 +58,7 @@ export function importContacts({
         rewriteContact(book, known, fields);
         result.replaced += 1;
       } else result.skipped += 1;
-      // Another holder may have written the contact first, but now the user has, too.
-      const key = contactKey(fields);
-      if (findByKey(book, key)) delete book.origins[key];
+      claimContact(book, contactKey(fields));
     }
     return result;
   });

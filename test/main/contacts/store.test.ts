@@ -422,7 +422,7 @@ test("no trick of another holder makes a contact vanish without a word, or passe
       "lets replacements lead back to each other",
       [theirs("x"), gone(BOB, keyOf(ALICE), 6000), gone(ALICE, keyOf(BOB), 6000)],
       [],
-      ["x", "Landlord"],
+      ["Landlord", "x"],
     ],
     [
       "deletes it and adds it again",

@@ -3,7 +3,7 @@
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { shortenAddress } from "../../lib/addresses/shorten-address.js";
 import { titleOf } from "../../lib/contacts/contact-texts.js";
-import { findPaymentTo } from "../history/find-payment.js";
+import { hasPaymentTo } from "../history/find-payment.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { wasPaid } from "../history/tx-recipients.js";
 import { state } from "../state.js";
@@ -16,6 +16,9 @@ interface PaidRecipient {
   aliasLabel: string;
 }
 
+/** The addresses that were only found paid in a wallet's history. */
+const foundPaid = new Set<string>();
+
 /** Returns a warning for the confirmation of a payment, or "". */
 export function contactWarning(recipient: PaidRecipient): string {
   return [describeMovedAlias(recipient), describeUnpaidContact(recipient)]
@@ -25,7 +28,8 @@ export function contactWarning(recipient: PaidRecipient): string {
 
 /** Called before the confirmation. A wallet can know payments that this computer has no record of. */
 export async function lookForPayments(recipient: PaidRecipient): Promise<void> {
-  if (describeUnpaidContact(recipient)) await findPaymentTo(recipient.toRaw);
+  const { toRaw } = recipient;
+  if (describeUnpaidContact(recipient) && (await hasPaymentTo(toRaw))) foundPaid.add(toRaw);
 }
 
 /** An alias's owner can move it at any time, and another holder can give a contact another alias. */
@@ -43,11 +47,9 @@ function describeUnpaidContact({ toRaw, aliasLabel }: PaidRecipient): string {
   const contact =
     findContactByAddress(toRaw) ??
     state.contacts.find(({ address, alias }) => !address && `@${alias}` === aliasLabel);
-  if (
-    !contact?.isForeign ||
-    wasPaid({ address: toRaw, alias: contact.address ? "" : contact.alias })
-  )
-    return "";
+  if (!contact?.isForeign || foundPaid.has(toRaw)) return "";
+  const alias = contact.address ? "" : contact.alias;
+  if (wasPaid({ address: toRaw, alias })) return "";
   const name = cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);
   return `This computer has no record of a payment to this address. “${name}” comes from another computer that has one of your wallets. If you didn't add it there yourself, ask the person you want to pay for their address before you send.`;
 }
