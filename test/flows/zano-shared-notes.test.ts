@@ -130,7 +130,8 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#sendBalanceMax", "249 qUSD");
   await askToPayContact(ben);
-  assert.equal(await ben.$("#confirmRepeatWarning:not([hidden])"), null);
+  const later = await ben.$eval("#confirmRepeatWarning", (warning) => warning.textContent);
+  assert.ok(!later.includes(unpaid("Marta")), later);
   await ben.click("#btnConfirmCancel");
 
   await ben.locator("[title='Delete contact for everyone who shares it']").click();

@@ -60,7 +60,7 @@ export function rewriteContact(
   const key = contactKey(fields);
   const stamp = foreign?.stamp ?? stampAfter(contact.updatedAt, book.deletedKeys[key]);
   const isCompletion =
-    fields.alias === contact.alias && !(fields.address && contact.address) && fields.alias !== "";
+    fields.alias !== "" && fields.alias === contact.alias && !(fields.address && contact.address);
   if (foreign) keepEarlier(book, formerKey, contact);
   Object.assign(contact, fields, { updatedAt: stamp });
   if (key !== formerKey) {
