@@ -76,6 +76,11 @@ export interface SwapOrderReply {
   payoutAddress: string;
   payoutAsset?: string;
   depositHash: string;
+  /**
+   * Only for a signed deposit to the bridge: whether a block holds another transaction in its place. Missing while that
+   * isn't known.
+   */
+  isDepositReplaced?: boolean;
   payoutHash: string;
   explorerUrl: string;
   bridgeFee?: number;

@@ -24,13 +24,13 @@ interface HostAnswers<Answer> {
  */
 export async function askHosts<Answer extends string | number>(
   manager: Endpoints,
-  ask: (request: RpcRequest) => Promise<Answer>,
+  ask: (request: RpcRequest, url?: string) => Promise<Answer>,
   { waitsForAll = false } = {},
 ): Promise<HostAnswers<Answer>> {
   const askEndpoint = async (url: string) => {
     const request: RpcRequest = (method, params) =>
       manager.requestTo(url, method, params, { timeoutMs: ASK_TIMEOUT_MS });
-    const answer = await ask(request).catch(() => null);
+    const answer = await ask(request, url).catch(() => null);
     return { host: hostOf(url), answer };
   };
   const gathered = await gatherUntil(

@@ -1,6 +1,6 @@
 // Looks up what the bridge credits on Zano for a deposit elsewhere.
 import type { SwapOrderReply } from "../../../contract/records/swap.js";
-import { findDepositFailure } from "../deposit-run/deposit-failure.js";
+import { findDepositFate } from "../deposit-run/deposit-fate.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, asText, num } from "../read-values.js";
 import { mapDepositStatus } from "./progress.js";
@@ -27,9 +27,9 @@ export async function signedDepositStatus(ask: AskBridge, id: string): Promise<S
   if (!uuid) throw new ProviderError("DazodadOrozur: missing deposit uuid", 400);
   const settlement = await findSettlement(ask, uuid);
   if (!settlement) {
-    const failureMessage = await findDepositFailure(uuid);
-    if (!failureMessage) return normalizedOrder({ id, status: "waiting" });
-    return normalizedOrder({ id, status: "failed", failureMessage });
+    const { failure, isReplaced } = await findDepositFate(uuid);
+    if (failure) return normalizedOrder({ id, status: "failed", failureMessage: failure });
+    return normalizedOrder({ id, status: "waiting", isDepositReplaced: isReplaced });
   }
   const payoutHash = asText(settlement.zanoTxid);
   return normalizedOrder({

@@ -22,6 +22,8 @@ export interface BridgeDepositEntry {
   createdAt: number;
   /** Missing until the deposit is signed, and for good if an outside wallet's answer was lost. */
   depositTxHash?: string;
+  /** The deposit's nonce, once the network has shown it. */
+  nonce?: number;
   /** Why nothing was deposited, worded for the user. Missing while that isn't certain. */
   failure?: string;
   /**
@@ -60,6 +62,11 @@ export function noteDepositHash(uuid: string, depositTxHash: string): void {
   noteSending(uuid, { depositTxHash });
 }
 
+/** Saved because nodes forget a transaction as soon as another takes its place. */
+export function noteDepositNonce(uuid: string, nonce: number): void {
+  note(uuid, { nonce });
+}
+
 /** Saved because the page that started the deposit may be gone, and a later one asks. */
 export function noteFailedDeposit(uuid: string, failure: string): void {
   note(uuid, { failure });
@@ -80,17 +87,27 @@ export function findOpenRequest(): number {
 
 /** What isn't known is "". */
 export function findDeposit(uuid: string): { failure: string; depositTxHash: string } {
-  let entry: Record<string, unknown> = {};
-  try {
-    entry = asRecord(readBridgeDeposits().find((entry) => asRecord(entry).uuid === uuid));
-  } catch {
-    // The next lookup may succeed.
-  }
+  const entry = findEntry(uuid);
   const isCutOff = entry.isUnsent === true && !unsent.has(uuid);
   return {
     failure: asText(entry.failure) || (isCutOff ? CUT_OFF_TEXT : ""),
     depositTxHash: asText(entry.depositTxHash),
   };
+}
+
+/** The account that signs the deposit, and the nonce as far as the network has shown it. */
+export function findSender(uuid: string): { account: string; nonce?: number } {
+  const { ethAccount, nonce } = findEntry(uuid);
+  return { account: asText(ethAccount), ...(typeof nonce === "number" && { nonce }) };
+}
+
+function findEntry(uuid: string): Record<string, unknown> {
+  try {
+    return asRecord(readBridgeDeposits().find((entry) => asRecord(entry).uuid === uuid));
+  } catch {
+    // The next lookup may succeed.
+    return {};
+  }
 }
 
 /** The uuid of the deposit that a run has recorded. "" if there is none, or if the file can't be read. */

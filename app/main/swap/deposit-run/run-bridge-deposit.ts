@@ -22,7 +22,12 @@ import { prepareDeposit } from "../deposits/prepare-deposit.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
 import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
-import { appendBridgeDeposit, noteDepositHash, noteFailedDeposit } from "./deposit-records.js";
+import {
+  appendBridgeDeposit,
+  noteDepositHash,
+  noteDepositNonce,
+  noteFailedDeposit,
+} from "./deposit-records.js";
 import { loadEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
 
@@ -122,6 +127,7 @@ async function makeDeposit({
         createdAt: Date.now(),
       }),
     noteHash: (hash) => noteDepositHash(prepared.uuid, hash),
+    noteNonce: (nonce) => noteDepositNonce(prepared.uuid, nonce),
     async assertStillPaid() {
       const refusal = await refusePayout(request);
       if (refusal) throw new Error(refusal.error);

@@ -42,6 +42,8 @@ export interface DepositRun {
   persistUuid: (uuid: string) => Promise<void>;
   /** Saves the deposit's hash to disk, so that a failure can still be found after the run has ended. */
   noteHash?: (hash: string) => void;
+  /** Saves the deposit's nonce to disk, by which another transaction is recognised that takes its place. */
+  noteNonce?: (nonce: number) => void;
   /** Throws if the bridge would no longer pay for the deposit. Called after approvals, because they take time. */
   assertStillPaid?: () => Promise<void>;
   onStep?: (step: BridgeDepositStep) => void;

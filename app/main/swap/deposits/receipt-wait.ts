@@ -6,7 +6,7 @@ import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { askHosts, type Endpoints } from "../../ethereum-rpc/quorum.js";
 import { asRecord } from "../read-values.js";
 import { DepositError, givenUp, timedOut } from "./deposit-error.js";
-import { findFate, type RequestedTransaction } from "./replacements.js";
+import { findFate, findNonce, type RequestedTransaction } from "./replacements.js";
 import type { BridgeSigner } from "./signer.js";
 
 const SUCCEEDED = "succeeded";
@@ -17,6 +17,8 @@ export interface ReceiptWait {
   manager: Endpoints;
   transaction: RequestedTransaction;
   signer: Pick<BridgeSigner, "givenUp">;
+  /** Called once the network shows the transaction's nonce. */
+  noteNonce?: (nonce: number) => void;
   pollMs?: number;
   receiptTimeoutMs?: number;
 }
@@ -29,12 +31,14 @@ export async function waitForReceipt({
   manager,
   transaction,
   signer,
+  noteNonce,
   pollMs = 4_000,
   receiptTimeoutMs = 15 * 60_000,
 }: ReceiptWait): Promise<void> {
   const { hash } = transaction;
   const deadline = performance.now() + receiptTimeoutMs;
   let doubts = 0;
+  let nonce: number | undefined;
   while (doubts < MAX_DOUBTS) {
     const outcome = await readOutcome(manager.request, hash).catch(() => null);
     if (outcome === SUCCEEDED) return;
@@ -42,6 +46,10 @@ export async function waitForReceipt({
       if (await isFailureAgreed(manager, hash)) throw reverted();
       doubts += 1;
     } else {
+      if (noteNonce && nonce === undefined) {
+        nonce = await findNonce(manager, transaction);
+        if (nonce !== undefined) noteNonce(nonce);
+      }
       const fate = signer.givenUp?.(hash);
       if (fate) throw givenUp("deposit", fate);
       const isReplaced =
