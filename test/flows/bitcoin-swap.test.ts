@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
 import type { Page } from "puppeteer-core";
+import type { SwapStatus } from "../../app/contract/records/swap.js";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
 import { formatAddress } from "../../peers/zano-address.js";
@@ -156,6 +157,25 @@ test("a paid order that expired is followed until it is carried out, and isn't p
   await later.click("#swapHistoryList button");
   await waitForText(later, "#externalSwapCard", "Swap complete");
   await waitForText(later, "#swapHistoryList", "Complete");
+});
+
+test("a deposit that another wallet with the same phrase cancelled is no longer called sent", async (context) => {
+  const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
+  const { page } = await start();
+  await fillForm(page);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.waitForSelector("#btnExtSwapPayNow");
+  const [order] = exchanges.orders.values();
+  order!.status = "new" as SwapStatus;
+  await waitForText(page, "#extStatusLine", "Exolix reports: new");
+  await preparePayment(page);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "Deposit sent");
+  const [payment] = electrum.mempool();
+  electrum.spend(payment!.inputs, DEPOSIT);
+  electrum.mine();
+  await waitForText(page, "#extStatusLine", "Another transaction took this deposit's place.");
+  assert.equal(await page.$("#btnExtSwapPayNow"), null);
 });
 
 test("an order paid from the Send view isn't paid again unasked, nor kept as a contact", async (context) => {

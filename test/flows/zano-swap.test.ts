@@ -70,6 +70,33 @@ test("bitcoin sent by hand arrives as ZANO, even if the application dies in betw
   await waitForText(page, "#sidebarBalanceSub", "99.7 ZANO");
 });
 
+test("bitcoin that an exchange account sends too late still arrives, and isn't sent twice unasked", async (t) => {
+  const exchanges = await startSwapExchanges();
+  t.after(() => exchanges.stop());
+  const config = { zavarPartnerProxyBase: exchanges.url };
+  const { page } = await startZanoApplication(t, { config });
+  await openSwap(page);
+  await page.locator("#extFromCoin").click();
+  await page.locator('dialog[open] [aria-label="All assets"] ::-p-text(BTC)').click();
+  await page.locator("#extFromAmount").fill("0.01");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.waitForSelector("#extDepositQr img");
+  const [order] = exchanges.orders.values();
+  order!.status = "expired";
+  await waitForText(page, "#extStatusLine", "If you sent your 0.01 BTC, it may still carry out");
+
+  await page.click("#btnExtSwapStartOver");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#swapAgainDialog[open]", "if you have paid for it, Exolix may still");
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#btnExtSwapCreate:enabled");
+  assert.equal(exchanges.orders.size, 1);
+
+  order!.status = "success";
+  await page.click("#swapHistoryList button");
+  await waitForText(page, "#externalSwapCard", "Swap complete");
+});
+
 test("a wallet whose only money is qUSD is led to its first ZANO", async (t) => {
   const exchanges = await startSwapExchanges();
   t.after(() => exchanges.stop());

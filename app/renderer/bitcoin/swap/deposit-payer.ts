@@ -5,6 +5,7 @@ import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
 import { renderWallet } from "../account/render-wallet.js";
 import { BTC_DECIMALS, toSatBig } from "../amounts.js";
+import { isPendingSendRow } from "../history/pending-send.js";
 import { txExplorerUrl } from "../history/rows.js";
 import { getBtcPriceUsd } from "../price.js";
 import { sendPlan } from "../send/payment.js";
@@ -39,6 +40,13 @@ export const depositPayer: DepositPayer<SendPlanPreview> = {
   }),
   async getConfirmations(txId) {
     return state.history.find(({ txid }) => txid === txId)?.confirmations ?? null;
+  },
+  isReplaced(txId) {
+    const payment = state.history.find(({ txid }) => txid === txId);
+    // A coin that never arrived also has a conflict, but then nobody has replaced the deposit itself.
+    return (
+      payment && isPendingSendRow(payment) && payment.conflictTxid !== null && !payment.replacedTxid
+    );
   },
   getExplorerUrl: txExplorerUrl,
   refreshWallet: () => void renderWallet(),

@@ -53,8 +53,11 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
   async getConfirmations(txId) {
     return findPayment(txId)?.confirmations ?? null;
   },
-  // The exchange may have got a deposit that another transaction replaced: it may be the same one with a higher fee.
   hasFailed: (txId) => findPayment(txId)?.status === "failed",
+  isReplaced(txId) {
+    const payment = findPayment(txId);
+    return payment && payment.status === "replaced";
+  },
   getExplorerUrl: txExplorerUrl,
   refreshWallet: () => void renderWallet(),
 };

@@ -112,6 +112,11 @@ export interface DepositPayer<Prepared = unknown> {
   getConfirmations: (txId: string) => Promise<number | null>;
   /** Whether the network has rejected the transaction for good. */
   hasFailed?: (txId: string) => boolean;
+  /**
+   * Whether a block holds another transaction in its place, which the same wallet on another device may have sent.
+   * Undefined while the wallet doesn't know the transaction.
+   */
+  isReplaced?: (txId: string) => boolean | undefined;
   getExplorerUrl: (txId: string) => string;
   /** Called after a payment that was sent, or may have been, and after a swap has ended. */
   refreshWallet: () => void;

@@ -7,11 +7,11 @@ import { payableAmount } from "./order/deposit.js";
 import { isDepositInDoubt, isFollowed } from "./order/following.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { isPayTimeOver } from "./order/payability.js";
-import { depositPaymentState, usablePayTxId } from "./order/payment-state.js";
+import { depositPaymentState, isReplaced, usablePayTxId } from "./order/payment-state.js";
 import { orderIdText } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
 import { findForeignStatus, mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
-import { readSecureUrl, readText } from "./read-values.js";
+import { readSecureUrl, readStatus, readText } from "./read-values.js";
 
 export interface SwapStatusLine {
   state: "active" | "done" | "error";
@@ -31,6 +31,9 @@ export interface StatusChip {
 type StatusText = Omit<SwapStatusLine, "chip">;
 
 const UNPAID_HOURS = UNPAID_ORDER_MAX_AGE_MS / 3_600_000;
+/** It may also be the same deposit with a higher fee, so the order is still followed. */
+export const REPLACED_DEPOSIT_TEXT =
+  "Another transaction took this deposit's place. If you cancelled it, nothing was deposited.";
 const DEPOSIT_NOTICE =
   "Send the exact amount on the correct network. Funds sent on the wrong chain or below the minimum cannot be recovered.";
 
@@ -60,18 +63,19 @@ export function describeSwapStatus(
 /** Where the money is after an order that may have been paid has failed or expired. "" for any other order. */
 export function describeHeldDeposit(order: SwapOrder): string {
   if (!isDepositInDoubt(order)) return "";
-  const { provider, sendTicker, coinFrom, txId, depositSeenAt } = order;
+  const { provider, sendTicker, coinFrom, txId } = order;
   const name = providerName(provider);
   const id = orderIdText(txId);
   const deposit = `${order.arrivedAmount ?? payableAmount(order)} ${sendTicker || coinFrom}`;
-  const isSent = depositPaymentState(order) === "sent";
-  if (order.status === "expired" && !depositSeenAt && isFollowed(order)) {
+  const isSeen = Boolean(order.depositSeenAt) && !isReplaced(order);
+  const isSent = depositPaymentState(order) === "sent" && !isReplaced(order);
+  if (order.status === "expired" && !isSeen && isFollowed(order)) {
     const chance = isSent
       ? "your deposit in time. It"
       : `a deposit in time. If you sent your ${deposit}, it`;
     return `${name} hasn't counted ${chance} may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask ${name} and give them the order id ${id}.`;
   }
-  const where = depositSeenAt
+  const where = isSeen
     ? `They have your ${deposit}`
     : isSent
       ? `You have sent your ${deposit}`
@@ -99,6 +103,8 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
   const isPayoutElsewhere = order.direction === "out" || order.direction === "through";
   const count = order.payConfirmations ?? 0;
   const isPaid = usablePayTxId(order) !== "";
+  if (isReplaced(order)) return describeReplaced(order);
+  const reported = describeForeignStatus(order);
   const foreign = findForeignStatus(phase);
   if (foreign && (isPaid || order.depositSeenAt)) {
     const message = `${providerName(order.provider)} has your deposit and reports: ${foreign}. ${supportText(order)}`;
@@ -122,6 +128,7 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
         return wait(`Deposit sent. Waiting for confirmations${count > 0 ? ` (${count})` : ""}`);
       }
       if (order.depositSeenAt) return wait("Deposit seen. Waiting for confirmations");
+      if (reported) return { state: "active", message: reported };
       if (isPayTimeOver(order)) return wait("Looking for a deposit that was sent in time");
       break;
     case "confirming":
@@ -131,6 +138,20 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
       if (isPayoutElsewhere) return wait("Sending to your destination");
   }
   return wait(SWAP_STATUS_STEPS[mapProviderStatus(phase).stepIndex]?.label ?? "Working");
+}
+
+function describeReplaced(order: SwapOrder): StatusText {
+  const { terminal } = mapProviderStatus(order.status);
+  const reported = describeForeignStatus(order);
+  const more = reported ? `${reported}. ${supportText(order)}` : describeHeldDeposit(order);
+  const message = [REPLACED_DEPOSIT_TEXT, more].filter(Boolean).join(" ");
+  return { state: terminal ? "error" : "active", message };
+}
+
+/** The exchange's own word for the order's status, or "" if it used a known one. */
+function describeForeignStatus({ provider, envelope }: SwapOrder): string {
+  const word = findForeignStatus(readStatus(envelope.status));
+  return word && `${providerName(provider)} reports: ${word}`;
 }
 
 function describeExpiry({ expiredLocally, provider, txId }: SwapOrder): string {

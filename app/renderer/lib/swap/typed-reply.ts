@@ -32,6 +32,8 @@ export interface TypedSwapReply {
   withdrawalAddress?: string;
   payoutAsset?: string;
   depositHash?: string;
+  /** Missing unless the service follows the deposit's transaction itself. */
+  isDepositReplaced?: boolean;
   payoutHash?: string;
   /** The payout transaction in older replies. */
   hashOut?: { hash: string; link: string } | null;
@@ -66,6 +68,7 @@ const READERS: { [Field in keyof TypedSwapReply]-?: (value: unknown) => unknown 
   withdrawalAddress: text,
   payoutAsset: text,
   depositHash: text,
+  isDepositReplaced: (value) => (typeof value === "boolean" ? value : undefined),
   payoutHash: text,
   hashOut: (value) => (isRecord(value) ? { hash: text(value.hash), link: text(value.link) } : null),
   coinFrom: asset,

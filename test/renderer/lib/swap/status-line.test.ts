@@ -7,6 +7,8 @@ import {
 } from "../../../../app/renderer/lib/swap/status-line.js";
 
 const HASH = "ab".repeat(32);
+const REPLACED =
+  "Another transaction took this deposit's place. If you cancelled it, nothing was deposited.";
 const SHORT = "abababababab…abababababab";
 
 const describe = (order: Partial<SwapOrder>, explorer = "https://chain.example/") =>
@@ -32,6 +34,8 @@ test("the line combines the provider's status with what this wallet has paid", (
     [{ direction: "through", status: "sending" }, "Sending to your destination…"],
     [{ direction: "in", status: "sending" }, "Sending to your wallet…"],
     [{ status: "partly-paid" }, "Waiting for deposit…"],
+    [{ provider: "exolix", envelope: { status: "new" } }, "Exolix reports: new"],
+    [{ ...paid, envelope: { status: "new" } }, "Deposit sent. Waiting for confirmations…", SHORT],
     [{ ...hold, ...paid }, held, SHORT],
     [{ ...hold, direction: "in", depositSeenAt: 5 }, held],
     [
@@ -71,6 +75,7 @@ test("says where the money is if an order ends after its deposit", () => {
     [{ direction: "in", depositSeenAt: 5, envelope: { depositHash: HASH } }, held, HASH],
     [{ depositSeenAt: 5 }, held],
     [{ payTxId: "(unknown)" }, /\. If you sent your 0\.003 BTC, they may have it: contact Exolix/],
+    [{ direction: "in" }, /\. If you sent your 0\.003 BTC, they may have it: contact Exolix/],
     [{}, /start a new swap below\.$/],
   ];
   for (const status of ["failed", "expired"]) {
@@ -88,15 +93,44 @@ test("says where the money is if an order ends after its deposit", () => {
   const recent = { ...order, status: "expired", startedAt: Date.now() };
   const chance =
     "may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask Exolix and give them the order id exolix-8.";
+  const inDoubt = `Exolix hasn't counted a deposit in time. If you sent your 0.003 BTC, it ${chance}`;
   for (const [changes, message] of [
     [{ payTxId: HASH }, `Exolix hasn't counted your deposit in time. It ${chance}`],
-    [
-      { payTxId: "(unknown)" },
-      `Exolix hasn't counted a deposit in time. If you sent your 0.003 BTC, it ${chance}`,
-    ],
+    [{ payTxId: "(unknown)" }, inDoubt],
+    // Paid from another wallet, if at all.
+    [{ direction: "in" }, inDoubt],
+    [{ direction: "through", expiredLocally: Date.now() }, inDoubt],
+    [{ isAddressGiven: true }, inDoubt],
     [{ payTxId: HASH, depositSeenAt: 5 }, held],
+    [{ payTxId: HASH, depositSeenAt: 5, isDepositReplaced: true }, `${REPLACED} ${inDoubt}`],
   ] as const) {
     assert.equal(describe({ ...recent, ...changes }).message, message);
+  }
+});
+
+test("a deposit whose place another transaction took is neither called sent nor lost", () => {
+  const order: Partial<SwapOrder> = {
+    direction: "out",
+    provider: "exolix",
+    txId: "a1",
+    payTxId: HASH,
+    isDepositReplaced: true,
+  };
+  const hold = { status: "hold", envelope: { status: "hold" } };
+  const cases: [changes: Partial<SwapOrder>, message: string][] = [
+    [{}, REPLACED],
+    // Some exchanges count a deposit before it is confirmed.
+    [{ status: "confirming", depositSeenAt: 5 }, REPLACED],
+    [
+      hold,
+      `${REPLACED} Exolix reports: hold. If the swap does not complete, contact Exolix and give them the order id a1.`,
+    ],
+    // It was the same deposit with a higher fee.
+    [{ status: "exchanging", depositSeenAt: 5 }, "Exchanging…"],
+  ];
+  for (const [changes, message] of cases) {
+    const line = describe({ ...order, ...changes });
+    assert.deepEqual([line.state, line.message], ["active", message]);
   }
 });
 

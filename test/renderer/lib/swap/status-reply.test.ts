@@ -152,6 +152,54 @@ test("an order that fails or expires while it waits has no deposit", () => {
   }
 });
 
+test("an exchange's own word changes nothing about an order that nobody has paid", () => {
+  const options = { walletFile: "", assets: [BTC], now: CREATED_AT };
+  for (const status of ["new", "Cancelled"]) {
+    const order = sampleOrder();
+    applySwapStatusReply(order, { status }, CREATED_AT);
+    const { envelope, ...rest } = order;
+    assert.equal(envelope.status, status.toLowerCase());
+    assert.deepEqual({ ...rest, envelope: sampleOrder().envelope }, sampleOrder());
+    assert.equal(depositPayability(order, options).payable, true);
+    // It doesn't keep the order open for ever, nor open one again that has expired.
+    const later = CREATED_AT + 25 * HOUR;
+    applySwapStatusReply(order, { status }, later);
+    applySwapStatusReply(order, { status }, later + 1);
+    assert.deepEqual([order.status, order.expiredLocally], ["expired", later]);
+    applySwapStatusReply(order, { status, depositHash: HASH }, later + 2);
+    assert.deepEqual([order.status, order.depositSeenAt], [status.toLowerCase(), later + 2]);
+  }
+});
+
+test("an exchange that repeats the hash that it was asked with has shown no deposit", () => {
+  const cases: [hash: string, reply: object, isSeen: boolean][] = [
+    [HASH, { status: "waiting" }, false],
+    [HASH.toUpperCase(), { status: "hold" }, false],
+    [HASH, { status: "expired" }, false],
+    [HASH, { status: "confirming" }, true],
+    ["cd".repeat(32), { status: "waiting" }, true],
+  ];
+  for (const [depositHash, reply, isSeen] of cases) {
+    const order = sampleOrder({ payTxId: HASH });
+    applySwapStatusReply(order, { ...reply, depositHash }, CREATED_AT);
+    assert.equal(order.depositSeenAt !== undefined, isSeen, JSON.stringify(reply));
+  }
+});
+
+test("a deposit to the bridge counts as replaced until the bridge has it", () => {
+  const order = sampleOrder({ route: "bridge", txId: "dep:u1", payTxId: HASH });
+  const told = (reply: object) => {
+    applySwapStatusReply(order, { status: "waiting", ...reply }, CREATED_AT);
+    return order.isDepositReplaced;
+  };
+  assert.equal(told({ isDepositReplaced: true }), true);
+  // Without an answer from the network, nothing has changed.
+  assert.equal(told({}), true);
+  assert.equal(told({ isDepositReplaced: false }), undefined);
+  assert.equal(told({ isDepositReplaced: true }), true);
+  assert.equal(told({ status: "confirming" }), undefined);
+});
+
 test("the card says what has changed, and whether the user can still avoid paying", () => {
   const order = sampleOrder();
   applySwapStatusReply(order, { payoutAddress: "0x1", depositExtraId: "7" }, CREATED_AT);

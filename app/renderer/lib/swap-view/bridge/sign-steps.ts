@@ -2,13 +2,17 @@
 // order shows what the user saw last.
 import { bridgeSteps } from "../../swap/bridge-steps.js";
 import type { SwapOrder } from "../../swap/order/order.js";
-import { isWaiting } from "../../swap/order/payment-state.js";
+import { isReplaced, isWaiting } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { orderIdText } from "../../swap/order/tx-ids.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
-import { describeHeldDeposit, describeSwapStatus } from "../../swap/status-line.js";
+import {
+  describeHeldDeposit,
+  describeSwapStatus,
+  REPLACED_DEPOSIT_TEXT,
+} from "../../swap/status-line.js";
 
 export interface SignStepRow {
   label: string;
@@ -91,7 +95,7 @@ function settlementHint(order: SwapOrder, phase: string, payout: string): string
   if (held) return held;
   switch (phase) {
     case "waiting":
-      return "Waiting for the deposit to be seen…";
+      return isReplaced(order) ? REPLACED_DEPOSIT_TEXT : "Waiting for the deposit to be seen…";
     case "confirming":
       return "Confirming on Ethereum…";
     case "exchanging":

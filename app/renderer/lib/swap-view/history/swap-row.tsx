@@ -9,7 +9,7 @@ import { recordedDeposit } from "../../swap/order/deposit.js";
 import { isFollowed } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { findOtherWallet, isPayTimeOver } from "../../swap/order/payability.js";
-import { depositPaymentState } from "../../swap/order/payment-state.js";
+import { depositPaymentState, isReplaced } from "../../swap/order/payment-state.js";
 import { describeSmallerArrival, payoutWarning } from "../../swap/order/payout.js";
 import { orderIdText } from "../../swap/order/tx-ids.js";
 import { providerName } from "../../swap/provider-names.js";
@@ -103,6 +103,7 @@ function describeLoss(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): s
 
 /** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */
 function describeWaiting(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
+  if (isReplaced(order)) return NOT_CONFIRMED;
   if (order.depositSeenAt) return "Deposit seen";
   if (hasDepositFailed(order, hasFailed)) return DEPOSIT_FAILED;
   const payment = depositPaymentState(order);

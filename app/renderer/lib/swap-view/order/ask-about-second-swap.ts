@@ -1,9 +1,15 @@
 // Asks before a swap that may pay once more for one that its provider can still carry out.
 import { exceedsBy } from "../../swap/amounts.js";
 import { recordedDeposit } from "../../swap/order/deposit.js";
-import { isDepositInDoubt, isFollowed } from "../../swap/order/following.js";
+import {
+  hasSignsOfPayment,
+  isDepositInDoubt,
+  isFollowed,
+  isPaidElsewhere,
+} from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
-import { depositPaymentState, isWaiting } from "../../swap/order/payment-state.js";
+import { isPayTimeOver } from "../../swap/order/payability.js";
+import { depositPaymentState, isReplaced, isWaiting } from "../../swap/order/payment-state.js";
 import { orderIdText } from "../../swap/order/tx-ids.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { providerName } from "../../swap/provider-names.js";
@@ -29,10 +35,12 @@ export async function maySwapAgain(
   const name = providerName(earlier.provider);
   const ticker = choice.from.ticker;
   const deposit = `${recordedDeposit(earlier).amount} ${ticker}`;
+  const isPaid = hasSignsOfPayment(earlier) && !isReplaced(earlier);
+  const condition = isPaid ? "" : "if you have paid for it, ";
   return askYesOrNo({
     id: "swapAgainDialog",
     title: `Swap another ${choice.depositAmount} ${ticker}?`,
-    text: `Your earlier swap of ${deposit} is still open: ${name} may still carry it out or refund it (order id ${orderIdText(earlier.txId)}).`,
+    text: `Your earlier swap of ${deposit} is still open: ${condition}${name} may still carry it out or refund it (order id ${orderIdText(earlier.txId)}).`,
     consequence: "This would be a second swap, with a deposit of its own.",
     yes: "Swap again",
     isDangerous: true,
@@ -45,8 +53,12 @@ export function isOpenSwapOf(choice: SwapChoice, order: SwapOrder): boolean {
 }
 
 function isUnresolved(order: SwapOrder): boolean {
-  const isUnconfirmed = isWaiting(order) && depositPaymentState(order) === "unknown";
-  return isUnconfirmed || (isDepositInDoubt(order) && isFollowed(order));
+  const isUnconfirmed = depositPaymentState(order) === "unknown" || isReplaced(order);
+  const mayBeLate = isPaidElsewhere(order) && isPayTimeOver(order);
+  return (
+    (isWaiting(order) && (isUnconfirmed || mayBeLate)) ||
+    (isDepositInDoubt(order) && isFollowed(order))
+  );
 }
 
 function isSameDeposit(order: SwapOrder, { from, depositAmount }: SwapChoice): boolean {

@@ -3,6 +3,7 @@ import { createLogger } from "../../logger.js";
 import { pairOf } from "../../swap/order/deposit.js";
 import { createSwapOrder } from "../../swap/order/new-order.js";
 import type { SwapOrder } from "../../swap/order/order.js";
+import { findForeignStatus } from "../../swap/provider-status.js";
 import { createProviderSwap } from "../../swap/providers.js";
 import { readStatus } from "../../swap/read-values.js";
 import type { SwapWallet } from "../page.js";
@@ -24,12 +25,14 @@ export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise
   const request = { provider, ...pairOf(draft), ...addresses, amount, side, rateType };
   const reply = await createProviderSwap(request);
 
+  const status = readStatus(reply.status);
   const order: SwapOrder = {
     ...draft,
     ...addresses,
     txId: reply.id,
     fromNetworkLabel: choice.from.networkLabel,
-    status: readStatus(reply.status) || "waiting",
+    // Some exchanges have a word of their own for a new order.
+    status: findForeignStatus(status) ? "waiting" : status || "waiting",
     envelope: reply,
   };
   const asked = {

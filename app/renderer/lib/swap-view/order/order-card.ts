@@ -121,6 +121,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
       save,
       onAsked(isAnswered) {
         followed.isUnanswered = !isAnswered;
+        noteReplacement();
         tell();
         if (order?.status === "success") payer.refreshWallet();
         void countConfirmations();
@@ -227,6 +228,17 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     void countConfirmations();
   }
 
+  /** Saved with the order, because the wallet's history doesn't show a replaced payment for long. */
+  function noteReplacement(): void {
+    // For a deposit to the bridge, the status reply says so.
+    if (!order || order.route === "bridge") return;
+    const txId = usablePayTxId(order);
+    const isReplaced = txId ? payer.isReplaced?.(txId) : undefined;
+    if (isReplaced === undefined) return;
+    if (isReplaced) order.isDepositReplaced = true;
+    else delete order.isDepositReplaced;
+  }
+
   /** Updates the confirmations of this wallet's own deposit, with one request at a time. */
   async function countConfirmations(): Promise<void> {
     const txId = order && !isProviderSwapDone(order) ? usablePayTxId(order) : "";
@@ -248,8 +260,11 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   }
 
   function openDeposit(): void {
+    if (!order) return;
     isAddressWanted = true;
+    order.isAddressGiven = true;
     tell();
+    void save(order);
   }
 
   // The time to pay also runs out while the provider is silent. A single long timer would stand still while the

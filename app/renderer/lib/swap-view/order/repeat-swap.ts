@@ -1,6 +1,6 @@
 // Offers the swap of an order that came to nothing again, so that the user needn't enter it a second time.
 import { recordedDeposit } from "../../swap/order/deposit.js";
-import { isDepositInDoubt } from "../../swap/order/following.js";
+import { hasSignsOfPayment } from "../../swap/order/following.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { isPayTimeOver } from "../../swap/order/payability.js";
 import { isPastPaying } from "../../swap/order/payment-state.js";
@@ -14,7 +14,8 @@ export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledS
   const isStopped =
     !isPastPaying(order) && (order.depositConflict !== undefined || isPayTimeOver(order));
   const hasFailed =
-    (!mapProviderStatus(order.status).ok && !isDepositInDoubt(order)) ||
+    order.status === "refunded" ||
+    (!mapProviderStatus(order.status).ok && !hasSignsOfPayment(order)) ||
     hasDepositFailed(order, payer.hasFailed);
   const { amount, ...pair } = recordedDeposit(order);
   const from = findAsset(pair.coinFrom, pair.networkFrom);

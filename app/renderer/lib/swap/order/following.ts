@@ -19,7 +19,18 @@ export function isFollowed(order: SwapOrder, now = Date.now()): boolean {
 /** Whether the provider has given up an order that may have been paid, and hasn't refunded it. */
 export function isDepositInDoubt(order: SwapOrder): boolean {
   const isGivenUp = order.status === "expired" || order.status === "failed";
-  return isGivenUp && (depositPaymentState(order) !== "none" || Boolean(order.depositSeenAt));
+  return isGivenUp && (hasSignsOfPayment(order) || isPaidElsewhere(order));
+}
+
+/** Whether this wallet was asked to pay the deposit, or the provider has shown that it holds one. */
+export function hasSignsOfPayment(order: SwapOrder): boolean {
+  return depositPaymentState(order) !== "none" || Boolean(order.depositSeenAt);
+}
+
+/** Whether the deposit was to be paid from another wallet or an exchange, so that only the user knows if it was. */
+export function isPaidElsewhere({ route, direction, isAddressGiven }: SwapOrder): boolean {
+  if (route === "bridge") return false;
+  return direction === "in" || direction === "through" || Boolean(isAddressGiven);
 }
 
 /** Whether this wallet itself ended the order, because its deposit to the bridge wasn't made. */

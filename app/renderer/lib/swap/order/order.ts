@@ -61,6 +61,13 @@ export interface SwapOrder {
   payTxId?: string | null;
   /** Once set, this order is never paid from the wallet. */
   depositConflict?: DepositConflict;
+  /** The user has asked for the deposit's address, to pay from another wallet than the one that made the order. */
+  isAddressGiven?: true;
+  /**
+   * Another transaction was confirmed in place of this wallet's deposit. It may be the same deposit with a higher
+   * fee.
+   */
+  isDepositReplaced?: true;
   /** When the provider first showed that it holds a deposit. */
   depositSeenAt?: number;
   /** When this wallet gave the order up as never paid. */

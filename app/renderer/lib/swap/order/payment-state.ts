@@ -9,6 +9,8 @@ export type PaymentState = "none" | "started" | "sent" | "unknown";
 
 /** Orders saved before there were several providers name none. */
 const FIRST_PROVIDER = "exolix";
+/** Providers only carry out or refund what was confirmed, but some count a deposit before that. */
+const WITH_CONFIRMED_DEPOSIT = ["exchanging", "sending", "success", "refunded"];
 
 /** The orders that this page is paying right now. */
 export const paying = new Set<string>();
@@ -43,6 +45,11 @@ export function isPastPaying(order: SwapOrder): boolean {
 /** Whether the provider has shown no deposit yet. A status that this wallet doesn't know doesn't count as waiting. */
 export function isWaiting(order: SwapOrder): boolean {
   return readStatus(order.status) === "waiting" && !order.depositSeenAt;
+}
+
+/** Whether another transaction took the deposit's place, and may have cancelled it. */
+export function isReplaced({ isDepositReplaced, status }: SwapOrder): boolean {
+  return Boolean(isDepositReplaced) && !WITH_CONFIRMED_DEPOSIT.includes(status);
 }
 
 /** The transaction id of the deposit that this wallet sent for an order, or "". */

@@ -96,6 +96,8 @@ const ORDER: Readers<SwapOrder> = {
   payment: readPayment,
   payTxId: readPayTxId,
   depositConflict: readConflict,
+  isAddressGiven: (value) => (value ? true : undefined),
+  isDepositReplaced: (value) => (value ? true : undefined),
   depositSeenAt: pastTime,
   expiredLocally: pastTime,
 };

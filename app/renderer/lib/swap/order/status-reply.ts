@@ -1,7 +1,7 @@
 // Applies a provider's reply about an order's status. It only adds progress: what has to be paid, and where the
 // order pays out, stay as they were fixed.
 import { plainDecimal } from "../amounts.js";
-import { isProviderSwapDone } from "../provider-status.js";
+import { findForeignStatus, isProviderSwapDone } from "../provider-status.js";
 import { readCode, readStatus, readText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { findDifferences } from "./conflict.js";
@@ -9,10 +9,10 @@ import { payableAmount, recordedDeposit } from "./deposit.js";
 import { isFollowed } from "./following.js";
 import { fileLapsedSwapOrder, isOlderThan, unfileSwapOrder } from "./local-expiry.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type ConflictField, type SwapOrder } from "./order.js";
-import { isPastPaying } from "./payment-state.js";
+import { isPastPaying, isWaiting, usablePayTxId } from "./payment-state.js";
 import { namedPayout } from "./payout.js";
 import { findOrderId, MAX_CONFLICT_FIELDS } from "./saved-order.js";
-import { withValidHashes } from "./tx-ids.js";
+import { validTxHash, withValidHashes } from "./tx-ids.js";
 
 /** Once these are known, no later reply replaces them. */
 const FIXED_FIELDS = [
@@ -27,8 +27,8 @@ const FIXED_FIELDS = [
 ] as const;
 /** A reply that leaves these empty doesn't erase what an earlier one said. */
 const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
-/** An order may also fail or expire because nothing was deposited. */
-const WITHOUT_DEPOSIT = ["waiting", "failed", "expired"];
+/** Only a deposit leads to these. An order may also fail or expire because nothing was deposited. */
+const WITH_DEPOSIT = ["confirming", "exchanging", "sending", "success", "refunded"];
 /** Some exchanges report an order whose deposit hasn't arrived in time with their own word. */
 const LATE_DEPOSIT = "overdue";
 
@@ -64,24 +64,40 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
     delete news.rate;
   }
   const named = readStatus(word);
-  const status = named === LATE_DEPOSIT ? "expired" : named;
+  const said = named === LATE_DEPOSIT ? "expired" : named;
   const saved = withValidHashes(order.envelope, networkFrom, networkTo);
   order.envelope = {
-    ...mergeSwapEnvelope(saved, { ...news, ...(status && { status }) }),
+    ...mergeSwapEnvelope(saved, { ...news, ...(said && { status: said }) }),
     ...fixedFields(order),
   };
 
-  const hasDeposit = Boolean(news.depositHash);
+  const hasDeposit = Boolean(news.depositHash) && !isOwnHash(order, news.depositHash);
+  const isPaid = hasDeposit || Boolean(order.depositSeenAt) || usablePayTxId(order) !== "";
+  // Exchanges also have words of their own for an order that nobody has paid, such as "new".
+  const status = findForeignStatus(said) && !isPaid ? "waiting" : said;
   takeStatus(order, status, hasDeposit, now);
-  if (hasDeposit || !WITHOUT_DEPOSIT.includes(order.status)) {
-    order.depositSeenAt ??= now;
-  }
+  if (hasDeposit || WITH_DEPOSIT.includes(order.status)) order.depositSeenAt ??= now;
+  if (order.route === "bridge") takeReplacement(order, news);
   const amount = plainDecimal(news.amount);
   if (order.depositSeenAt && amount) order.arrivedAmount = payableAmount(order, amount);
   if (differences.length) addConflict(order, differences, now);
   sealPayout(order, reply);
   takePayoutAsset(order, readCode(news.payoutAsset));
   fileLapsedSwapOrder(order, { isAnswered: status !== "", now });
+}
+
+/** Exchanges don't know this wallet's transactions, but the bridge's replies also say what became of the deposit. */
+function takeReplacement(order: SwapOrder, { isDepositReplaced }: TypedSwapReply): void {
+  // The bridge has got it after all.
+  if (!isWaiting(order) || isDepositReplaced === false) delete order.isDepositReplaced;
+  else if (isDepositReplaced) order.isDepositReplaced = true;
+}
+
+/** The wallet names its own deposit when it asks for the status, and some providers just repeat that. */
+function isOwnHash(order: SwapOrder, hash = ""): boolean {
+  const { networkFrom } = recordedDeposit(order);
+  const own = validTxHash(networkFrom, usablePayTxId(order));
+  return own !== "" && own.toLowerCase() === hash.toLowerCase();
 }
 
 /** A fixed payout must hold exactly once a reply has named it, unless the deposit was made before that. */

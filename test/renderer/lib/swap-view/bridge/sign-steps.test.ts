@@ -58,6 +58,14 @@ test("the bridge's progress comes next, and overrides what the wallet reported",
   const cases: [order: Partial<SwapOrder>, steps: object[], rows: string[]][] = [
     [tracked, [deposit, sent], ["done", `active: ${waiting}`]],
     [{ payTxId: "0x1" }, [deposit, sent], ["done", `active: ${waiting}`]],
+    [
+      { ...tracked, payTxId: "0x1", isDepositReplaced: true },
+      [deposit, sent],
+      [
+        "done",
+        "active: Another transaction took this deposit's place. If you cancelled it, nothing was deposited.",
+      ],
+    ],
     [{ ...tracked, signError }, [deposit, sent], ["done", `error: ${signError}`]],
     [{ ...tracked, signError }, [deposit], [`error: ${signError}`, `pending: ${waiting}`]],
     [

@@ -129,6 +129,7 @@ test("a waiting order says whether it was paid, and whether it still can be", as
     [{ deposit: undefined }, "Don't pay"],
     [{ payTxId: HASH, deposit: ended }, "Deposit sent"],
     [{ payTxId: failedTxId }, "Deposit failed"],
+    [{ payTxId: HASH, isDepositReplaced: true }, doubt],
     [{ payment: unknown, deposit: ended }, doubt],
     [bridge, "Waiting"],
     [{ ...bridge, payTxId: HASH }, "Deposit sent"],

@@ -11,6 +11,7 @@ const DAY_MS = 24 * 60 * 60_000;
 test("asks about a second swap only if an equal one may have been paid and has no outcome", () => {
   const paid = { payTxId: "ab".repeat(32) };
   const expired = { ...paid, status: "expired" };
+  const late = { ...sampleOrder().deposit!, expiresAt: Date.now() - 1 };
   const choice = { ...sampleChoice, depositAmount: "0.5" };
   const cases: [order: Partial<SwapOrder>, isAsked: boolean, changes?: object][] = [
     [expired, true],
@@ -24,6 +25,13 @@ test("asks about a second swap only if an equal one may have been paid and has n
     [expired, false, { from: ETH_ASSET }],
     [{ ...expired, startedAt: Date.now() - 8 * DAY_MS }, false],
     [{ status: "expired" }, false],
+    // Only the user knows whether they paid these.
+    [{ direction: "in", status: "expired" }, true],
+    [{ isAddressGiven: true, status: "expired" }, true],
+    [{ direction: "in", deposit: late }, true],
+    [{ deposit: late }, false],
+    [{ direction: "in" }, false],
+    [{ ...paid, isDepositReplaced: true }, true],
     [paid, false],
     [{ ...paid, status: "refunded" }, false],
     [{ ...paid, status: "success" }, false],

@@ -268,6 +268,68 @@ test("passes on what an exchange says about a deposit that it holds back", async
   await card.leave();
 });
 
+test("an exchange's own word for an unpaid order leaves it payable", async () => {
+  exchanges.behaviour.answers[CREATE] = {
+    status: 200,
+    json: { id: "x1", status: "NEW", depositAddress: "bc1qdeposit", amount: 0.05 },
+  };
+  const { card, figures } = openCard();
+  await card.create(sampleChoice);
+  for (const status of ["new", "cancelled"]) {
+    exchanges.behaviour.answers[STATUS] = { status: 200, json: { id: "x1", status } };
+    await poll();
+    assert.equal(figures().status.message, `Exolix reports: ${status}`);
+    assert.deepEqual(figures().pay, { label: "Send from this wallet", isEnabled: true });
+  }
+  await card.leave();
+});
+
+test("follows an order that may have been paid from another wallet after it has expired", async (t) => {
+  exchanges.behaviour.habits = { exolix: { isLate: true } };
+  t.after(() => delete exchanges.behaviour.habits);
+  const { card, store, figures } = openCard();
+  await card.create(sampleChoice);
+  card.actions.openDeposit();
+  assert.equal(figures().deposit.isOpen, true);
+  await settle();
+  const { id } = lastOrder();
+  Object.assign(lastOrder(), { status: "expired" });
+  await poll();
+  const { status, leave } = figures();
+  assert.match(status.message, /^Exolix hasn't counted a deposit in time\. If you sent your 0\.05/);
+  assert.equal(leave.label, "New swap");
+  assert.equal(store.read(id)?.isAddressGiven, true);
+  await poll();
+  await poll();
+  assert.equal(card.getPhase(), "complete");
+  await card.leave();
+});
+
+test("remembers that another transaction took the deposit's place", async () => {
+  let known: boolean | undefined = false;
+  const { card, store, figures } = openCard({ isReplaced: () => known });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => !figures().pay && figures().leave.isEnabled);
+  await poll();
+  assert.match(figures().status.message, /^Deposit sent/);
+  known = true;
+  await poll();
+  const { status, pay } = figures();
+  assert.match(status.message, /^Another transaction took this deposit's place\./);
+  assert.equal(pay, undefined);
+  // The wallet's history forgets it after a while.
+  known = undefined;
+  await poll();
+  assert.match(figures().status.message, /^Another transaction/);
+  assert.equal(store.read(lastOrder().id)?.isDepositReplaced, true);
+  // Its block was replaced by one without that transaction.
+  known = false;
+  await poll();
+  assert.match(figures().status.message, /^Deposit sent/);
+  await card.leave();
+});
+
 test("offers the swap of an order again that came to nothing", async () => {
   const addresses = { payoutAddress: PAYOUT, payoutMemo: "77", refundAddress: "" };
   const pair = { from: { ...BTC_ASSET, isOwn: true }, to: { ...ETH_ASSET, isOwn: false } };
