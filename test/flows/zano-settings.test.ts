@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { startFocusedApplication } from "../support/application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
@@ -53,10 +54,7 @@ async function retype(page: Page, id: string, text: string): Promise<void> {
 }
 
 test("changed settings apply to the running wallet", async (t) => {
-  const { page, network, wallet } = await startZanoApplication(t, {
-    config: { enabledPlugins: ["greeter"] },
-    command: [installPlugin()],
-  });
+  const { page, network, wallet } = await startZanoApplication(t);
   await unlock(page);
   await unlocked(page);
   await waitForText(page, ".balanceCard", "ZANO40");
@@ -101,6 +99,27 @@ test("changed settings apply to the running wallet", async (t) => {
     async () => Object.keys((await zano.configGet()).pendingFullScan).length === 0,
   );
   await page.click("#navWallet");
+  await waitForText(page, ".balanceCard", "ZANO40");
+});
+
+test("a plug-in that the user turns on works from the next start", async (t) => {
+  const command = [installPlugin()];
+  const first = await startZanoApplication(t, { command });
+  await unlock(first.page);
+  await unlocked(first.page);
+  await waitForText(first.page, ".balanceCard", "ZANO40");
+  await first.page.click("#navSettings");
+  await first.page.click("#pluginsSettingsTab");
+  await first.page.locator("#pluginsList .switch").click();
+  await first.page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await first.page.keyboard.press("Enter");
+  await first.page.waitForSelector("#pluginRestartDialog[open]");
+  await first.quit();
+
+  const { dataFolder, network } = first;
+  const { page } = await startFocusedApplication(t, { dataFolder, command, env: network.env });
+  await unlock(page);
+  await unlocked(page);
   await waitForText(page, ".balanceCard", "ZANO40");
   await page.click("#pluginNav_greeter_hello");
   await waitForText(page, "#pluginView_greeter", "Hello 40000000000000");

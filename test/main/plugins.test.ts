@@ -5,10 +5,11 @@ import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { setImmediate as turn } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
-import { setConfig } from "../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../app/main/config/config.js";
 import type { ZanoBackend } from "../../app/main/plugins/context.js";
 import { createPluginLoader } from "../../app/main/plugins/loader.js";
 import { semverCompare } from "../../app/main/updater/semver-compare.js";
+import { clearGrants, grant, recordPassword } from "../../app/main/wallets/wallet-session.js";
 import { desktop } from "../../app/shell/index.js";
 import { request } from "../support/request.js";
 
@@ -167,6 +168,24 @@ test("enabling a plug-in is remembered and waits for the next start", async (t) 
     async () => request("plugin:setEnabled", { name: "", enabled: true }),
     /plugin name required/,
   );
+});
+
+test("only turning a plug-in on needs a fresh confirmation of the Zano wallet's password", async (t) => {
+  await startLoader(t, { books: {} });
+  const turn = async (enabled: boolean) => request("plugin:setEnabled", { name: "books", enabled });
+  const wallet = { chain: "zano", walletFile: "/w/a.zan" } as const;
+  const other = { chain: "bitcoin", walletFile: "/w/a.btcw" } as const;
+  for (const opened of [wallet, other]) recordPassword({ ...opened, password: "secret" });
+  grant(other);
+
+  await turn(false);
+  await assert.rejects(turn(true), /^Error: authorization_required/);
+  assert.deepEqual(getConfig().enabledPlugins, []);
+  grant(wallet);
+  await turn(true);
+  clearGrants();
+  await turn(true);
+  assert.deepEqual(getConfig().enabledPlugins, ["books"]);
 });
 
 test("a plug-in that never finishes loading can be turned off", async (t) => {

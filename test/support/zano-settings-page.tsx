@@ -146,6 +146,7 @@ export async function openSettingsPage({
           listAll: async () => outside.discovered,
           async setEnabled(name: string, enabled: boolean) {
             if (outside.refusals.setEnabled) throw new Error(outside.refusals.setEnabled);
+            if (enabled && !isAuthorized) throw new Error(authorizationRequired);
             outside.discovered = outside.discovered.map((plugin) =>
               plugin.name === name ? { ...plugin, enabled } : plugin,
             );

@@ -86,7 +86,8 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
     tokenSpamFilter: "page",
   },
   theme: "page",
-  enabledPlugins: "page",
+  // Plug-ins can read passwords and seed phrases.
+  enabledPlugins: "reset",
   crashUploadUrl: "main",
   zavarEnabled: "page",
   zavarAffiliateId: "page",
@@ -113,6 +114,7 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
 /** The errors for settings that the user changes elsewhere. */
 const REFUSALS = new Map([
   ["companionEnabled", "Zano Companion is turned on from its own setting"],
+  ["enabledPlugins", "plug-ins are turned on in Settings"],
   ["simplewalletExePath", "choose the simplewallet path with Browse"],
   ["monero.walletRpcExePath", "monero.walletRpcExePath can't be set from the app window"],
 ]);

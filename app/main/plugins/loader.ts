@@ -8,6 +8,7 @@ import { getConfig, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";
 import { withTimeLimit } from "../time-limit.js";
 import { semverCompare } from "../updater/semver-compare.js";
+import { assertPasswordConfirmed } from "../wallets/password-records.js";
 import {
   createPluginContext,
   type PluginContext,
@@ -152,7 +153,9 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
 
   function setEnabled({ name, enabled }: { name: string; enabled: boolean }) {
     if (typeof name !== "string" || !name) throw new Error("plugin name required");
-    const others = enabledPlugins().filter((other) => other !== name);
+    const names = enabledPlugins();
+    if (enabled && !names.includes(name)) assertPasswordConfirmed("zano");
+    const others = names.filter((other) => other !== name);
     setConfig({ enabledPlugins: enabled ? [...others, name] : others });
     return { name, enabled, requiresRestart: true as const };
   }

@@ -19,7 +19,7 @@ export function spendConfirmRequired(): boolean {
   }
 }
 
-/** Call it before a phrase is shown. Unlike the check before a payment, it can't be turned off. */
+/** Call it before anything can read a phrase. Unlike the check before a payment, it can't be turned off. */
 export function assertPasswordConfirmed(chain: Chain): void {
   if (!hasGrantFor(chain)) throw new Error(AUTHORIZATION_REQUIRED_ERROR);
 }

@@ -19,6 +19,7 @@ const known = { chain: "bitcoin", name: "Savings", walletFile: "/w/a.btcw", upda
 const current: Configuration = {
   ...DEFAULTS,
   knownWalletAddresses: [{ ...known, address: "bc1qown" }],
+  enabledPlugins: ["ledger", "notary"],
   companionSecret: "secret",
   simplewalletExePath: "/opt/simplewallet",
   monero: { ...DEFAULTS.monero, walletRpcExePath: "/opt/monero" },
@@ -34,7 +35,7 @@ test("accepts a page's form that repeats what is saved", () => {
     structuredClone(configForWindow(current)),
     { crossChainUnlock: "never", companionEnabled: false, walletRpcBindPort: 65535 },
     { simplewalletExePath: "", monero: { walletRpcExePath: "" } },
-    { knownWalletAddresses: [] },
+    { knownWalletAddresses: [], enabledPlugins: [] },
     { ethereum: { tokenSpamFilter: false, customTokens: [], rpcEndpoints: ["https://a.example"] } },
     { ethereum: null, lastGroupFile: undefined },
   ]) {
@@ -58,6 +59,10 @@ test("a page can't change the settings that protect the wallets", () => {
     ["theme", "config:set: the settings must be an object"],
     [{ theme: Array(100_000).fill(0) }, "config:set: the settings hold too many values"],
     [{ companionEnabled: 1 }, "config:set: Zano Companion is turned on from its own setting"],
+    [
+      { enabledPlugins: ["ledger", "notary", "x"] },
+      "config:set: plug-ins are turned on in Settings",
+    ],
     [{ companionSecret: "" }, fromWindow("companionSecret")],
     [{ crashUploadUrl: "https://x.example" }, fromWindow("crashUploadUrl")],
     [{ zavarPartnerProxyBase: "https://x.example" }, fromWindow("zavarPartnerProxyBase")],

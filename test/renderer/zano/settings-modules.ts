@@ -3,6 +3,7 @@ export { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";
 export { initPluginHost } from "../../../app/renderer/zano/plugin-host.js";
 export { finishPendingFullScan, initRescanUi } from "../../../app/renderer/zano/backend/rescan.js";
 export { initNotesSync } from "../../../app/renderer/zano/notes/sync.js";
+export { lockPage } from "../../../app/renderer/zano/session/lock.js";
 export { initSettings } from "../../../app/renderer/zano/settings/index.js";
 export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";
 export { switchView } from "../../../app/renderer/zano/views.js";

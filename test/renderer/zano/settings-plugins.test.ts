@@ -2,14 +2,21 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { DiscoveredPlugin } from "../../../app/contract/records/application.js";
-import { describePlugin, openSettingsPage, settle } from "../../support/zano-settings-page.js";
+import {
+  describePlugin,
+  openSettingsPage,
+  PASSWORD,
+  settle,
+} from "../../support/zano-settings-page.js";
 
-async function openList(discovered: DiscoveredPlugin[], refusals = {}): Promise<Page> {
-  const page = await openSettingsPage({ discovered, refusals });
+async function openList(discovered: DiscoveredPlugin[], more = {}): Promise<Page> {
+  const page = await openSettingsPage({ discovered, ...more });
   await page.click("#pluginsSettingsTab");
   await settle(page);
   return page;
 }
+
+const typePassword = (page: Page) => page.type("#pwdConfirmInput", `${PASSWORD}\n`);
 
 /** Each row's text and the state of its switch. */
 const readRows = (page: Page) =>
@@ -38,30 +45,74 @@ test("lists each plug-in with its state, description and errors", async () => {
   );
 });
 
+test("each plug-in is turned on only with the password, after a warning", async () => {
+  const off = (name: string) => [`${name} v1.2.0`, false];
+  const on = (name: string) => [
+    `${name} v1.2.0 Restart required ${name}: enabled — restart to apply.`,
+    true,
+  ];
+  const page = await openList([describePlugin("Ledger"), describePlugin("Notary")]);
+  const [ledger, notary] = await page.$$("#pluginsList .switch");
+  await ledger!.click();
+  assert.match(
+    await page.$eval("#pwdConfirmDialog[open]", (dialog) => (dialog as HTMLElement).innerText),
+    /^Turn on Ledger\s+This plug-in can read your password and seed phrase, and pay from your wallets\. Turn it on only if you trust its maker\./,
+  );
+  assert.equal((await page.$$("#pluginsList .switch:disabled")).length, 2);
+  await page.keyboard.press("Escape");
+  await settle(page);
+  assert.deepEqual(await readRows(page), [off("Ledger"), off("Notary")]);
+  assert.equal((await page.$$("#pluginsList .switch:enabled")).length, 2);
+
+  await ledger!.click();
+  await typePassword(page);
+  await page.waitForSelector("#pluginRestartDialog[open]");
+  await page.keyboard.press("Escape");
+  await settle(page);
+  assert.deepEqual(await readRows(page), [on("Ledger"), off("Notary")]);
+  // The confirmation for one plug-in doesn't count for the next.
+  await notary!.click();
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.evaluate(() => settingsPage.lockPage());
+  await settle(page);
+  assert.deepEqual((await readRows(page))[1], off("Notary"));
+
+  const locked = await openList([describePlugin("Ledger")], { isLocked: true });
+  await locked.click("#pluginsList .switch");
+  await settle(locked);
+  assert.deepEqual(await readRows(locked), [
+    ["Ledger v1.2.0 Unlock the wallet to turn on Ledger.", false],
+  ]);
+});
+
 test("a choice applies after a restart, which the user may postpone", async () => {
-  const page = await openList([describePlugin("Ledger")]);
+  const page = await openList([describePlugin("Ledger", { enabled: true, loaded: true })]);
   await page.click("#pluginsList .switch");
   await page.waitForSelector("#pluginRestartDialog[open]");
   await page.keyboard.press("Escape");
   await settle(page);
-  const later = "Ledger v1.2.0 Restart required Ledger: enabled — restart to apply.";
-  assert.deepEqual(await readRows(page), [[later, true]]);
+  const later = "Ledger v1.2.0 Restart required Ledger: disabled — restart to apply.";
+  assert.deepEqual(await readRows(page), [[later, false]]);
 
   // A restart must not interrupt a payment.
   await page.evaluate(() => (settingsPage.state.sendInProgress = true));
   await page.click("#pluginsList .switch");
+  await typePassword(page);
   await page.waitForSelector("#pluginRestartDialog[open]");
   await page.keyboard.press("Enter");
   await page.waitForSelector("#paymentOutDialog[open]");
   await settle(page);
   assert.deepEqual(await readRows(page), [
-    ["Ledger v1.2.0 Ledger: disabled — restart to apply.", false],
+    ["Ledger v1.2.0 Ledger: enabled — restart to apply.", true],
   ]);
 });
 
 test("undoes a choice that is refused", async () => {
-  const page = await openList([describePlugin("Ledger")], { setEnabled: "The disk is full" });
+  const page = await openList([describePlugin("Ledger")], {
+    refusals: { setEnabled: "The disk is full" },
+  });
   await page.click("#pluginsList .switch");
+  await typePassword(page);
   await settle(page);
   assert.deepEqual(await readRows(page), [
     ["Ledger v1.2.0 Failed to toggle Ledger: The disk is full", false],

@@ -3,7 +3,6 @@
 import { COMPANION_STORE_URL } from "../../../contract/build-settings.js";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type { CompanionState } from "../../../contract/records/zano.js";
-import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { SettingsRow, SwitchRow } from "../../lib/settings/settings.js";
 import type { ScanLoss } from "../../lib/sync/scan-loss.js";
@@ -13,23 +12,17 @@ import { askYesOrNo } from "../../lib/ui/question.js";
 import { readProgramState } from "../backend/program-state.js";
 import { restartWallet } from "../backend/restart.js";
 import { mayCloseWallet } from "../session/close-question.js";
-import { currentSession, currentWallet, getSessionPassword } from "../state.js";
+import { currentSession, getSessionPassword } from "../state.js";
 import { setUiBusy } from "../views.js";
-
-interface PasswordQuestion {
-  title: string;
-  hint: string;
-  /** Shown instead of the question while the wallet is locked. */
-  locked: string;
-}
+import { confirmOrExplain } from "./confirm-or-explain.js";
 
 const WHILE_LOCKED = "It can pay even while the wallet is locked, unless Hard lock is on.";
-const TURN_ON: PasswordQuestion = {
+const TURN_ON = {
   title: "Turn on Zano Companion",
   hint: `Enter your wallet password to let the Zano Companion extension pay from this wallet and from every Zano wallet you open later. ${WHILE_LOCKED}`,
   locked: "Unlock the wallet to turn on Zano Companion.",
 };
-const COPY_SECRET: PasswordQuestion = {
+const COPY_SECRET = {
   title: "Copy Companion secret",
   hint: "Enter your wallet password to copy the Zano Companion secret.",
   locked: "Unlock the wallet to copy the Zano Companion secret.",
@@ -146,21 +139,7 @@ async function change(enabled: boolean): Promise<void> {
 /** Turning it on restarts the wallet and needs the user's permission. */
 async function mayTurnOn(): Promise<boolean> {
   if (getSessionPassword() && !(await mayCloseWallet(SCAN_LOSS))) return false;
-  return confirmCompanionPassword(TURN_ON);
-}
-
-async function confirmCompanionPassword({ locked, ...wording }: PasswordQuestion) {
-  if (!getSessionPassword()) {
-    sayProblem(locked);
-    return false;
-  }
-  const answer = await askPassword({
-    ...currentWallet,
-    force: true,
-    ...wording,
-  });
-  if (answer === "busy") sayProblem(PASSWORD_PROMPT_BUSY_TEXT);
-  return answer === "yes";
+  return confirmOrExplain({ ...TURN_ON, sayProblem });
 }
 
 /** The server for the extension starts together with the wallet program. Never throws. */
@@ -190,7 +169,7 @@ async function copySecret(button: HTMLElement): Promise<void> {
   try {
     let answer = await zano.companionCopySecret();
     if (!answer.ok && answer.error === AUTHORIZATION_REQUIRED_ERROR) {
-      if (!(await confirmCompanionPassword(COPY_SECRET))) return;
+      if (!(await confirmOrExplain({ ...COPY_SECRET, sayProblem }))) return;
       answer = await zano.companionCopySecret();
     }
     if (!answer.ok) throw new Error(answer.error);

@@ -9,6 +9,7 @@ import { $, setText } from "../../lib/ui/dom.js";
 import { Icon } from "../../lib/ui/icon.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
 import { mayCloseWallet } from "../session/close-question.js";
+import { confirmOrExplain } from "./confirm-or-explain.js";
 
 /** The outcome of turning a plug-in on or off. */
 interface Outcome {
@@ -145,14 +146,15 @@ async function change({ name, displayName, enabled: wasEnabled }: DiscoveredPlug
   changing = name;
   paint();
   try {
+    if (enabled && !(await mayTurnOn(displayName, (problem) => tell(problem, true)))) return;
     await plugins.setEnabled(name, enabled);
     await load();
   } catch (error) {
-    changing = "";
     return tell(`Failed to toggle ${displayName}: ${(error as Error).message}`, true);
+  } finally {
+    changing = "";
+    paint();
   }
-  changing = "";
-  paint();
   const choice = enabled ? "enabled" : "disabled";
   if (!(await mayRestart(displayName, choice))) {
     return tell(`${displayName}: ${choice} — restart to apply.`);
@@ -163,6 +165,15 @@ async function change({ name, displayName, enabled: wasEnabled }: DiscoveredPlug
     const reason = (error as Error).message;
     tell(`Couldn't relaunch automatically (${reason}). Please quit and reopen the app.`, true);
   }
+}
+
+function mayTurnOn(displayName: string, sayProblem: (text: string) => void): Promise<boolean> {
+  return confirmOrExplain({
+    title: `Turn on ${displayName}`,
+    hint: "This plug-in can read your password and seed phrase, and pay from your wallets. Turn it on only if you trust its maker.",
+    locked: `Unlock the wallet to turn on ${displayName}.`,
+    sayProblem,
+  });
 }
 
 async function mayRestart(displayName: string, choice: "enabled" | "disabled"): Promise<boolean> {
