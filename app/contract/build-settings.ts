@@ -1,6 +1,20 @@
 // The settings to fill in before the application is built. The addresses here are from the ranges reserved for
 // documentation: they are well formed and lead nowhere.
 
+/**
+ * Former addresses and ids from this file that no longer work. When you replace one after a release, add the old one
+ * here: earlier versions saved the defaults as if the user had chosen them. A saved setting that has one of these
+ * values follows the default again.
+ */
+export const RETIRED_VALUES = [
+  "203.0.113.11:11211",
+  "203.0.113.12:11211",
+  "203.0.113.13:11211",
+  "203.0.113.14:11211",
+  "203.0.113.15:10500",
+  "retired-node.example:11211",
+];
+
 /** Ids of the assets on the Zano network, each different from all others. */
 export const ZANO_ASSET_IDS = {
   qUSD: "a1".repeat(32),
@@ -28,16 +42,6 @@ export const DEFAULT_ZANO_NODE = ZANO_NODE_ADDRESSES.newYork;
 
 /** Tried after the configured node for alias look-ups and by the Companion proxy. */
 export const ALIAS_FALLBACK_NODES = ["198.51.100.10:10500", "198.51.100.11:10500"];
-
-/** Former node presets, which no longer run: a configuration that names one gets the default. */
-export const RETIRED_ZANO_NODES = [
-  "203.0.113.11:11211",
-  "203.0.113.12:11211",
-  "203.0.113.13:11211",
-  "203.0.113.14:11211",
-  "203.0.113.15:10500",
-  "retired-node.example:11211",
-];
 
 /** A public Monero node, and the operator's own, which speak TLS only. */
 export const MONERO_NODES = {

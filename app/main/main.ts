@@ -62,7 +62,7 @@ callIf("clean-up", modules.earlierData?.removeInterruptedWrites);
 if (!modules.config?.findUnreadSettings()) {
   callIf("migrate", modules.earlierData?.takeOverFormerNames);
   callIf("moved folder", modules.earlierData?.followMovedFolder);
-  callIf("node migration", modules.earlierData?.migrateRetiredZanoNodes);
+  callIf("saved defaults", modules.config?.removeSavedDefaults);
 }
 await start().catch(failToStart);
 

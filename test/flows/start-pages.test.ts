@@ -1,7 +1,11 @@
 import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { DEFAULTS } from "../../app/main/config/defaults.js";
 import { startApplication } from "../support/application.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 
 /** Waits until the page is there and its veil is gone. */
 const arrival = (page: Page, title: string) =>
@@ -51,4 +55,19 @@ test("a network that is chosen after the start answers its page's requests and r
     return [walletFile, await told];
   });
   assert.equal(told, opened);
+});
+
+test("the first start after an update removes the defaults that the earlier version saved", async (t) => {
+  const dataFolder = temporaryFolder();
+  const own = {
+    forceNetworkSelect: true,
+    theme: "light",
+    formerWalletsCopied: true,
+    dataFolder: { current: dataFolder, former: [], hasRest: false },
+  };
+  const config = { ...DEFAULTS, ...own };
+  const { page, userDataFolder } = await startApplication(t, { dataFolder, config });
+  await arrival(page, "Select Network");
+  const saved = readFileSync(path.join(userDataFolder, "config.json"), "utf8");
+  assert.deepEqual(JSON.parse(saved), own);
 });

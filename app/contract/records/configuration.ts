@@ -137,7 +137,6 @@ export interface Configuration {
   /** Proves which shared notes were sent from here. Missing until a wallet shares its notes. */
   notesSecret?: string;
   dataFolder?: DataFolderRecord;
-  retiredZanoNodesMigrated?: boolean;
   /** Set once the wallets in the folders of the application's former names were copied. */
   formerWalletsCopied?: boolean;
   /** Set once nothing that the pages store is left in the browser's storage. */

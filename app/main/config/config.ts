@@ -1,9 +1,11 @@
-// The one settings file: everything in the main process reads and writes settings here.
+// The one settings file: everything in the main process reads and writes settings here. The file holds only what differs
+// from the defaults, so that a new version can change them.
+import { isDeepStrictEqual } from "node:util";
 import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
 import { desktop } from "../../shell/index.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
 import { setAside } from "../damaged-files.js";
-import { deepFreeze, DEFAULTS } from "./defaults.js";
+import { deepFreeze, DEFAULTS, withoutDefaults, withoutRetired } from "./defaults.js";
 import { getUserDataPaths } from "./folders.js";
 import { type Follow, readSettings } from "./saved-settings.js";
 
@@ -82,13 +84,19 @@ export function followFiles(follow: Follow): void {
   save(readSettings(getConfig(), follow));
 }
 
+/** Removes the defaults that earlier versions saved. */
+export function removeSavedDefaults(): void {
+  const saved = readSaved();
+  if (!isDeepStrictEqual(withoutDefaults(saved), saved)) setConfig({});
+}
+
 function save(next: ConfigurationChange, hasNewProxy = false): Readonly<Configuration> {
   const { configPath } = getUserDataPaths();
   const isInFile = cached?.source === "file";
   if (proxyOverride() && !hasNewProxy) {
     next.zavarPartnerProxyBase = isInFile ? readSaved().zavarPartnerProxyBase : undefined;
   }
-  const text = JSON.stringify(next, null, 2);
+  const text = JSON.stringify(withoutDefaults(next), null, 2);
   if (isInFile) writeFileAtomic(configPath, text, { ownerOnly: true });
   return adopt(text);
 }
@@ -107,7 +115,7 @@ function readSaved(patienceMs = 0): ConfigurationChange {
   const text = readIfExists(configPath, { patienceMs });
   if (text === null) return {};
   const saved = parseRecord(text);
-  if (saved) return readSettings(saved);
+  if (saved) return withoutRetired(readSettings(saved));
   setAside(configPath, { isSettings: true });
   return WITHOUT_FILE;
 }

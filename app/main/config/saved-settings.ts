@@ -145,7 +145,6 @@ const configuration = record<Configuration>({
     "current",
     "former",
   ]),
-  retiredZanoNodesMigrated: flag,
   formerWalletsCopied: flag,
   keptItemsTakenOver: flag,
   whatsNewSeenVersion: text,

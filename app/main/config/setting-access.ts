@@ -103,7 +103,6 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   companionPort: "page",
   // Decides where the next start looks for wallets and programs.
   dataFolder: "main",
-  retiredZanoNodesMigrated: "main",
   formerWalletsCopied: "main",
   keptItemsTakenOver: "main",
   whatsNewSeenVersion: "page",

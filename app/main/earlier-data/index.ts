@@ -2,4 +2,3 @@
 export { takeOverFormerNames } from "./former-names.js";
 export { removeInterruptedWrites } from "./interrupted-writes.js";
 export { followMovedFolder } from "./moved-folder.js";
-export { migrateRetiredZanoNodes } from "./retired-nodes.js";

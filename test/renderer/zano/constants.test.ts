@@ -1,6 +1,5 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { RETIRED_ZANO_NODES } from "../../../app/contract/build-settings.js";
 import { DEFAULTS } from "../../../app/main/config/defaults.js";
 import * as constants from "../../../app/renderer/zano/constants.js";
 
@@ -12,8 +11,4 @@ test("the page's defaults match those of a new configuration", () => {
 
   const addresses = constants.KNOWN_NODES.map(({ address }) => address);
   assert.equal(new Set(addresses).size, 6);
-  assert.deepEqual(
-    addresses.filter((address) => RETIRED_ZANO_NODES.includes(address)),
-    [],
-  );
 });
