@@ -1,20 +1,16 @@
 // The rule that no wallet is saved over another one. The wallet program notices neither that its wallet's files were
 // deleted nor that another wallet's have taken their place, and writes to them all the same. The keys file is enough to
 // tell: the program never saves it again, so a backup of the wallet has the same one, and no other wallet has it.
-import { existsSync } from "node:fs";
-import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { FileFault } from "../../contract/records/wallet-program.js";
 import { answeredError } from "../request-errors.js";
 import { sendSignal } from "../wallet-program/child-process.js";
-import { markFile } from "../wallet-program/file-mark.js";
+import { createFaultFilter, findFileFault, readMark } from "../wallet-program/file-mark.js";
 import { getLiveProgram, type Program } from "./running-program.js";
 
 /** The files may be away or incomplete for a moment while a backup is restored. */
 const PATIENCE_MS = 500;
 const PAUSE_MS = 50;
-/** How many looks in a row must find the same fault, for the same reason. */
-const SURE_AFTER_LOOKS = 2;
 
 /** Call this before the program loads a wallet, and the returned function once the wallet is open. */
 export function markOpenFiles(walletFile: string): (program: Program | null) => void {
@@ -29,14 +25,8 @@ export function markOpenFiles(walletFile: string): (program: Program | null) => 
 
 /** Returns a function for regular looks at the open wallet's files. It returns only faults that last. */
 export function createFileWatch(program: Program): () => FileFault | null {
-  let last: FileFault | null = null;
-  let looks = 0;
-  return () => {
-    const fault = findFault(program);
-    looks = fault === last ? looks + 1 : 1;
-    last = fault;
-    return fault && looks >= SURE_AFTER_LOOKS ? fault : null;
-  };
+  const filter = createFaultFilter();
+  return () => filter(findFault(program));
 }
 
 /** Call this right before anything is written to the open wallet's files. Throws if they aren't its own any more. */
@@ -55,21 +45,7 @@ export function killIfFilesLost(program: Program): void {
   if (findFault(program)) sendSignal(program.child, "SIGKILL", "monero");
 }
 
+/** On Windows, nothing can read, delete or replace the file while the program has the wallet open. */
 function findFault({ openKeys }: Program): FileFault | null {
-  if (!openKeys) return null;
-  const mark = readMark(openKeys.file);
-  if (mark === null || mark === openKeys.mark) return null;
-  return mark ? "replaced" : "gone";
-}
-
-/**
- * Returns "" if the file is missing, and null if nothing can be told, like while a network drive is away. On Windows,
- * nothing can read, delete or replace the file while the program has the wallet open.
- */
-function readMark(file: string): string | null {
-  try {
-    return markFile(file) || (existsSync(path.dirname(file)) ? "" : null);
-  } catch {
-    return null;
-  }
+  return openKeys ? findFileFault(readMark(openKeys.file), openKeys.mark) : null;
 }

@@ -1,8 +1,12 @@
 // Recognises a wallet's file by its content, whatever has become of its name, folder and dates.
-import { closeSync, openSync, readSync } from "node:fs";
+import { closeSync, existsSync, openSync, readSync } from "node:fs";
+import path from "node:path";
+import type { FileFault } from "../../contract/records/wallet-program.js";
 
 /** These bytes hold random numbers that the program chose when it wrote the file, so no two files share them. */
 export const MARK_BYTES = 64;
+/** How many looks in a row must find the same fault: a backup may be incomplete while it is being restored. */
+const SURE_AFTER_LOOKS = 2;
 
 /** Returns "" if there is no such file, or an empty one. Throws if there is one that can't be read. */
 export function markFile(file: string): string {
@@ -19,4 +23,30 @@ export function markFile(file: string): string {
   } finally {
     closeSync(handle);
   }
+}
+
+/** Returns "" for a missing file, and null where nothing can be told, for example while a network drive is away. */
+export function readMark(file: string): string | null {
+  try {
+    return markFile(file) || (existsSync(path.dirname(file)) ? "" : null);
+  } catch {
+    return null;
+  }
+}
+
+/** Compares what `readMark` has found with the mark of the file that belongs there. */
+export function findFileFault(found: string | null, own: string | null): FileFault | null {
+  if (found === null || found === own) return null;
+  return found ? "replaced" : "gone";
+}
+
+/** Returns a function that takes what each of a series of looks has found, and returns only faults that last. */
+export function createFaultFilter(): (found: FileFault | null) => FileFault | null {
+  let last: FileFault | null = null;
+  let looks = 0;
+  return (found) => {
+    looks = found === last ? looks + 1 : 1;
+    last = found;
+    return looks >= SURE_AFTER_LOOKS ? found : null;
+  };
 }

@@ -1,21 +1,17 @@
 // The rule that no wallet is saved over another one. The wallet program notices neither that its file was deleted nor
 // that another one has taken its place, and writes the file again when it ends. So it is killed before that.
 import type { ChildProcess } from "node:child_process";
-import { existsSync } from "node:fs";
 import { stat } from "node:fs/promises";
-import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { FileFault } from "../../../contract/records/wallet-program.js";
 import { isAlive, sendSignal } from "../../wallet-program/child-process.js";
-import { markFile } from "../../wallet-program/file-mark.js";
+import { createFaultFilter, findFileFault, readMark } from "../../wallet-program/file-mark.js";
 import { startFileGuard } from "./file-guard.js";
 import { createLogReader } from "./wallet-log.js";
 
 const LOOK_MS = 1_000;
 /** A save takes three seconds, and replaces the file at the end. */
 const LOOK_DURING_SAVE_MS = 250;
-/** How many looks in a row must find the same fault: a backup may be incomplete while it is being restored. */
-const SURE_AFTER_LOOKS = 2;
 /** How long a program may still save for a call that was given up. */
 const LATE_SAVE_MS = 10_000;
 
@@ -37,8 +33,7 @@ export function createOwnFile(walletFile: string, log = "") {
   function findFault(): FileFault | null {
     const found = readMark(walletFile);
     mark ??= found;
-    if (found === null || found === mark) return null;
-    return found ? "replaced" : "gone";
+    return findFileFault(found, mark);
   }
 
   function kill(fault: FileFault): void {
@@ -47,8 +42,7 @@ export function createOwnFile(walletFile: string, log = "") {
   }
 
   async function watch(): Promise<void> {
-    let last: FileFault | null = null;
-    let looks = 0;
+    const filter = createFaultFilter();
     while (isAlive(child)) {
       await sleep(saves > 0 ? LOOK_DURING_SAVE_MS : LOOK_MS, undefined, { ref: false });
       // A network drive that has lost its server would block the whole application in `findFault`.
@@ -56,9 +50,7 @@ export function createOwnFile(walletFile: string, log = "") {
       const found = findFault();
       // The reply to a save may take a moment longer than the save itself.
       const fault = found && saves > 0 && hasSaved() ? null : found;
-      looks = fault === last ? looks + 1 : 1;
-      last = fault;
-      lastingFault = looks >= SURE_AFTER_LOOKS ? fault : null;
+      lastingFault = filter(fault);
       // While the file is only gone, the program may have the last copy of the wallet's keys.
       if (lastingFault === "replaced") return kill(lastingFault);
     }
@@ -117,14 +109,4 @@ function watchForSave(log: string): () => boolean {
   const readLog = createLogReader(log);
   let text = "";
   return () => (text += readLog()).includes(" Wallet was successfully stored to ");
-}
-
-/** Returns "" for a missing file, and null where nothing can be told, for example while a USB stick is away. */
-function readMark(walletFile: string): string | null {
-  try {
-    const mark = markFile(walletFile);
-    return mark || existsSync(path.dirname(walletFile)) ? mark : null;
-  } catch {
-    return null;
-  }
 }
