@@ -43,6 +43,7 @@ import type {
 } from "./records/bridge-deposit.js";
 import type {
   ConfigurationChange,
+  FoundWallet,
   KnownWalletAddress,
   ServerAddress,
   WindowConfiguration,
@@ -193,6 +194,8 @@ export interface RequestChannels {
   "wallets:knownAddresses": Request<void, KnownWalletAddress[]>;
   /** Whether a wallet that was opened since the start receives there. */
   "wallets:isOwnAddress": Request<{ chain: Chain; address: string }, boolean>;
+  /** The user's Zano wallet with this address, which may be deleted. Null if none is known. */
+  "wallets:findZanoWallet": Request<string, FoundWallet | null>;
 
   "session:cache": Request<
     { chain: Chain; walletFile: string; password: string },

@@ -61,6 +61,7 @@ export const methods = {
     contactsImportCommit: ["contacts:importCommit", given],
     walletsKnownAddresses: ["wallets:knownAddresses"],
     walletsIsOwnAddress: ["wallets:isOwnAddress", "chain", "address"],
+    walletsFindZanoWallet: ["wallets:findZanoWallet", given],
 
     simplewalletResolveExe: ["simplewallet:resolveExe"],
     simplewalletChooseExe: ["simplewallet:chooseExe"],

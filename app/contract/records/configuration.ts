@@ -60,6 +60,13 @@ export interface KnownWalletAddress {
   address: string;
   walletFile: string;
   updatedAt: number;
+  /** A deleted Zano wallet whose file name another one has now. Its aliases still lead to it. */
+  isReplaced?: boolean;
+}
+
+export interface FoundWallet {
+  name: string;
+  isDeleted: boolean;
 }
 
 export interface DirectDepositAccount {

@@ -91,7 +91,14 @@ const configuration = record<Configuration>({
   rememberWalletAddresses: flag,
   knownWalletAddresses: listOf(
     record<KnownWalletAddress>(
-      { chain: oneOf(...CHAINS), name: text, address: text, walletFile: file, updatedAt: number },
+      {
+        chain: oneOf(...CHAINS),
+        name: text,
+        address: text,
+        walletFile: file,
+        updatedAt: number,
+        isReplaced: flag,
+      },
       ["chain", "address", "walletFile"],
     ),
   ),

@@ -1,7 +1,7 @@
 import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
 import { isWalletDeleted, isWalletMissing } from "../wallet-path.js";
-import { isOwnAddress, listKnownWalletAddresses } from "../wallets/known-wallets.js";
+import { findZanoWallet, isOwnAddress, listKnownWalletAddresses } from "../wallets/known-wallets.js";
 
 handle("wallet:fileExists", (file) => typeof file === "string" && !isWalletMissing(file));
 
@@ -21,3 +21,5 @@ handle("wallets:knownAddresses", () =>
 );
 
 handle("wallets:isOwnAddress", isOwnAddress);
+
+handle("wallets:findZanoWallet", findZanoWallet);

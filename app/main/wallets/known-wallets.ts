@@ -3,10 +3,10 @@
 // allows it.
 import path from "node:path";
 import { type Chain, isChain } from "../../contract/networks.js";
-import type { KnownWalletAddress } from "../../contract/records/configuration.js";
+import type { FoundWallet, KnownWalletAddress } from "../../contract/records/configuration.js";
 import type { MemberTarget } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { walletIdentity, walletNameOf } from "../wallet-path.js";
+import { isWalletDeleted, walletIdentity, walletNameOf } from "../wallet-path.js";
 
 const MAX_ENTRIES = 20;
 
@@ -40,11 +40,13 @@ export function recordKnownWalletAddress(wallet: {
     const name = wallet.name?.trim() || walletNameOf({ chain, walletFile });
     const entry = { chain, name, address, walletFile, updatedAt: Date.now() };
     const entries = savedEntries();
-    const identity = walletIdentity(entry);
-    const known = entries.find((other) => walletIdentity(other) === identity);
+    const isEntryOf = isOf(entry);
+    const known = entries.find(isEntryOf);
     if (known?.address === address && known.name === name) return;
 
-    const others = entries.filter((other) => walletIdentity(other) !== identity);
+    const others = entries.filter(
+      (other) => !isEntryOf(other) && !(other.isReplaced && other.address === address),
+    );
     setConfig({ knownWalletAddresses: [entry, ...others].slice(0, MAX_ENTRIES) });
   } catch {
     // A wallet opens whether or not its address can be remembered.
@@ -53,14 +55,19 @@ export function recordKnownWalletAddress(wallet: {
 
 /**
  * Called for a new wallet, whose address may not be recorded yet: a deleted one may have had the same name, and nobody
- * could spend what is sent to its address. Never throws.
+ * could spend what is sent to its address. Only `findZanoWallet` still finds a Zano wallet. Never throws.
  */
 export function forgetKnownWalletAddress(wallet: MemberTarget): void {
   try {
     const entries = savedEntries();
-    const identity = walletIdentity(wallet);
-    const others = entries.filter((other) => walletIdentity(other) !== identity);
-    if (others.length < entries.length) setConfig({ knownWalletAddresses: others });
+    const isEntryOf = isOf(wallet);
+    const gone = entries.filter(isEntryOf);
+    if (!gone.length) return;
+    const others = entries.filter((other) => !isEntryOf(other));
+    // They come last, and so are the first to leave a full list.
+    const replaced = gone.map((entry) => ({ ...entry, isReplaced: true }));
+    const named = wallet.chain === "zano" ? replaced : [];
+    setConfig({ knownWalletAddresses: [...others, ...named] });
   } catch (error) {
     console.warn("[wallets] an earlier wallet's address stays:", (error as Error).message);
   }
@@ -70,6 +77,7 @@ export function forgetKnownWalletAddress(wallet: MemberTarget): void {
 export function listKnownWalletAddresses(): KnownWalletAddress[] {
   if (!captureEnabled()) return [];
   return savedEntries()
+    .filter(({ isReplaced }) => !isReplaced)
     .map(({ chain, name, address, walletFile, updatedAt }) => ({
       chain,
       name: name || walletNameOf({ chain, walletFile }),
@@ -78,6 +86,23 @@ export function listKnownWalletAddresses(): KnownWalletAddress[] {
       updatedAt: Number(updatedAt) || 0,
     }))
     .sort((a, b) => b.updatedAt - a.updatedAt);
+}
+
+/** Finds the user's Zano wallet with this address. It may be deleted, so nothing may be paid there. */
+export function findZanoWallet(address: string): FoundWallet | null {
+  if (!captureEnabled()) return null;
+  const found = savedEntries()
+    .filter((entry) => entry.chain === "zano" && entry.address === address)
+    .map((entry) => ({
+      name: entry.name || walletNameOf(entry),
+      isDeleted: entry.isReplaced || isWalletDeleted(entry.walletFile),
+    }));
+  return found.find(({ isDeleted }) => !isDeleted) ?? found[0] ?? null;
+}
+
+function isOf(wallet: MemberTarget) {
+  const identity = walletIdentity(wallet);
+  return (entry: KnownWalletAddress) => !entry.isReplaced && walletIdentity(entry) === identity;
 }
 
 function savedEntries(): KnownWalletAddress[] {

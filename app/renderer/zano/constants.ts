@@ -43,3 +43,7 @@ export const HISTORY_PAGE_SIZE = 10;
 export const CONFIRMATION_THRESHOLD = NETWORKS.zano.settledAfterConfirmations;
 export const ZANO_BLOCK_SECONDS = 60;
 export const PRICE_REFRESH_MS = 60_000;
+
+/** For an alias and for deposit addresses: a new wallet can't take them over. */
+export const KEEP_WORDS_TEXT =
+  "This stays with this wallet: keep its words as long as anybody pays you there.";

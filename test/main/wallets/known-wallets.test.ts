@@ -1,12 +1,14 @@
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { statSync } from "node:fs";
+import { statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, test } from "node:test";
 import type { KnownWalletAddress } from "../../../app/contract/records/configuration.js";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import {
+  findZanoWallet,
+  forgetKnownWalletAddress,
   isOwnAddress,
   listKnownWalletAddresses,
   recordKnownWalletAddress,
@@ -74,4 +76,28 @@ test("with the setting off, nothing is recorded or shown, and nothing is lost", 
   assert.deepEqual(["Zx2", "ZxOther", ""].map(isOwn), [true, false, false]);
   setConfig({ rememberWalletAddresses: true });
   assert.deepEqual(addresses(), ["Zx1"]);
+});
+
+test("still finds a deleted Zano wallet by its address, but never lists it after another took its file name", () => {
+  const walletFile = file;
+  record();
+  assert.deepEqual(findZanoWallet("Zx1"), { name: "savings", isDeleted: true });
+  writeFileSync(walletFile, "");
+  assert.deepEqual(findZanoWallet("Zx1"), { name: "savings", isDeleted: false });
+
+  for (const address of ["Zx2", "Zx3"]) {
+    forgetKnownWalletAddress({ chain: "zano", walletFile });
+    assert.deepEqual(addresses(), []);
+    record({ address });
+  }
+  record({ chain: "monero", address: "4A" });
+  forgetKnownWalletAddress({ chain: "monero", walletFile });
+  assert.deepEqual(addresses(), ["Zx3"]);
+  const isDeleted = (address: string) => findZanoWallet(address)?.isDeleted;
+  assert.deepEqual(["Zx1", "Zx2", "Zx3", "4A"].map(isDeleted), [true, true, false, undefined]);
+
+  // The first wallet is restored.
+  record({ address: "Zx1", walletFile: `${file}.zan` });
+  writeFileSync(`${file}.zan`, "");
+  assert.deepEqual([isDeleted("Zx1"), addresses().length], [false, 2]);
 });

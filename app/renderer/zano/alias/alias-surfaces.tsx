@@ -5,20 +5,31 @@ import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { SettingsRow } from "../../lib/settings/settings.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { IconButton } from "../../lib/ui/icon-button.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { refreshHistory } from "../history/refresh.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
-import { getMyAlias, ownsNoAlias } from "./own-alias.js";
+import { areRegistrationsOpen, describeFailure, findWaitingName } from "./earlier-registrations.js";
+import { canRegister, getMyAlias } from "./own-alias.js";
 import { openAliasRegisterDialog } from "./register-dialog.js";
 
 /** Shared by all wallets: a user who doesn't want an alias isn't asked again. */
 const ALIAS_NUDGE_DISMISSED_LS_KEY = "qw_alias_nudge_dismissed_v1";
+/** How often to look whether the chain shows a new registration. */
+const FOLLOW_MS = 15_000;
+
+const OFFER_TEXT =
+  "Register a short, memorable name (e.g. @yourname) so people can send funds to your alias instead of a long Zx… address. One per wallet, ~0.11 ZANO to register.";
 
 export function initAlias(): void {
   // The next wallet must not show the last one's alias.
   onSessionChange(refreshAliasUi);
   addEventListener("zuderud-eviduv:address-ready", () => void showMyAlias());
+  setInterval(() => {
+    const isOpen = isUnlocked() && !state.myAlias && areRegistrationsOpen();
+    if (isOpen) void runSingleFlight("follow-alias", showMyAlias);
+  }, FOLLOW_MS);
 }
 
 export async function showMyAlias(): Promise<void> {
@@ -34,7 +45,7 @@ function refreshAliasUi(): void {
 
   $("receiveAliasBadge").hidden = !myAlias;
   setText($("receiveAliasBadge"), `@${myAlias}`);
-  $("receiveAliasNudge").hidden = !ownsNoAlias() || readItem(ALIAS_NUDGE_DISMISSED_LS_KEY) === "1";
+  $("receiveAliasNudge").hidden = !canRegister() || readItem(ALIAS_NUDGE_DISMISSED_LS_KEY) === "1";
   render(<Nudge />, $("receiveAliasNudge"));
   renderSidebarAccountCard();
 }
@@ -51,20 +62,28 @@ function WalletIdentity() {
       </SettingsRow>
     );
   }
+  const waitingName = isUnlocked() ? findWaitingName() : "";
+  if (waitingName) {
+    return (
+      <SettingsRow
+        title="Wallet identity"
+        text={`@${waitingName} is being registered, which takes a few minutes. Share the name only once this page shows it as registered.`}
+      >
+        <span class="chip">Registering…</span>
+      </SettingsRow>
+    );
+  }
   const obstacle = isUnlocked()
     ? "It isn't known yet whether this wallet has an alias."
     : "Unlock the wallet first to register an alias.";
   return (
-    <SettingsRow
-      title="Wallet identity"
-      text="Register a short, memorable name (e.g. @yourname) so people can send funds to your alias instead of a long Zx… address. One per wallet, ~0.11 ZANO to register."
-    >
+    <SettingsRow title="Wallet identity" text={`${describeFailure()} ${OFFER_TEXT}`}>
       <button
         id="btnRegisterAlias"
         class="button"
         type="button"
-        disabled={!ownsNoAlias()}
-        title={ownsNoAlias() ? undefined : obstacle}
+        disabled={!canRegister()}
+        title={canRegister() ? undefined : obstacle}
         onClick={register}
       >
         Register a Zano alias
@@ -78,7 +97,9 @@ function Nudge() {
     <>
       <div class="rowText">
         <h2>Have an alias?</h2>
-        <p class="hint">Register one to share @yourname instead of a long Zx… address.</p>
+        <p class="hint">
+          {describeFailure()} Register one to share @yourname instead of a long Zx… address.
+        </p>
       </div>
       <button id="btnReceiveRegisterAlias" class="button compact" type="button" onClick={register}>
         Register
@@ -90,7 +111,7 @@ function Nudge() {
 
 function register(): void {
   openAliasRegisterDialog(() => {
-    refreshAliasUi();
+    void showMyAlias();
     refreshBalance().catch(() => {});
     refreshHistory(0).catch(() => {});
   });

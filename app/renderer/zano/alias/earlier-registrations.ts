@@ -1,46 +1,103 @@
-// Alias registrations that the chain doesn't know about yet. Until it does, the wallet seems to own no
-// alias, and another registration would burn the price a second time. They are kept on disk because the page
-// is unloaded whenever the user switches to another network.
+// What has become of the open wallet's registrations, as long as the chain shows no alias for it.
 import { createLogger } from "../../lib/logger.js";
-import { createKeptRecord } from "../../lib/page/kept-record.js";
+import { isSince } from "../../lib/send/lost-sends.js";
+import { readHistory } from "../history/recent-txs.js";
+import { isAliasRegistration, type Transfer } from "../history/transfer.js";
 import { state } from "../state.js";
+import { listRegistrations, type NotedRegistration } from "./registration-notes.js";
+
+type Outcome =
+  /** It has gone out, and the chain doesn't show the alias yet. */
+  | "waiting"
+  /** It may have gone out. */
+  | "unknown"
+  /** Another wallet has the name. */
+  | "taken"
+  /** It has never gone out, or the network has dropped it. */
+  | "dropped";
+
+/** A registration that the wallet doesn't list by then won't go out any more. */
+const MAX_DELAY_MS = 15 * 60_000;
 
 const log = createLogger("alias-register");
-/** Names by wallet address, oldest first. */
-const registrations = createKeptRecord<string[]>("zuderud_eviduv_alias_registrations");
-
 const listNames = new Intl.ListFormat("en-GB");
+/** As last looked up, by the time at which the registration was noted. */
+const outcomes = new Map<number, Outcome>();
 
-/** Await this before sending a registration, so that a crash in between can't lose track of it. */
-export function noteRegistration(address: string, name: string): Promise<void> {
-  return registrations.change((all) => {
-    all.set(address, [...new Set(all.get(address)).add(name)]);
+/** Looks up the outcomes. Only for a wallet without an alias on the chain. Never throws. */
+export async function followRegistrations(): Promise<void> {
+  const { walletAddress } = state;
+  const notes = listRegistrations(walletAddress).filter(({ notedAt }) => notedAt);
+  if (!notes.length) return;
+  const sent = await listSentSince(notes[0]!.notedAt).catch((error: Error) => {
+    log.debug("could not look for a registration:", error.message);
+    return null;
   });
+  const named = new Set(notes.map(({ txId }) => txId));
+  const isOf = (note: NotedRegistration, transfer: Transfer) =>
+    note.txId
+      ? transfer.tx_hash === note.txId
+      : isSince(transfer, note.notedAt) && !named.has(transfer.tx_hash);
+  for (const note of notes) {
+    const holder = await zano.resolveAlias(note.name).catch(() => null);
+    if (holder?.ok && holder.address !== walletAddress) outcomes.set(note.notedAt, "taken");
+    else if (sent?.some((transfer) => isOf(note, transfer))) outcomes.set(note.notedAt, "waiting");
+    else if (sent && holder && !holder.ok && holder.notFound && isOverdue(note)) {
+      outcomes.set(note.notedAt, "dropped");
+    }
+  }
 }
 
-/** Forgets a refused name, or all names of a wallet that is known to own an alias. Never throws. */
-export async function forgetRegistrations(address: string, name?: string): Promise<void> {
-  if (!registrations.read().has(address)) return;
-  const change = registrations.change((all) => {
-    const others = name ? all.get(address)?.filter((other) => other !== name) : [];
-    if (others?.length) all.set(address, others);
-    else all.delete(address);
-  });
-  // At worst, the user sees a needless warning.
-  await change.catch((error) => log.warn("a note of a registration remains:", error));
+/** Whether another look may tell more. */
+export const areRegistrationsOpen = () =>
+  listOutcomes().some(({ notedAt, outcome }) => notedAt && /waiting|unknown/.test(outcome));
+
+/** The name that the chain will show soon, or "". */
+export const findWaitingName = () =>
+  listOutcomes().findLast(({ outcome }) => outcome === "waiting")?.name ?? "";
+
+/** Says that the latest registration has failed, or "". */
+export function describeFailure(): string {
+  const { name, outcome } = listOutcomes().at(-1) ?? {};
+  if (outcome === "taken") {
+    return `Somebody else got @${name} first, so your registration didn't go through.`;
+  }
+  return outcome === "dropped" ? `Your registration of @${name} didn't go through.` : "";
 }
 
 export function mayBeRegistered(name: string): boolean {
-  return getNames().includes(name);
+  return getUnknownNames().includes(name);
 }
 
 /** The warning to show before another alias is registered for the open wallet, or "". */
 export function earlierRegistrationWarning(): string {
-  const earlier = getNames().map((name) => `@${name}`);
+  const earlier = getUnknownNames().map((name) => `@${name}`);
   if (!earlier.length) return "";
   const [opening, verb] =
     earlier.length === 1 ? ["An earlier registration", "was"] : ["Earlier registrations", "were"];
   return `${opening} of ${listNames.format(earlier)} ${verb} not confirmed and may already have gone through. Check History before you register again.`;
 }
 
-const getNames = () => registrations.read().get(state.walletAddress) ?? [];
+function getUnknownNames(): string[] {
+  const unknown = listOutcomes().filter(({ outcome }) => outcome === "unknown");
+  return [...new Set(unknown.map(({ name }) => name))];
+}
+
+function listOutcomes() {
+  return listRegistrations(state.walletAddress).map((note) => {
+    const outcome = outcomes.get(note.notedAt) ?? (note.txId ? "waiting" : "unknown");
+    return { ...note, outcome };
+  });
+}
+
+const isOverdue = ({ notedAt }: NotedRegistration) => Date.now() - notedAt > MAX_DELAY_MS;
+
+/** The wallet's registrations of aliases, of any name, and perhaps earlier ones. */
+async function listSentSince(madeAt: number): Promise<Transfer[]> {
+  const sent: Transfer[] = [];
+  for await (const transfers of readHistory({ withMined: false })) {
+    sent.push(...transfers.filter((one) => isAliasRegistration(one) && !one.is_failed));
+    if (transfers.some((one) => one.height && !isSince(one, madeAt))) break;
+  }
+  return sent;
+}

@@ -3,6 +3,7 @@ import type { Failure } from "../../../contract/records/application.js";
 import { ZANO_ALIAS_RE } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { FEE_ATOMIC } from "../constants.js";
+import { state } from "../state.js";
 import { mayBeRegistered } from "./earlier-registrations.js";
 
 /** In ZANO, as decimal text. */
@@ -40,13 +41,24 @@ export function validateAliasName(text: string): { ok: true; name: string } | Fa
 /** Asks the chain about a valid name. A failed lookup refuses it: a taken name would burn its price. */
 export async function checkName(name: string): Promise<NameCheck> {
   const holder = await zano.resolveAlias(name).catch(() => null);
-  if (holder?.ok) return { status: { state: "not-found", text: `@${name} is already taken.` } };
+  if (holder?.ok) {
+    return { status: { state: "not-found", text: await describeHolder(name, holder.address) } };
+  }
   if (!holder?.notFound) {
     return { status: { state: "error", text: "Couldn't check availability — try again." } };
   }
   const preview = await previewCost(name).catch(() => refuse("Cost lookup failed."));
   if (!preview.ok) return { status: { state: "error", text: preview.error } };
   return { status: freeNameStatus(name), offer: { name, cost: preview.cost } };
+}
+
+async function describeHolder(name: string, address: string): Promise<string> {
+  if (address === state.walletAddress) return `@${name} already belongs to this wallet.`;
+  const wallet = await zano.walletsFindZanoWallet(address).catch(() => null);
+  if (!wallet) return `@${name} is already taken.`;
+  return wallet.isDeleted
+    ? `@${name} belongs to your earlier wallet “${wallet.name}”. Payments to it still go there.`
+    : `@${name} belongs to your wallet “${wallet.name}”.`;
 }
 
 function freeNameStatus(name: string): NameCheck["status"] {

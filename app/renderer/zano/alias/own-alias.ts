@@ -1,15 +1,16 @@
 // The open wallet's alias, according to the chain.
 import { createLogger } from "../../lib/logger.js";
 import { currentSession, state } from "../state.js";
-import { forgetRegistrations } from "./earlier-registrations.js";
+import { findWaitingName, followRegistrations } from "./earlier-registrations.js";
+import { forgetEarlierRegistrations } from "./registration-notes.js";
 
 const log = createLogger("alias-register");
 
 /** Whether the chain has answered in this session. */
 let isAnswered = () => false;
 
-/** False as long as it isn't known: a second alias would cost as much as the first. */
-export const ownsNoAlias = () => !state.myAlias && isAnswered();
+/** False as long as it isn't known whether the wallet has an alias: a second one would cost as much as the first. */
+export const canRegister = () => !state.myAlias && isAnswered() && !findWaitingName();
 
 /** Looks up the alias unless it is known. The wallet may have got one since the last time. */
 export async function getMyAlias(): Promise<void> {
@@ -21,9 +22,10 @@ export async function getMyAlias(): Promise<void> {
     return null;
   });
   if (!answer?.ok || !isCurrent()) return;
-  isAnswered = isCurrent;
   const [alias] = answer.aliases;
-  if (!alias) return;
-  state.myAlias = alias;
-  await forgetRegistrations(walletAddress);
+  if (alias) {
+    state.myAlias = alias;
+    await forgetEarlierRegistrations(walletAddress);
+  } else await followRegistrations();
+  if (isCurrent()) isAnswered = isCurrent;
 }

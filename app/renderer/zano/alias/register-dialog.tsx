@@ -7,7 +7,7 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { refuseDuringPayment } from "../session/close-question.js";
 import { currentSession, currentWallet, state } from "../state.js";
 import { checkName, validateAliasName, type NameCheck } from "./name-check.js";
-import { ownsNoAlias } from "./own-alias.js";
+import { canRegister } from "./own-alias.js";
 import {
   ConfirmStep,
   DIALOG_ID,
@@ -29,7 +29,7 @@ let openings = 0;
 
 /** `onEnd` is called when a registration has ended, whatever its outcome. */
 export function openAliasRegisterDialog(onEnd: () => void): void {
-  if (!ownsNoAlias()) return;
+  if (!canRegister()) return;
   // A new key resets the dialog's state.
   const dialog = renderDialog(<RegisterDialog key={`${++openings}`} onEnd={onEnd} />, DIALOG_ID);
   submitOnEnter(dialog);

@@ -3,7 +3,7 @@ import { DialogForm } from "../../lib/ui/dialog.js";
 import { $ } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { Summary } from "../../lib/ui/summary.js";
-import { EXPLORER_TX_URL } from "../constants.js";
+import { EXPLORER_TX_URL, KEEP_WORDS_TEXT } from "../constants.js";
 import { showWaysToZano } from "../swap/index.js";
 import { earlierRegistrationWarning } from "./earlier-registrations.js";
 import type { AliasCost, NameCheck } from "./name-check.js";
@@ -45,7 +45,7 @@ export function NameStep({ typed, check, onInput, onContinue }: NameStepProps) {
     <DialogForm
       id={DIALOG_ID}
       title="Register a Zano alias"
-      text="A short name that people can send to, in place of your long Zx… address."
+      text={`A short name that people can send to, in place of your long Zx… address. ${KEEP_WORDS_TEXT}`}
       actions={
         <>
           <button id="btnAliasRegCancel" class="button">
@@ -191,6 +191,10 @@ function Submitted({ name, txId }: { name: string; txId: string }) {
       }
     >
       <p class="amount">@{name}</p>
+      <p>
+        Confirming this takes a few minutes. Share the name only once Settings shows it as
+        registered.
+      </p>
       <div class="labelled">
         <h3>Transaction</h3>
         <p class="mono">{txId}</p>

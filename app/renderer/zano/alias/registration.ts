@@ -9,7 +9,12 @@ import {
 import { createLogger } from "../../lib/logger.js";
 import { state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";
-import { forgetRegistrations, mayBeRegistered, noteRegistration } from "./earlier-registrations.js";
+import {
+  forgetRegistration,
+  type NotedRegistration,
+  noteRegistration,
+  noteTransaction,
+} from "./registration-notes.js";
 
 export interface Registration {
   name: string;
@@ -76,10 +81,10 @@ async function register(registration: Registration): Promise<RegistrationResult>
   const lastCheck = () => {
     if (!isCurrent()) throw new Error(REGISTRATION_SESSION_ENDED_TEXT);
   };
-  const isRepeated = mayBeRegistered(name);
+  let note: NotedRegistration;
   try {
     // The chain takes a while to show the alias, and the user may leave the wallet before it does.
-    await noteRegistration(address, name);
+    note = await noteRegistration(address, name);
   } catch (error) {
     log.warn("not noted:", error);
     return { outcome: "refused", reason: NOT_NOTED_TEXT };
@@ -88,13 +93,12 @@ async function register(registration: Registration): Promise<RegistrationResult>
   try {
     const { result } = await walletRpc<{ tx_id?: string }>("register_alias", params, { lastCheck });
     if (result?.tx_id) {
-      if (isCurrent()) state.myAlias = name;
+      await noteTransaction(address, note, result.tx_id);
       return { outcome: "submitted", txId: result.tx_id };
     }
   } catch (error) {
     if (!isSendOutcomeUnknown(error)) {
-      // This one may have been refused because the first one went through.
-      if (!isRepeated) await forgetRegistrations(address, name);
+      await forgetRegistration(address, note);
       return describeRefusal(error);
     }
   }
@@ -103,7 +107,6 @@ async function register(registration: Registration): Promise<RegistrationResult>
     return null;
   });
   if (!answer?.ok || answer.address !== address) return { outcome: "unknown" };
-  await forgetRegistrations(address);
   if (isCurrent()) state.myAlias = name;
   return { outcome: "registered" };
 }

@@ -7,6 +7,7 @@ import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { Card } from "../../lib/ui/card.js";
 import { $, flashButtonText, setText } from "../../lib/ui/dom.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
+import { KEEP_WORDS_TEXT } from "../constants.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { onViewShown } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
@@ -82,7 +83,7 @@ function Offer() {
         <li>Incoming crypto is converted to qUSD and lands in this wallet automatically.</li>
         <li>
           Your deposit addresses are permanent and tied to this wallet. Funds always settle to your
-          Zano address as qUSD.
+          Zano address as qUSD. {KEEP_WORDS_TEXT}
         </li>
       </ul>
       <div class="hint">

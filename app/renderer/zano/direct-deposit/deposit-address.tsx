@@ -5,6 +5,7 @@ import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { createQrCode, QrFigure } from "../../lib/receive/qr-code.js";
 import { $, copyText, setText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
+import { KEEP_WORDS_TEXT } from "../constants.js";
 import { DD_ASSETS } from "./assets.js";
 import { CoinChips } from "./coin-chips.js";
 import type { DepositAddresses } from "./terms.js";
@@ -50,7 +51,7 @@ function FactList() {
       <ul class="hint">
         <li id="ddFeeFact" />
         <li id="ddAccumNote" />
-        <li>Your addresses never change. Save or reuse them anytime.</li>
+        <li>Your addresses never change. Save or reuse them anytime. {KEEP_WORDS_TEXT}</li>
       </ul>
     </div>
   );

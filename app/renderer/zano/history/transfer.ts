@@ -1,6 +1,9 @@
 // Transfers as the wallet program lists them. It omits fields that it has no value for.
 import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
 
+/** The wallet program's `tx_type` for a transaction that registers an alias. */
+const ALIAS_REGISTRATION = 4;
+
 interface Subtransfer {
   asset_id?: string;
   /** In atomic units; text if a number can't hold it. */
@@ -57,6 +60,8 @@ export interface Leg {
   amount: bigint | string;
   isIncome?: boolean;
 }
+
+export const isAliasRegistration = ({ tx_type }: Transfer) => tx_type === ALIAS_REGISTRATION;
 
 export function toAtomic(amount: number | string = 0): bigint | string {
   try {

@@ -23,6 +23,7 @@ import {
   getTransferKey,
   getTransferPaymentId,
   getTransferSubtransfers,
+  isAliasRegistration,
   toAtomic,
   type Leg,
   type RecentTxs,
@@ -37,9 +38,6 @@ const TYPE_LABELS = {
   swap: "Swap",
   stake: "Stake Reward",
 };
-
-/** The wallet program's `tx_type` for a transaction that registers an alias. */
-const ALIAS_REGISTRATION = 4;
 
 export interface HistoryTxModel {
   /** The transaction's hash, or a substitute while the transfer has none. */
@@ -112,7 +110,7 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
   return withCurrentNotes({
     key: getTransferKey(transfer),
     type,
-    typeLabel: transfer.tx_type === ALIAS_REGISTRATION ? "Alias registration" : TYPE_LABELS[type],
+    typeLabel: isAliasRegistration(transfer) ? "Alias registration" : TYPE_LABELS[type],
     swapFromText: "",
     swapToText: "",
     ...describeAmounts(transfer, legs, chainType),

@@ -4,7 +4,7 @@ import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-p
 import type { AliasAnswer } from "../../../../app/contract/records/zano.js";
 import { earlierRegistrationWarning } from "../../../../app/renderer/zano/alias/earlier-registrations.js";
 import { checkName } from "../../../../app/renderer/zano/alias/name-check.js";
-import { getMyAlias, ownsNoAlias } from "../../../../app/renderer/zano/alias/own-alias.js";
+import { getMyAlias, canRegister } from "../../../../app/renderer/zano/alias/own-alias.js";
 import { submitRegistration } from "../../../../app/renderer/zano/alias/registration.js";
 import { currentSession, setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
@@ -138,18 +138,18 @@ test("a failed look-up of the wallet's alias doesn't mean that it has none", asy
   for (const answer of [{ ok: false, error: "Daemon timeout." }, Promise.reject(new Error("No"))]) {
     owned = async () => answer;
     await getMyAlias();
-    assert.equal(ownsNoAlias(), false);
+    assert.equal(canRegister(), false);
   }
   owned = async () => {
     setSessionPassword("another");
     return { ok: true, aliases: ["theirs"] };
   };
   await getMyAlias();
-  assert.deepEqual([state.myAlias, ownsNoAlias()], [null, false]);
+  assert.deepEqual([state.myAlias, canRegister()], [null, false]);
 
   owned = async () => ({ ok: true, aliases: [] });
   await getMyAlias();
-  assert.equal(ownsNoAlias(), true);
+  assert.equal(canRegister(), true);
   setSessionPassword("another");
-  assert.equal(ownsNoAlias(), false);
+  assert.equal(canRegister(), false);
 });
