@@ -23,16 +23,15 @@ test("an alias whose registration wasn't confirmed belongs to the wallet once it
   await page.keyboard.press("Enter");
   await waitForText(page, "#aliasRegisterDialog", "Registration not confirmed");
   await page.keyboard.press("Enter");
-  await page.locator("#btnRegisterAlias").click();
-  await waitForText(page, "#aliasRegisterDialog", "An earlier registration of @marta-1");
-  await page.keyboard.press("Escape");
+  // The wallet's history has it, but no block yet.
+  await waitForText(page, "#settingsAliasRow", "@marta-1 is being registered");
 
   network.misbehave(wallet.address);
   network.mine();
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "−0.0000001 ZANO");
   await waitForText(page, "#history .row", "Alias registration");
+  await waitForText(page, "#sidebarWalletName", "@marta-1");
   await page.click("#navSettings");
   await waitForText(page, "#settingsAliasRow", "Share @marta-1 with friends");
-  await waitForText(page, "#sidebarWalletName", "@marta-1");
 });

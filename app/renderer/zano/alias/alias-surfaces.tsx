@@ -27,8 +27,7 @@ export function initAlias(): void {
   onSessionChange(refreshAliasUi);
   addEventListener("zuderud-eviduv:address-ready", () => void showMyAlias());
   setInterval(() => {
-    const isOpen = isUnlocked() && !state.myAlias && areRegistrationsOpen();
-    if (isOpen) void runSingleFlight("follow-alias", showMyAlias);
+    if (isUnlocked() && areRegistrationsOpen()) void runSingleFlight("follow-alias", showMyAlias);
   }, FOLLOW_MS);
 }
 

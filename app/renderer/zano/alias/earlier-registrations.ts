@@ -84,6 +84,7 @@ function getUnknownNames(): string[] {
 }
 
 function listOutcomes() {
+  if (state.myAlias) return [];
   return listRegistrations(state.walletAddress).map((note) => {
     const outcome = outcomes.get(note.notedAt) ?? (note.txId ? "waiting" : "unknown");
     return { ...note, outcome };

@@ -18,7 +18,7 @@ const address = `Zx${"D".repeat(95)}`;
 async function openRegistration({ spendConfirm = true, registration = {} } = {}) {
   const page = await openPage("showcase/showcase.html");
   await page.evaluate(
-    (markup, address, spendConfirm, registration) => {
+    (markup, spendConfirm, registration) => {
       document.body.innerHTML = markup;
       globalThis.resolveName = {};
       const methods: Record<string, (argument: never) => unknown> = {
@@ -28,12 +28,13 @@ async function openRegistration({ spendConfirm = true, registration = {} } = {})
         simplewalletState: () => ({ status: "running" }),
         sessionVerify: () => ({ ok: true }),
         getAliasByAddress: () => ({ ok: true, aliases: [] }),
+        walletsFindZanoWallet: () => null,
         getAliasReward: () => ({ ok: true, reward: "110000000000" }),
         async resolveAlias(name: string) {
           if (name.startsWith("slow")) {
             await new Promise<void>((resolve) => (resolveName[name] = resolve));
           }
-          if (name.startsWith("taken")) return { ok: true, alias: name, address };
+          if (name.startsWith("taken")) return { ok: true, alias: name, address: "ZxOther" };
           return { ok: false, notFound: !name.startsWith("error"), error: "" };
         },
         walletRpc: ({ method }: { method: string }) =>
@@ -48,7 +49,6 @@ async function openRegistration({ spendConfirm = true, registration = {} } = {})
       });
     },
     ZANO_MARKUP,
-    address,
     spendConfirm,
     registration,
   );
@@ -141,7 +141,8 @@ test("registers nothing before the user has reviewed it and typed the password",
   assert.deepEqual(faults, []);
   await page.keyboard.press("Enter");
   assert.equal(await page.$("#aliasRegisterDialog[open]"), null);
-  assert.equal(await read(page, "#receiveAliasBadge"), "@marta-1");
+  assert.match(await read(page, "#settingsAliasRow"), /@marta-1 is being registered/);
+  assert.equal(await page.$("#receiveAliasBadge:not([hidden])"), null);
   assert.equal(await page.$("#btnReceiveRegisterAlias:not([hidden] *)"), null);
 });
 

@@ -1,15 +1,23 @@
 import assert from "node:assert/strict";
-import { beforeEach, test } from "node:test";
+import { beforeEach, mock, test } from "node:test";
+import type { FoundWallet } from "../../../../app/contract/records/configuration.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
 import type { AliasAnswer } from "../../../../app/contract/records/zano.js";
-import { earlierRegistrationWarning } from "../../../../app/renderer/zano/alias/earlier-registrations.js";
+import {
+  areRegistrationsOpen,
+  describeFailure,
+  earlierRegistrationWarning,
+  findWaitingName,
+} from "../../../../app/renderer/zano/alias/earlier-registrations.js";
 import { checkName } from "../../../../app/renderer/zano/alias/name-check.js";
 import { getMyAlias, canRegister } from "../../../../app/renderer/zano/alias/own-alias.js";
 import { submitRegistration } from "../../../../app/renderer/zano/alias/registration.js";
+import type { Transfer } from "../../../../app/renderer/zano/history/transfer.js";
 import { currentSession, setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
 
 const WALLET = "/w/a.zan";
+const MINUTE_MS = 60_000;
 const address = "ZxOwn";
 const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
 const free = { ok: false, notFound: true, error: "Not found" } as const;
@@ -20,11 +28,22 @@ let walletAnswer: object | string;
 let resolved: AliasAnswer;
 let owned: () => Promise<object>;
 let sent: unknown[];
+/** The wallet's history; null if the program doesn't answer. */
+let transfers: Transfer[] | null;
+let start = Date.UTC(2027, 0, 1);
+
+const wallets: Record<string, FoundWallet> = {
+  ZxOld: { name: "alice", isDeleted: true },
+  ZxSavings: { name: "savings", isDeleted: false },
+};
 
 Object.assign(globalThis, {
   zano: {
     simplewalletState: async () => ({ status: "running" }),
     async walletRpc({ method, params }: WalletRpcRequest) {
+      if (method.startsWith("get_recent_txs")) {
+        return transfers ? { ok: true, data: { result: { transfers } } } : { ok: false };
+      }
       // The flag keeps others from spending the wallet's coins or stopping the wallet meanwhile.
       sent.push(method, params, state.sendInProgress);
       if (typeof walletAnswer === "string") return { ok: false, error: walletAnswer };
@@ -33,12 +52,16 @@ Object.assign(globalThis, {
     resolveAlias: async () => resolved,
     getAliasReward: async () => ({ ok: true, reward: "110000000000" }),
     getAliasByAddress: () => owned(),
+    walletsFindZanoWallet: async (owner: string) => wallets[owner] ?? null,
   },
 });
 
 beforeEach(async () => {
+  mock.timers.reset();
+  mock.timers.enable({ apis: ["Date"], now: (start += 30 * 24 * 60 * MINUTE_MS) });
   await startWithKeptItems();
   sent = [];
+  transfers = [];
   walletAnswer = { tx_id: "ab" };
   resolved = free;
   owned = async () => ({ ok: true, aliases: [] });
@@ -46,8 +69,18 @@ beforeEach(async () => {
   Object.assign(state, { currentWalletFile: WALLET, walletAddress: address, myAlias: null });
 });
 
-const register = (name = "marta-1", isCurrent = currentSession()) =>
-  submitRegistration({ name, address, isCurrent });
+function register(name = "marta-1", isCurrent = currentSession()) {
+  mock.timers.tick(1);
+  return submitRegistration({ name, address, isCurrent });
+}
+
+/** As after a restart of the application, some minutes later. */
+async function reopen(minutes: number): Promise<void> {
+  mock.timers.tick(minutes * MINUTE_MS);
+  setSessionPassword("secret");
+  state.myAlias = null;
+  await getMyAlias();
+}
 
 test("never calls an unconfirmed registration failed, and warns until the chain has the name", async () => {
   const unconfirmed = [{}, "[SEND_OUTCOME_UNKNOWN] time-out"];
@@ -78,15 +111,94 @@ test("registers the name for the wallet's own address, and blocks other payments
   const al = { alias: "marta-1", address, tracking_key: "", comment: "" };
   assert.deepEqual(sent, ["register_alias", { al, authority_key: "" }, true]);
   assert.equal(state.sendInProgress, false);
-  assert.equal(state.myAlias, "marta-1");
+});
 
-  // The wallet is locked and unlocked before the chain has the alias.
-  state.myAlias = null;
+test("calls a name registered only once the chain says that it leads to the wallet", async () => {
   await getMyAlias();
+  await register();
+  const expectWaiting = () =>
+    assert.deepEqual([state.myAlias, canRegister(), findWaitingName()], [null, false, "marta-1"]);
+  expectWaiting();
+  transfers = [{ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 }];
+  await reopen(60);
+  expectWaiting();
+  transfers = null;
+  await reopen(60);
+  expectWaiting();
+
+  owned = async () => ({ ok: true, aliases: ["marta-1"] });
+  await reopen(1);
+  assert.deepEqual([state.myAlias, canRegister()], ["marta-1", false]);
+});
+
+test("another node that is still behind doesn't offer a second registration", async () => {
+  await register();
+  transfers = [{ tx_hash: "ab", tx_type: 4, height: 9, timestamp: start / 1000 }];
+  owned = async () => ({ ok: true, aliases: ["marta-1"] });
+  await reopen(2);
+  owned = async () => ({ ok: true, aliases: [] });
+  await reopen(1);
+  assert.deepEqual([canRegister(), findWaitingName()], [false, "marta-1"]);
+});
+
+test("says that a registration has failed, and allows another one", async () => {
+  const expectEnd = async (text: string) => {
+    assert.deepEqual([describeFailure(), canRegister()], [text, true]);
+    assert.deepEqual([earlierRegistrationWarning(), areRegistrationsOpen()], ["", false]);
+  };
+  await register();
+  transfers = [{ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 }];
+  resolved = holder("ZxFaster");
+  await reopen(2);
+  await expectEnd("Somebody else got @marta-1 first, so your registration didn't go through.");
+
+  // Neither was it sent, nor did the wallet program say so.
+  resolved = free;
+  for (const answer of [{ tx_id: "cd" }, {}]) {
+    walletAnswer = answer;
+    transfers = [];
+    await register("marta-2");
+    await reopen(10);
+    assert.equal(describeFailure(), "");
+    await reopen(10);
+    await expectEnd("Your registration of @marta-2 didn't go through.");
+  }
+  await reopen(8 * 24 * 60);
+  await expectEnd("");
+});
+
+test("finds a registration in the history whose answer was lost", async () => {
+  walletAnswer = {};
+  transfers = [{ tx_hash: "old", tx_type: 4, height: 1, timestamp: start / 1000 - 3600 }];
+  await register();
+  await reopen(1);
+  assert.deepEqual([canRegister(), findWaitingName()], [true, ""]);
+  transfers.unshift({ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 });
+  await reopen(1);
+  assert.deepEqual([canRegister(), findWaitingName()], [false, "marta-1"]);
+});
+
+test("still warns of a registration that an earlier version has noted", async () => {
+  const noted = JSON.stringify({ [address]: ["marta-1"] });
+  await startWithKeptItems({ zuderud_eviduv_alias_registrations: noted });
+  await reopen(60);
   assert.match(earlierRegistrationWarning(), /@marta-1 was not confirmed/);
   owned = async () => ({ ok: true, aliases: ["marta-1"] });
-  await getMyAlias();
-  assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-1", ""]);
+  await reopen(1);
+  assert.deepEqual(keptOnDisk.read("zuderud_eviduv_alias_registrations"), {});
+});
+
+test("says whose a taken name is if it leads to a wallet of the user", async () => {
+  const cases = [
+    ["ZxStranger", "@marta-1 is already taken."],
+    ["ZxOld", "@marta-1 belongs to your earlier wallet “alice”. Payments to it still go there."],
+    ["ZxSavings", "@marta-1 belongs to your wallet “savings”."],
+    [address, "@marta-1 already belongs to this wallet."],
+  ] as const;
+  for (const [owner, text] of cases) {
+    resolved = holder(owner);
+    assert.deepEqual(await checkName("marta-1"), { status: { state: "not-found", text } });
+  }
 });
 
 test("registers nothing after the session of the confirmation has ended", async () => {
@@ -99,7 +211,10 @@ test("registers nothing after the session of the confirmation has ended", async 
 });
 
 test("saves a registration before sending it, and drops it only after a refusal", async () => {
-  const noted = () => keptOnDisk.read("zuderud_eviduv_alias_registrations")[address];
+  const noted = () =>
+    (keptOnDisk.read("zuderud_eviduv_alias_registrations")[address] as { name: string }[]).map(
+      ({ name }) => name,
+    );
   const seen: unknown[] = [];
   walletAnswer = Object.defineProperty({}, "tx_id", { get: () => seen.push(noted()) && "" });
   await register("marta-1");
