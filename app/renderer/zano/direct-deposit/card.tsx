@@ -83,8 +83,9 @@ function Offer() {
         <li>Incoming crypto is converted to qUSD and lands in this wallet automatically.</li>
         <li>
           Your deposit addresses are permanent and tied to this wallet. Funds always settle to your
-          Zano address as qUSD. {KEEP_WORDS_TEXT}
+          Zano address as qUSD.
         </li>
+        <li>{KEEP_WORDS_TEXT}</li>
       </ul>
       <div class="hint">
         <p>Fee: 2.75% per conversion, minimum $0.30. Deposits under $5 wait until they total $5.</p>

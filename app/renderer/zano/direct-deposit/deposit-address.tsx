@@ -51,7 +51,8 @@ function FactList() {
       <ul class="hint">
         <li id="ddFeeFact" />
         <li id="ddAccumNote" />
-        <li>Your addresses never change. Save or reuse them anytime. {KEEP_WORDS_TEXT}</li>
+        <li>Your addresses never change. Save or reuse them anytime.</li>
+        <li>{KEEP_WORDS_TEXT}</li>
       </ul>
     </div>
   );
