@@ -27,6 +27,11 @@ test("an alias whose registration wasn't confirmed belongs to the wallet once it
   await waitForText(page, "#settingsAliasRow", "@marta-1 is being registered");
 
   network.misbehave(wallet.address);
+  await page.reload();
+  await unlock(page);
+  await unlocked(page);
+  await page.click("#navSettings");
+  await waitForText(page, "#settingsAliasRow", "@marta-1 is being registered");
   network.mine();
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "−0.0000001 ZANO");
