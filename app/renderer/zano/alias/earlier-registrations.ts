@@ -60,7 +60,7 @@ export const findWaitingName = () =>
 export function describeFailure(): string {
   const { name, outcome } = listOutcomes().at(-1) ?? {};
   if (outcome === "taken") {
-    return `Somebody else got @${name} first, so your registration didn't go through.`;
+    return `@${name} belongs to another wallet, so your registration didn't go through.`;
   }
   return outcome === "dropped" ? `Your registration of @${name} didn't go through.` : "";
 }

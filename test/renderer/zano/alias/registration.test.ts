@@ -150,7 +150,7 @@ test("says that a registration has failed, and allows another one", async () => 
   transfers = [{ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 }];
   resolved = holder("ZxFaster");
   await reopen(2);
-  await expectEnd("Somebody else got @marta-1 first, so your registration didn't go through.");
+  await expectEnd("@marta-1 belongs to another wallet, so your registration didn't go through.");
 
   // Neither was it sent, nor did the wallet program say so.
   resolved = free;
