@@ -152,6 +152,8 @@ export interface Configuration {
   updateReadyDismissedVersion?: string;
   /** In epoch milliseconds. */
   updateReadyDismissedAt?: number;
+  /** When the release feed was last read, in epoch milliseconds. */
+  updateFeedReadAt?: number;
 }
 
 /**

@@ -157,6 +157,7 @@ const configuration = record<Configuration>({
   whatsNewSeenVersion: text,
   updateReadyDismissedVersion: text,
   updateReadyDismissedAt: number,
+  updateFeedReadAt: number,
 });
 
 /** Returns the settings without any value of another type than its readers expect. */

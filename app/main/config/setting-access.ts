@@ -108,6 +108,7 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   whatsNewSeenVersion: "page",
   updateReadyDismissedVersion: "page",
   updateReadyDismissedAt: "page",
+  updateFeedReadAt: "main",
 };
 
 /** The errors for settings that the user changes elsewhere. */

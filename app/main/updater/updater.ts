@@ -1,13 +1,17 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
+import { GET_NEWEST_TEXT } from "../../contract/newest-version.js";
 import type { Failure, UpdaterEvent, UpdaterStatus } from "../../contract/records/application.js";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
+import { applyConfig, getConfig } from "../config/config.js";
 import { describeFault } from "../describe-fault.js";
 import { handle } from "../handle.js";
 import { createUpdateFacility, type UpdateFacility, type UpdateListener } from "./facility.js";
 
 const CHECK_AFTER_LAUNCH_MS = 30_000;
 const CHECK_EVERY_MS = 4 * 60 * 60 * 1000;
+/** After this long, the release feed has probably moved or is blocked, and won't bring an update by itself. */
+const FEED_LOSS_MS = 30 * 24 * 60 * 60 * 1000;
 
 export interface UpdaterSources {
   isPackaged: boolean;
@@ -121,9 +125,28 @@ export function createUpdater(sources: UpdaterSources) {
     return facility;
   }
 
+  /** Throws with a message for the user. */
+  async function readFeed(wired: UpdateFacility): Promise<void> {
+    try {
+      await wired.check();
+    } catch (cause) {
+      const { updateFeedReadAt = Date.now() } = getConfig();
+      const isLost = Date.now() - updateFeedReadAt > FEED_LOSS_MS;
+      const fault = describeFault(cause);
+      throw new Error(isLost ? `${fault} ${GET_NEWEST_TEXT}` : fault, { cause });
+    }
+    applyConfig({ updateFeedReadAt: Date.now() });
+  }
+
+  /** The first failures count from the first start, and a clock that was once wrong mustn't hide them. */
+  function startFeedClock(): void {
+    const { updateFeedReadAt = Infinity } = getConfig();
+    if (updateFeedReadAt > Date.now()) applyConfig({ updateFeedReadAt: Date.now() });
+  }
+
   async function safeCheck(label: string): Promise<void> {
     try {
-      await facility?.check();
+      if (facility) await readFeed(facility);
     } catch (error) {
       log(`${label} check failed:`, error);
       reportError(error);
@@ -171,7 +194,7 @@ export function createUpdater(sources: UpdaterSources) {
       const wired = wireAutoUpdater();
       if (!wired) return { ok: false, reason: "unavailable", error: state.lastError ?? undefined };
       try {
-        await wired.check();
+        await readFeed(wired);
         return { ok: true };
       } catch (error) {
         return { ok: false, error: noteError(error) };
@@ -192,6 +215,7 @@ export function createUpdater(sources: UpdaterSources) {
     if (!wireAutoUpdater()) {
       return log("init: wiring failed — auto-updates disabled this session");
     }
+    startFeedClock();
     timers = [
       setTimeout(() => void safeCheck("initial"), CHECK_AFTER_LAUNCH_MS),
       setInterval(() => void safeCheck("periodic"), CHECK_EVERY_MS),

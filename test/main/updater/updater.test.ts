@@ -4,12 +4,15 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { PRODUCT_SITE } from "../../../app/contract/build-settings.js";
+import { applyConfig } from "../../../app/main/config/config.js";
 import type { UpdateFacility, UpdateListener } from "../../../app/main/updater/facility.js";
 import { createUpdater } from "../../../app/main/updater/updater.js";
 import { desktop, type DesktopWindow } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
 
 const HOUR_MS = 60 * 60 * 1000;
+const DAY_MS = 24 * HOUR_MS;
 
 interface Build {
   isPackaged?: boolean;
@@ -146,6 +149,27 @@ test("reports a failed check once: to its caller, or to the window after an auto
   t.mock.timers.tick(30_000);
   await nextTurn();
   assert.deepEqual(pushed, [["updater:event", { kind: "error", error: "offline" }]]);
+});
+
+test("says where newer versions are once the feed hasn't been read for a month", async (t) => {
+  let isReachable = false;
+  const check = async () => assert.ok(isReachable, "offline");
+  // A clock that was wrong at that time must not count.
+  applyConfig({ updateFeedReadAt: 10_000 * DAY_MS });
+  startUpdater(t, { facility: { check } });
+  const plain = { ok: false, error: "offline" };
+  const lost = { ok: false, error: `offline Get the newest version from ${PRODUCT_SITE}.` };
+  const checkAfter = (days: number) => {
+    t.mock.timers.setTime(Date.now() + days * DAY_MS);
+    return request("updater:check");
+  };
+  assert.deepEqual(await checkAfter(29), plain);
+  assert.deepEqual(await checkAfter(2), lost);
+  isReachable = true;
+  assert.deepEqual(await checkAfter(0), { ok: true });
+  isReachable = false;
+  assert.deepEqual(await checkAfter(29), plain);
+  assert.deepEqual(await checkAfter(2), lost);
 });
 
 test("installs once when asked, and only what was downloaded", async (t) => {
