@@ -14,6 +14,8 @@ export interface NodeBehaviour {
   blocksPerReply?: number;
   /** Serves a chain that has nothing to do with the private one. */
   servesOtherChain?: boolean;
+  /** A hard fork has happened at this height: from there on, no wallet program of today can read the blocks. */
+  forksAt?: number;
 }
 
 export const REAL_WALLET_PROGRAM = "/usr/bin/monero-wallet-rpc";

@@ -7,6 +7,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { fail } from "../http-failure.js";
 import type { NodeBehaviour } from "./behaviour.js";
 import { keepFirstBlocks } from "./block-reply.js";
+import { forkBlocks, forkVersion } from "./hard-fork.js";
 
 const BLOCKS = "/getblocks.bin";
 const PAYMENT = "/sendrawtransaction";
@@ -36,7 +37,9 @@ export async function startEndpoint({ own, other }: Nodes) {
     const node = behaviour.servesOtherChain ? await other() : own;
     const reply = takes ? await pass(node, request, body) : { status: 200, content: OK };
     if (then !== "answer") return fail(response, then);
-    const { blocksPerReply } = behaviour;
+    const { blocksPerReply, forksAt } = behaviour;
+    if (forksAt && path === BLOCKS) forkBlocks(reply.content, forksAt);
+    if (forksAt && kind === "hard_fork_info") reply.content = forkVersion(reply.content);
     const isCut = path === BLOCKS && blocksPerReply;
     response
       .writeHead(reply.status)

@@ -27,6 +27,8 @@ export interface WalletProgramState {
   scanBlocksRemaining?: number | null;
   syncStalled?: boolean;
   walletUnresponsive?: boolean;
+  /** The wallet reads no new blocks, since its network has had a hard fork that this version doesn't know. */
+  missesUpgrade?: boolean;
   recoveryAdvised?: boolean;
   lastAnswerAt?: number | null;
   lastHeightProgressAt?: number | null;

@@ -12,6 +12,7 @@ export const NO_LIVE_SCAN = {
   scanBlocksRemaining: null,
   syncStalled: false,
   walletUnresponsive: false,
+  missesUpgrade: false,
   recoveryAdvised: false,
   nodeUnreachable: false,
 } satisfies Partial<MoneroState>;

@@ -247,16 +247,18 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
   }
 
   await fill(page, "sendAmount", "0.5");
-  await page.evaluate(() => {
-    xmr.state.program = { status: "running", isScanning: true, scanConfident: true };
-  });
-  await page.click("#btnSend");
-  assert.match(String(await text(page, "sendLog")), /^The wallet is still reading the chain/);
-  await page.evaluate(() => {
-    xmr.state.program = { status: "running", isViewOnly: true };
-  });
-  await page.click("#btnSend");
-  assert.match(String(await text(page, "sendLog")), /^This is a view-only wallet/);
+  const scan = { isScanning: true, scanConfident: true };
+  for (const [program, words] of [
+    [scan, /^The wallet is still reading the chain/],
+    [{ ...scan, missesUpgrade: true }, /^Monero has had an upgrade .+ Get the newest version/],
+    [{ isViewOnly: true }, /^This is a view-only wallet/],
+  ] as const) {
+    await page.evaluate((state) => {
+      xmr.state.program = { status: "running", ...state };
+    }, program);
+    await page.click("#btnSend");
+    assert.match(String(await text(page, "sendLog")), words);
+  }
   await reopen(page);
   assert.equal(await text(page, "sendBalanceMax"), "—");
   assert.equal(await page.$("#sendConfirmDialog[open]"), null);

@@ -1,5 +1,6 @@
 // Explains to the user why a payment wasn't made. The wallet program only refuses what hasn't been sent yet.
 import { TOO_MANY_COINS_TEXT } from "../../../contract/error-marks.js";
+import { describeMissedUpgrade } from "../../../contract/newest-version.js";
 import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
@@ -40,8 +41,12 @@ export const isMoneyMissing = (error: unknown) =>
 /** `error` is what kept the wallet program from building a payment. */
 export function describeRefusal(error: unknown): string {
   const { message } = error as Error;
-  // A node that doesn't answer blocks the wallet program, which then looks busy.
-  if (getMoneroState().nodeUnreachable && !isAnswered(error)) return NODE_AWAY_TEXT;
+  // A node that doesn't answer, or whose blocks it can't read, keeps the wallet program busy.
+  const { nodeUnreachable, missesUpgrade } = getMoneroState();
+  if (nodeUnreachable && !isAnswered(error)) return NODE_AWAY_TEXT;
+  if (missesUpgrade && !isAnswered(error)) {
+    return `Nothing was sent. ${describeMissedUpgrade("monero")}`;
+  }
   const wording = WORDINGS.find(([words]) => words.test(message))?.[1];
   return wording ?? (isAnswered(error) ? message : NO_ANSWER_TEXT);
 }

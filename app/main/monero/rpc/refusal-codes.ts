@@ -1,5 +1,7 @@
 // The error codes of the wallet program.
 
+/** Something unforeseen, such as a block that the program can't read. */
+export const FAILURE_CODE = -1;
 /** Comes without a message: the program needs its node for the answer, and can't reach it. */
 export const NODE_AWAY_CODE = 0;
 /** No wallet is open. */

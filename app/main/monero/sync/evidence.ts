@@ -2,9 +2,11 @@
 // connection to the node and its processor time are observed as well.
 import { isAnswered } from "../../request-errors.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
+import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl } from "../rpc/daemon-url.js";
+import { FAILURE_CODE } from "../rpc/refusal-codes.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
 
@@ -14,7 +16,9 @@ const SCAN_DETECT_MS = 4_000;
 const SHORT_DETECT_MS = 1_000;
 const NODE_TIMEOUT_MS = 6_000;
 /** Enough for a few new blocks. Anything that takes longer is shown as a scan. */
-const NEW_BLOCKS_TIMEOUT_MS = 4_000;
+const NEW_BLOCKS_MS = 4_000;
+/** A failure is worth waiting for: it may be the program's last answer for a long time. */
+const READ_TIMEOUT_MS = 15 * 60_000;
 /**
  * This many failures in a row are no coincidence: after a connection has died, the link refuses requests for
  * three beats.
@@ -39,7 +43,8 @@ export interface Evidence {
   nodeUnreachable: boolean;
 }
 
-export function createEvidenceReader(program: Program) {
+/** `onFailedRead` is called when the program can't read the node's blocks. */
+export function createEvidenceReader(program: Program, onFailedRead: () => Promise<void>) {
   const { child, link, rpcUrl } = program;
   const isCpuBusy = createCpuWatch(child.pid);
   let timeoutStreak = 0;
@@ -75,9 +80,13 @@ export function createEvidenceReader(program: Program) {
 
   /** The program itself only looks for new blocks every twenty seconds. */
   async function readNewBlocks(beat: number) {
-    const timeoutMs = NEW_BLOCKS_TIMEOUT_MS;
-    const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs };
-    await jsonRpcCall(call).catch(() => {});
+    const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs: READ_TIMEOUT_MS };
+    const reading = jsonRpcCall(call).then(
+      () => {},
+      (error) => (refusalCodeOf(error) === FAILURE_CODE ? onFailedRead() : undefined),
+    );
+    const isLong = new Promise<void>((resolve) => setTimeout(resolve, NEW_BLOCKS_MS).unref());
+    await Promise.race([reading, isLong]);
     return askWallet(beat);
   }
 

@@ -4,7 +4,7 @@ import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
-import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
+import { FAILURE_CODE, NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { countPauses, inTurn } from "../turns.js";
 import { endFirstLook } from "./first-look.js";
 import { getWatch } from "./monitor.js";
@@ -24,7 +24,9 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
       await getWatch()?.noteRead();
       return reply;
     } catch (error) {
-      if (refusalCodeOf(error) !== NO_CONNECTION_CODE || !isSameWallet()) throw error;
+      const code = refusalCodeOf(error);
+      if (code === FAILURE_CODE && isSameWallet()) await getWatch()?.noteFailedRead();
+      if (code !== NO_CONNECTION_CODE || !isSameWallet()) throw error;
       if (countPauses() !== pauses) {
         // This application interrupted the reading, to save or to change the wallet. It continues after that.
         await inTurn(async () => {});

@@ -12,6 +12,7 @@ import {
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
 } from "../../wallet-program/sync-phase.js";
+import { hasUnknownHardFork } from "../program/hard-fork.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState, setMoneroState } from "../state.js";
 import { createEvidenceReader, type Evidence } from "./evidence.js";
@@ -52,7 +53,7 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
   /** How far this scan has come. */
   let furthest = furthestBefore;
   const isGivenUp = () => isOver;
-  const reader = createEvidenceReader(program);
+  const reader = createEvidenceReader(program, noteFailedRead);
   const saveWhenDue = createSaves(program, isGivenUp);
   const eta = createScanEta(ETA_OPTIONS);
   const pctHold = createPctHold();
@@ -115,6 +116,15 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
     await judge(0, false);
   }
 
+  /**
+   * Call this when the program has failed to read the node's blocks. A node may claim any hard fork, so its claim only
+   * counts then.
+   */
+  async function noteFailedRead(): Promise<void> {
+    const missesUpgrade = await hasUnknownHardFork(program.link.address);
+    if (!isOver && missesUpgrade !== null) setMoneroState({ missesUpgrade });
+  }
+
   /** Returns null if there is nothing left to learn. */
   function judge(beat: number, isNodeDue: boolean): Promise<Evidence | null> {
     const own = hearAndWrite(beat, isNodeDue).finally(() => {
@@ -143,6 +153,7 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
   return {
     tick,
     noteRead,
+    noteFailedRead,
     /** 0 while there is no scan. */
     getFurthest: () => furthest,
     /** The time asleep proves nothing. */
@@ -191,8 +202,10 @@ function look(evidence: Evidence, furthest: number): Picture {
 
 /** What was learned, without any judgement. */
 function report({ walletHeight, daemonHeight, node, nodeUnreachable }: Picture): Patch {
+  const hasRead = walletHeight && walletHeight > (getMoneroState().walletHeight ?? Infinity);
   return {
     nodeUnreachable,
+    ...(hasRead && { missesUpgrade: false }),
     ...(walletHeight && { walletHeight }),
     ...(daemonHeight && { daemonHeight }),
     ...(walletHeight && node && { isSyncing: isBehind(walletHeight, node) }),

@@ -20,6 +20,8 @@ export { WALLET_RPC_ORIGIN } from "../../../contract/build-settings.js";
 
 /** Older builds stamp transactions in a way that upgraded nodes reject. */
 const MIN_ZANO_BUILD = 600;
+/** How many hard forks the wallet program knows, from fork 0 on. Raise it when you replace the program. */
+const KNOWN_HARD_FORKS = 8;
 
 const VERSION_TIMEOUT_MS = 20_000;
 /** The Windows loader's status for a missing library, unsigned and signed. */
@@ -64,6 +66,8 @@ export type NodeProbe =
       ok: boolean;
       reachable: boolean;
       outdated: boolean;
+      /** The network has had a hard fork that the wallet program doesn't know. */
+      hasUnknownFork: boolean;
       height: unknown;
       status: unknown;
       version: unknown;
@@ -137,6 +141,11 @@ function nodeKnowsHf7(info: NodeInfo): boolean {
   return Array.isArray(forks) && forks.length > FORKS_BEFORE_EMERGENCY;
 }
 
+/** A node also lists the forks that are still to come. */
+function hasUnknownFork({ is_hardfok_active: forks }: NodeInfo): boolean {
+  return Array.isArray(forks) && forks.slice(KNOWN_HARD_FORKS).includes(true);
+}
+
 /** Never throws: an unreachable node is a result too. */
 export async function probeZanoNode(
   address: string,
@@ -187,7 +196,15 @@ async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
     const reachable = reply.ok && info.status === "OK";
     const outdated = reachable && !nodeKnowsHf7(info);
     const { height, status, version = null } = info;
-    return { ok: reachable && !outdated, reachable, outdated, height, status, version };
+    return {
+      ok: reachable && !outdated,
+      reachable,
+      outdated,
+      hasUnknownFork: hasUnknownFork(info),
+      height,
+      status,
+      version,
+    };
   } catch (error) {
     return { ok: false, reachable: false, outdated: false, error: (error as Error).message };
   }

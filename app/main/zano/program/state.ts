@@ -12,6 +12,7 @@ export const NO_LIVE_SCAN = {
   scanIsFullScan: false,
   syncStalled: false,
   walletUnresponsive: false,
+  missesUpgrade: false,
   recoveryAdvised: false,
 } satisfies Partial<SimplewalletState>;
 

@@ -11,6 +11,7 @@ import {
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
 } from "../../wallet-program/sync-phase.js";
+import { recentNodeProbe } from "../install/compatibility.js";
 import { createDeafRpcDetector } from "./deaf-rpc.js";
 import { createEvidenceReader, type Evidence } from "./evidence.js";
 import { isDiskFull } from "./full-disk.js";
@@ -19,6 +20,7 @@ import type { Program } from "./program.js";
 import { jsonRpcCall, STORE_TIMEOUT_MS } from "./rpc.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 import { newProgress } from "./sync-progress.js";
+import { createUpgradeWatch } from "./upgrade-watch.js";
 
 const SYNC_POLL_MS = 3_000;
 /** Ticks further apart than this mean that the machine slept. */
@@ -47,6 +49,7 @@ interface Picture extends Evidence {
   behind: boolean;
   pendingFullScan: boolean;
   phase: SyncPhase;
+  missesUpgrade: boolean;
 }
 
 /** The height that each wallet file has reached, including with earlier programs. */
@@ -62,6 +65,10 @@ export function createSyncMonitor(program: Program) {
   const pctHold = createPctHold();
   const health = createSyncHealth();
   const deafness = createDeafRpcDetector();
+  const upgrade = createUpgradeWatch(async () => {
+    const probe = await recentNodeProbe(program.launch.daemonAddress);
+    return probe.reachable ? probe.hasUnknownFork : null;
+  });
 
   let timer: NodeJS.Timeout | undefined;
   let stopped = false;
@@ -75,6 +82,7 @@ export function createSyncMonitor(program: Program) {
   function noteWake(): void {
     link = { ...link, at: Date.now() };
     health.noteResume();
+    upgrade.noteWake();
     reader.forgetTimeouts();
     deafness.reset();
     eta.reset();
@@ -143,14 +151,14 @@ export function createSyncMonitor(program: Program) {
   }
 
   /** Whether the wallet is still connected to its node. */
-  function judgeLink({ wallet, node, nodeReachable, daemonHeight }: Picture): Patch {
+  function judgeLink({ wallet, node, nodeReachable, daemonHeight, missesUpgrade }: Picture): Patch {
     // Without a wallet height, only failed calls to the node can have set the flag, and this one succeeded.
     if (wallet === null && daemonHeight) return LINK_UP;
     const isNew = link.height !== wallet;
     if (wallet && isNew) link = { height: wallet, at: Date.now() };
     if (!nodeReachable) return LINK_DOWN;
     if (!wallet || !node) return {};
-    if (isNew || node < wallet + LINK_DOWN_GAP) return LINK_UP;
+    if (isNew || missesUpgrade || node < wallet + LINK_DOWN_GAP) return LINK_UP;
     return Date.now() - link.at > LINK_DOWN_MS ? LINK_DOWN : {};
   }
 
@@ -212,7 +220,10 @@ export function createSyncMonitor(program: Program) {
       noticeNap();
       const evidence = await reader.gather(() => stopped);
       if (!evidence) return;
-      const picture = look(evidence);
+      const { answer, daemonHeight } = evidence;
+      const missesUpgrade = await upgrade.judge(answer?.height ?? null, daemonHeight);
+      if (stopped) return;
+      const picture = { ...look(evidence), missesUpgrade };
       noteReadHeight(program.launch.walletFile, picture);
       const verdicts = [
         report,
@@ -296,7 +307,7 @@ function noteReadHeight(walletFile: string, { wallet, node }: Picture): void {
   markDueRescan();
 }
 
-function look(evidence: Evidence): Picture {
+function look(evidence: Evidence): Omit<Picture, "missesUpgrade"> {
   const record = getSimplewalletState();
   const wallet = evidence.answer?.height ?? null;
   const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
@@ -313,8 +324,9 @@ function look(evidence: Evidence): Picture {
 }
 
 /** The evidence itself, without a verdict. */
-function report({ answer, daemonHeight, logProgress, record }: Picture): Patch {
+function report({ answer, daemonHeight, logProgress, record, missesUpgrade }: Picture): Patch {
   return {
+    missesUpgrade,
     ...(answer && { walletHeight: answer.height }),
     ...(answer?.transfersCount != null && { transfersCount: answer.transfersCount }),
     ...(daemonHeight && { daemonHeight }),

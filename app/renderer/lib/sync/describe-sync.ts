@@ -1,5 +1,7 @@
 // Puts the state of a wallet backend into words, for every place that shows it.
+import { describeMissedUpgrade } from "../../../contract/newest-version.js";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
+import { currentChain } from "../page/current-chain.js";
 import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 
 /** What a backend reports, or what the page knows while none is running. */
@@ -293,6 +295,16 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
       detail: "Node connection lost",
       hint: "Lost connection to the node. Check your internet connection, or click the arrows to switch to another node.",
       advice: `The wallet lost its connection to the node. Check your internet connection. If it works, ${outlook}`,
+    };
+  }
+  if (record.missesUpgrade) {
+    const explanation = describeMissedUpgrade(currentChain());
+    return {
+      ...stuck,
+      headline: "Update needed",
+      detail: "This version is too old",
+      hint: explanation,
+      advice: explanation,
     };
   }
   if (record.walletUnresponsive) {

@@ -1,6 +1,7 @@
 // The payment that the Send form describes. The confirmation and the transfer both use it, so they can't
 // differ.
 import { decodeMoneroAddress } from "../../../contract/monero-address.js";
+import { describeMissedUpgrade } from "../../../contract/newest-version.js";
 import { describeMistake } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
@@ -79,10 +80,13 @@ export function readSendForm(): Payment {
 export function describePayment(
   wanted: Pick<Payment, "address" | "amountAtomic" | "note">,
 ): Payment {
-  const { isScanning, scanConfident, isViewOnly } = state.program;
+  const { isScanning, scanConfident, isViewOnly, missesUpgrade } = state.program;
   if (isViewOnly) throw new FormProblem(VIEW_ONLY_TEXT, "btnSend");
   // The wallet program would keep the user waiting, and then refuse.
-  if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
+  if (isScanning && scanConfident) {
+    const reason = missesUpgrade ? describeMissedUpgrade("monero") : SCANNING_TEXT;
+    throw new FormProblem(reason, "btnSend");
+  }
   const { currentWalletFile: walletFile, activeAccountIndex: accountIndex } = state;
   const payment = { ...wanted, walletFile, accountIndex, repeatWarning: "" };
   payment.repeatWarning = repeatWarningFor(payment);

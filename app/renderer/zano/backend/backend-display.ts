@@ -1,4 +1,5 @@
 // Keeps the page in step with what the wallet backend reports.
+import { describeMissedUpgrade } from "../../../contract/newest-version.js";
 import type { FileFault } from "../../../contract/records/wallet-program.js";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
@@ -120,7 +121,8 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
     setConnectionStatus({ phase: "connecting" });
   } else if (backend.isScanning) {
     state.walletHeight = backend.walletHeight || state.walletHeight;
-    setConnectionStatus({ phase: "scanning", gate: backend.scanConfident });
+    const reason = backend.missesUpgrade ? describeMissedUpgrade("zano") : "";
+    setConnectionStatus({ phase: "scanning", gate: backend.scanConfident, reason });
   } else {
     setConnectionStatus({ phase: "connected" });
     clearSyncPreviews();

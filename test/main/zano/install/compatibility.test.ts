@@ -121,6 +121,17 @@ test("recognises a node by the hard forks it knows, and asks it once a minute", 
   assert.equal(calls, cases.length);
   t.mock.timers.setTime(Date.now() + 60_001);
   assert.equal((await recentNodeProbe(address)).ok, true);
+  for (const [newest, hasUnknownFork] of [
+    [true, true],
+    // Its block is still to come.
+    [false, false],
+  ]) {
+    const forks = [...Array<boolean>(8).fill(true), newest];
+    answer = [200, JSON.stringify({ status: "OK", height: 9, is_hardfok_active: forks })];
+    const probe = await probeZanoNode(address);
+    assert.ok(probe.ok && probe.hasUnknownFork === hasUnknownFork);
+  }
+
   node.close();
   node.closeAllConnections();
   const gone = await probeZanoNode(address);

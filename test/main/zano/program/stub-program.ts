@@ -36,6 +36,8 @@ export async function createStubProgram(t: TestContext) {
     wallet: 1000 as number | "mute" | "broken",
     /** The node's height; "mute" never replies, null closes the connection. */
     node: 1000 as number | "mute" | null,
+    /** How many hard forks the node's chain has had. */
+    hardForks: 8,
     walletCalls: 0,
     nodeCalls: 0,
   };
@@ -49,8 +51,10 @@ export async function createStubProgram(t: TestContext) {
   const daemonAddress = await serve(t, (response) => {
     stub.nodeCalls += 1;
     if (stub.node === null) response.destroy();
-    else if (stub.node !== "mute")
-      response.end(JSON.stringify({ status: "OK", height: stub.node }));
+    else if (stub.node !== "mute") {
+      const is_hardfok_active = Array<boolean>(stub.hardForks).fill(true);
+      response.end(JSON.stringify({ status: "OK", height: stub.node, is_hardfok_active }));
+    }
   });
 
   const folder = mkdtempSync(path.join(os.tmpdir(), "stub-program-"));

@@ -165,6 +165,23 @@ test("a height that stands still while the node moves on means a dead link", asy
   for (const seconds of [283, 286, 289, 600]) assert.equal(await after(seconds), false);
 });
 
+test("a wallet that can't read the blocks after a hard fork isn't cut off from its node", async (t) => {
+  const { stub, monitor } = await watch(t);
+  let now = Date.now();
+  t.mock.timers.enable({ apis: ["Date"], now });
+  t.mock.method(performance, "now", () => now);
+  Object.assign(stub, { node: 1010, hardForks: 9 });
+  for (let seconds = 0; seconds <= 240; seconds += 20) {
+    await monitor.tick();
+    assertState({ missesUpgrade: seconds >= 60, daemonLinkDown: false });
+    now += 20_000;
+    t.mock.timers.setTime(now);
+  }
+  stub.wallet = 1010;
+  await monitor.tick();
+  assertState({ missesUpgrade: false, daemonLinkDown: false });
+});
+
 test("a node that can't be reached is a dead link until it answers", async (t) => {
   const { stub, monitor } = await watch(t);
   Object.assign(stub, { wallet: "broken", node: null });

@@ -1,10 +1,14 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { PRODUCT_SITE } from "../../../../app/contract/build-settings.js";
 import {
   describeSync,
   type SyncDescriptor,
   type SyncRecord,
 } from "../../../../app/renderer/lib/sync/describe-sync.js";
+
+// The page that it describes the state for.
+Object.assign(globalThis, { document: { documentElement: { dataset: { chain: "monero" } } } });
 
 const now = 1_000_000_000;
 const grouped = (value: number) => value.toLocaleString();
@@ -89,6 +93,14 @@ test("describes the state by the first condition that applies", () => {
     [
       { ...running, walletUnresponsive: true, syncStalled: true, lastAnswerAt: now - 240_000 },
       { headline: "Not responding", detail: "No response for 4 min", tone: "bad" },
+    ],
+    [
+      { ...running, missesUpgrade: true, walletUnresponsive: true, syncStalled: true },
+      {
+        headline: "Update needed",
+        advice: `Monero has had an upgrade that this version doesn't know. Your coins are safe. Get the newest version from ${PRODUCT_SITE}.`,
+        stale: true,
+      },
     ],
     [
       { ...running, walletUnresponsive: true },
