@@ -2,7 +2,12 @@
 // Zano's wallet program opens.
 import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
-import { buildSimplewallet, createWalletFile, type CreatedWallet } from "./simplewallet/index.js";
+import {
+  buildSimplewallet,
+  copyAsViewOnly,
+  createWalletFile,
+  type CreatedWallet,
+} from "./simplewallet/index.js";
 import { readProposal, toTransaction } from "./simplewallet/swap-proposal.js";
 import {
   createChain,
@@ -78,6 +83,7 @@ export async function startZanoNetwork({
       mkdirSync(path.dirname(file), { recursive: true });
       return createWalletFile(file, password);
     },
+    copyAsViewOnly,
     /** Pays an address with new coins. The payment is pending until the next block and spendable after ten. */
     fund(address: string, amount: bigint, assetId = ZANO_ASSET_ID): string {
       const hash = newHash();

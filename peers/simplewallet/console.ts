@@ -1,18 +1,19 @@
 // The program at its prompt, or with one command from its command line.
 import { readSync } from "node:fs";
-import { ZANO_ASSET_ID } from "../zano-node/index.js";
+import { UNKNOWN_KEY, ZANO_ASSET_ID } from "../zano-node/index.js";
 import { deriveKeys, writeSeed } from "./keys.js";
 import { formatAmount, listBalances, ownPart, shownAssets } from "./ledger.js";
 import { print } from "./output.js";
 import { refresh, showAmount, type RefreshWatcher } from "./refresh.js";
 import { nameOf, type Session } from "./session.js";
-import { CLEAR_LINE, failures, secretKey, SEED_PROTECTION } from "./texts.js";
+import { CLEAR_LINE, failures, NO_SEED, secretKey, SEED_PROTECTION } from "./texts.js";
 
 const CONFIRMATION_TRIES = 3;
 const LINE_FEED = 10;
 
 const commands: Record<string, (session: Session) => Promise<void> | void> = {
   show_seed(session) {
+    if (session.wallet.viewOnly) return print(NO_SEED);
     if (!confirmPassword(session)) return;
     print(SEED_PROTECTION);
     const [passphrase, repeated] = [readLine(), readLine()];
@@ -31,7 +32,8 @@ const commands: Record<string, (session: Session) => Promise<void> | void> = {
   spendkey(session) {
     if (!confirmPassword(session)) return;
     const { spendSecret, spendPublic } = deriveKeys(session.wallet.secret);
-    print(secretKey("access your wallet and spend your coins", spendSecret, spendPublic));
+    const secret = session.wallet.viewOnly ? UNKNOWN_KEY : spendSecret;
+    print(secretKey("access your wallet and spend your coins", secret, spendPublic));
   },
   balance: printBalance,
   async bc_height({ node }) {

@@ -1,8 +1,9 @@
 // Builds the stand-in program for tests and the sandbox, and creates wallet files for it.
+import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { buildProgram } from "../build-program.js";
-import { writeSeed } from "./keys.js";
-import { writeWallet } from "./session.js";
+import { readSeed, writeSeed } from "./keys.js";
+import { keyImagesBeside, writeWallet } from "./session.js";
 import { newWallet } from "./wallet-file.js";
 
 /**
@@ -30,4 +31,12 @@ export function createWalletFile(file: string, password: string): CreatedWallet 
   const wallet = newWallet(Math.floor(Date.now() / 1000));
   writeWallet({ file, password, wallet });
   return { file, password, address: wallet.address, seed: writeSeed(wallet.secret) };
+}
+
+/** The copy counts every coin that the wallet ever received, like one that has read the chain again. */
+export function copyAsViewOnly({ seed, password }: CreatedWallet, file: string): void {
+  const wallet = newWallet(0, readSeed(seed));
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeWallet({ file, password, wallet: { ...wallet, viewOnly: { setAside: [] } } });
+  writeFileSync(keyImagesBeside(file), "");
 }

@@ -47,14 +47,15 @@ export function listCoins({ transactions, address }: WalletState): Coin[] {
 
 export function unspentCoins(wallet: WalletState): Coin[] {
   const spent = new Set(
-    [...wallet.transactions, ...wallet.pending].flatMap((transaction) => transaction.inputs),
+    wallet.viewOnly?.setAside ??
+      [...wallet.transactions, ...wallet.pending].flatMap((transaction) => transaction.inputs),
   );
   return listCoins(wallet).filter((coin) => !spent.has(coin.id));
 }
 
 /** What a transaction gives to the wallet and takes from it. */
 export function ownPart(wallet: WalletState, transaction: Transaction) {
-  const { inputs } = transaction;
+  const inputs = wallet.viewOnly ? [] : transaction.inputs;
   const received = coinsIn(transaction, wallet.address);
   const spent = inputs.length ? listCoins(wallet).filter(({ id }) => inputs.includes(id)) : [];
   return { received, spent, net: netAmounts(received, spent) };

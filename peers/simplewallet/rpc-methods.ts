@@ -63,7 +63,7 @@ export function walletMethods(session: Session): RpcMethods {
       address: wallet.address,
       current_height: wallet.height - 1,
       has_bare_unspent_outputs: false,
-      is_whatch_only: false,
+      is_whatch_only: wallet.viewOnly !== undefined,
       path: file,
       transfer_entries_count: listCoins(wallet).length,
       transfers_count: wallet.transactions.length,
@@ -181,6 +181,7 @@ async function transfer(session: Session, params: Record<string, unknown>) {
 
   const { inputs, change } = chooseCoins(session, costs);
   await reachNode(session);
+  if (wallet.viewOnly) return { tx_hash: "", tx_size: 0, tx_unsigned_hex: "26d12bfc" };
   const transaction: Transaction = {
     hash: newHash(),
     kind: "payment",
@@ -235,6 +236,7 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
     const rest = { address: wallet.address, assetId, amount: found - cost, paymentId: "" };
     if (rest.amount) change.push(rest);
   }
+  wallet.viewOnly?.setAside.push(...inputs);
   return { inputs, change };
 }
 
@@ -269,6 +271,8 @@ async function registerAlias(session: Session, params: Record<string, unknown>) 
   const costs = new Map([[ZANO_ASSET_ID, ALIAS_REWARD + MINIMUM_FEE]]);
   const { inputs, change } = chooseCoins(session, costs);
   await reachNode(session);
+  // The id of a transaction that nobody has signed.
+  if (session.wallet.viewOnly) return { tx_id: newHash() };
   const transaction: Transaction = {
     hash: newHash(),
     kind: "alias",

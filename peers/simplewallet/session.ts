@@ -1,5 +1,6 @@
 // One opened wallet.
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { RpcError } from "../epee-rpc.js";
 import type { Node } from "./node.js";
@@ -25,12 +26,21 @@ let hasFailed = false;
 /** How the program's output names a wallet. */
 export const nameOf = (wallet: WalletState) => wallet.address.slice(0, 6);
 
+/** The second file of a view-only wallet. */
+export function keyImagesBeside(file: string): string {
+  const { dir, name } = path.parse(file);
+  return path.join(dir, `${name}.outkey2ki`);
+}
+
 /** Throws with the program's own message. */
 export async function loadWallet(file: string, password: string): Promise<WalletState> {
   if (!existsSync(file)) throw new Error(failures.noFile(file));
   await pause(KEY_MS);
   const wallet = unsealWallet(readFileSync(file), password);
   if (!wallet) throw new Error(failures.wrongPassword);
+  if (wallet.viewOnly && !existsSync(keyImagesBeside(file))) {
+    throw new Error(failures.noKeyImages(nameOf(wallet), keyImagesBeside(file)));
+  }
   return wallet;
 }
 

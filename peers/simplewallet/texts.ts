@@ -33,6 +33,9 @@ export const restored = (address: string, viewKey: string) =>
 export const opened = (address: string) =>
   `Opened wallet: ${address}\n${RULE}Use "help" command to see the list of available commands.\n${RULE}`;
 
+export const NO_SEED =
+  "Error: watch-only wallet doesn't have the full set of keys, hence no seed phrase can be generated\n";
+
 export const secretKey = (power: string, secret: string, publicKey: string) =>
   `WARNING! Anyone who knows the following secret key can ${power}.\nsecret: ${secret}\npublic: ${publicKey}\n`;
 
@@ -60,6 +63,12 @@ export const failures = {
       "wallet_common_error",
       "3501",
       `[W:${name}] failed to open binary wallet file for saving: ${file}`,
+    ),
+  noKeyImages: (name: string, file: string) =>
+    thrown(
+      "wallet_internal_error",
+      "3186",
+      `[W:${name}] UNRECOVERABLE ERROR, wallet stops: m_pending_key_images > m_pending_key_images_file_container\nMissing/wrong ${file} file?`,
     ),
   noNode: (node: string) =>
     `wallet failed to connect to daemon (${node}). Daemon either is not started or passed wrong port. Please, make sure that daemon is running or restart the wallet with correct daemon address.`,

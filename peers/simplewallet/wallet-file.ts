@@ -23,6 +23,8 @@ export interface WalletState {
   usesFetchedList: boolean;
   /** The recipients of its payments, by transaction: the chain doesn't reveal them. */
   recipients: Record<string, { addresses: string[]; aliases: string[] }>;
+  /** Set for a view-only wallet. It doesn't see its coins being spent, but sets aside those that it would pay with. */
+  viewOnly?: { setAside: string[] };
 }
 
 const [SALT_BYTES, IV_BYTES, TAG_BYTES] = [16, 12, 16];
