@@ -183,6 +183,8 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
     // The wallet may come from a folder that no other user of the machine can read, so the copy is private too.
     await mkdir(folder, { recursive: true, mode: 0o700 }).catch(throwDescribed);
     await copyFile(walletFile, copy).catch(throwDescribed);
+    // Only a view-only wallet has this file, and can't be opened without it.
+    await copyFile(keyImagesBeside(walletFile), keyImagesBeside(copy)).catch(() => {});
     result = await runOneShot({
       args: [
         `--wallet-file=${toProgramPath(copy)}`,
@@ -200,6 +202,11 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);
   }
   return result;
+}
+
+function keyImagesBeside(walletFile: string): string {
+  const { dir, name } = path.parse(walletFile);
+  return path.join(dir, `${name}.outkey2ki`);
 }
 
 /**

@@ -1,3 +1,4 @@
+import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { explainBlockedProgram, isKilledAtOnce } from "../../wallet-program/blocked-program.js";
 import { waitForLastWords } from "../../wallet-program/child-process.js";
@@ -102,6 +103,12 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
     const choice = rpcBindIp.includes(":") ? "the address 127.0.0.1" : "another port";
     return new Error(
       `The wallet program can't listen on ${rpcBindIp}, port ${rpcBindPort}. Choose ${choice} in Settings → Info.`,
+    );
+  }
+  if (program?.stdout.raw().includes(".outkey2ki file?")) {
+    const { name, base } = path.parse(program.launch.walletFile);
+    return new Error(
+      `A view-only wallet consists of two files. Put the “${name}.outkey2ki” that belongs to “${base}” beside it, then try again.`,
     );
   }
   const { lastExitCode, fileFault } = getSimplewalletState();

@@ -8,6 +8,9 @@ import { currentSession, getSessionPassword, onSessionChange, state } from "../s
 import { onViewShown, switchView } from "../views.js";
 import { SECRETS } from "./seed-dialogs.js";
 
+/** What the wallet program prints for a view-only wallet. */
+const NO_KEY = /^0+$/;
+
 export function initSeedViews(): void {
   createSeedReveal({
     secrets: SECRETS,
@@ -36,7 +39,7 @@ async function fetchSecrets(password: string) {
   const wallet = { walletFile, password };
   const { output } = await zano.walletShowSeed(wallet);
   const seed = extractSeedWords(output).join(" ");
-  const problem = seed ? "" : "Could not parse the seed phrase output.";
+  const problem = seed ? "" : describeMissingSeed(output);
   // Like the seed, each pair of keys takes a separate run of the wallet program.
   const later = [
     async () => {
@@ -45,8 +48,13 @@ async function fetchSecrets(password: string) {
     },
     async () => {
       const keys = await zano.walletShowKeys({ ...wallet, power: "spend" });
-      return { spendSecret: keys.secret, spendPublic: keys.public };
+      return { spendSecret: NO_KEY.test(keys.secret) ? "" : keys.secret, spendPublic: keys.public };
     },
   ];
   return { values: { seed, address: state.walletAddress }, later, problem };
 }
+
+const describeMissingSeed = (output: string) =>
+  output.includes("watch-only wallet")
+    ? "A view-only wallet has no seed phrase and no secret spend key."
+    : "Could not parse the seed phrase output.";
