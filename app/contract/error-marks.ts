@@ -30,6 +30,10 @@ export const WALLET_BUSY_ERROR =
 export const TOO_MANY_COINS_TEXT =
   "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.";
 
+/** The message when a wallet without its spend key is asked to pay. */
+export const VIEW_ONLY_TEXT =
+  "This is a view-only wallet: it shows payments, but can't make any. To pay, restore the wallet from its seed phrase.";
+
 /** The reply to a payment was lost: it may have gone out, and must not be reported as failed. */
 export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
 

@@ -11,8 +11,6 @@ export interface MoneroState extends WalletProgramState {
   awaitsLeftRun?: boolean;
   /** The node hasn't answered for a while, so it isn't known whether the wallet is up to date. */
   nodeUnreachable?: boolean;
-  /** The open wallet lacks its spend key, and can't pay. */
-  isViewOnly?: boolean;
 }
 
 /** Replaces the configuration's values for one start of the wallet program. */

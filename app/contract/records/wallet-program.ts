@@ -34,6 +34,8 @@ export interface WalletProgramState {
   lastHeightProgressAt?: number | null;
   /** Why the open wallet isn't saved any more: it would be written over another one, or bring a deleted one back. */
   fileFault?: FileFault | null;
+  /** The open wallet lacks its spend key, and can't pay. Absent while that isn't known. */
+  isViewOnly?: boolean;
   stdoutTail?: string;
   stderrTail?: string;
 }

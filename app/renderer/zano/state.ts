@@ -28,6 +28,8 @@ export interface ZanoPageState {
   balancesById: Map<string, BalanceEntry>;
   /** The descriptions of all known assets, including those without a balance. */
   assetsById: Map<string, AssetDescription>;
+  /** The wallet can't pay, and its balances may include money that has been spent. Known before they are. */
+  isViewOnly: boolean;
   lastZanoUnlockedAtomic: bigint | null;
   lastZanoTotalAtomic: bigint | null;
   /** Counted from 0. */
@@ -70,6 +72,7 @@ export const state: ZanoPageState = {
   selectedAssetId: QUSD_ASSET_ID,
   balancesById: new Map(),
   assetsById: new Map(),
+  isViewOnly: false,
   lastZanoUnlockedAtomic: null,
   lastZanoTotalAtomic: null,
   historyPage: 0,

@@ -33,6 +33,7 @@ interface WalletAnswer {
   /** 0 for an empty local chain. */
   height: number;
   transfersCount: number | null;
+  isViewOnly: boolean;
 }
 
 export interface Evidence {
@@ -58,6 +59,9 @@ export interface Evidence {
 export interface WalletInfo {
   current_height?: unknown;
   transfers_count?: unknown;
+  is_watch_only?: unknown;
+  /** The same, as version 2.2 spells it. */
+  is_whatch_only?: unknown;
 }
 
 /** Returns 0 for an empty local chain, which is an answer too. */
@@ -96,7 +100,8 @@ export function createEvidenceReader(program: Program) {
     shapeLogged = true;
     const transfers = info.transfers_count;
     const transfersCount = typeof transfers === "number" ? transfers : null;
-    return { height: walletHeightOf(info), transfersCount };
+    const isViewOnly = [info.is_watch_only, info.is_whatch_only].includes(true);
+    return { height: walletHeightOf(info), transfersCount, isViewOnly };
   }
 
   async function probeWallet(): Promise<Pick<Evidence, "probe" | "answer">> {

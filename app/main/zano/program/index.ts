@@ -26,7 +26,7 @@ export { endLeftRun, waitForLeftRuns } from "./left-run.js";
 export { waitForWalletRpcReady } from "./readiness.js";
 export { createOwnFile, type OwnFile } from "./own-file.js";
 export { redactWalletOutput } from "./redact.js";
-export { checkNode, storeWallet, walletRpcCall } from "./rpc.js";
+export { checkNode, checkPayment, storeWallet, walletRpcCall } from "./rpc.js";
 export { refuseShortChain } from "./short-chain.js";
 export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
 export { stopSimplewallet, waitForLeftPrograms } from "./stop.js";

@@ -2,6 +2,7 @@
 import {
   markSendOutcomeUnknown,
   NODE_AWAY_ERROR,
+  VIEW_ONLY_TEXT,
   WALLET_BUSY_ERROR,
 } from "../../../contract/error-marks.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
@@ -107,7 +108,7 @@ export async function walletRpcCall(
   if (!makesTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });
 
   const instance = getProcessInstance();
-  await checkNode();
+  await checkPayment();
   if (getProcessInstance() !== instance) {
     throw neverSentError("The Zano wallet backend was restarted, so nothing was sent.");
   }
@@ -125,9 +126,15 @@ export async function walletRpcCall(
 }
 
 /**
- * Await this before every payment. Throws when the wallet's node is unreachable: a silent one would block
- * the wallet program for minutes.
+ * Await this before every payment. Throws if the wallet is view-only: its program would count coins as spent, and
+ * might even return the id of a transaction that nobody has signed.
  */
+export async function checkPayment(): Promise<void> {
+  if (getSimplewalletState().isViewOnly) throw neverSentError(VIEW_ONLY_TEXT);
+  await checkNode();
+}
+
+/** Throws when the wallet's node is unreachable: a silent one would block the wallet program for minutes. */
 export async function checkNode(): Promise<void> {
   const node = getLastStartedDaemonAddress();
   const isAway = getSimplewalletState().daemonLinkDown || (node && !(await doesNodeAnswer(node)));

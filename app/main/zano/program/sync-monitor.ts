@@ -327,7 +327,7 @@ function look(evidence: Evidence): Omit<Picture, "missesUpgrade"> {
 function report({ answer, daemonHeight, logProgress, record, missesUpgrade }: Picture): Patch {
   return {
     missesUpgrade,
-    ...(answer && { walletHeight: answer.height }),
+    ...(answer && { walletHeight: answer.height, isViewOnly: answer.isViewOnly }),
     ...(answer?.transfersCount != null && { transfersCount: answer.transfersCount }),
     ...(daemonHeight && { daemonHeight }),
     ...newProgress(logProgress, record),

@@ -1,4 +1,5 @@
 // What a wallet can spend on a swap, and the note that blocks a swap beyond it.
+import { VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
 import { plainDecimal } from "./amounts.js";
 
@@ -10,6 +11,8 @@ export interface SwapSpendable {
   decimals: number;
   /** The most that can be sent now, without what the wallet holds back. */
   maxAtomic: bigint;
+  /** The wallet can't pay at all. */
+  isViewOnly?: boolean;
   holdsNone?: boolean;
   /** Some of the asset can't be spent yet. */
   stillLocked?: boolean;
@@ -49,6 +52,7 @@ export function feeAssetNote(need: string): string {
 /** Returns why this wallet can't cover the amount, or "". */
 export function swapShortfallNote(amount: string | number, spendable?: SwapSpendable): string {
   if (!spendable || !(Number(amount) > 0)) return "";
+  if (spendable.isViewOnly) return VIEW_ONLY_TEXT;
   const { ticker, decimals, maxAtomic } = spendable;
   if (!exceedsSpendable(amount, maxAtomic, decimals)) return spendable.feeNote ?? "";
   if (maxAtomic > 0n) {

@@ -1,5 +1,6 @@
 // The payment that the Send form describes. The confirmation and the transfer both use it, so they can't
 // differ.
+import { VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import { decodeMoneroAddress } from "../../../contract/monero-address.js";
 import { describeMissedUpgrade } from "../../../contract/newest-version.js";
 import { describeMistake } from "../../lib/amounts/currency.js";
@@ -36,8 +37,6 @@ export interface Payment {
 
 const SCANNING_TEXT =
   "The wallet is still reading the chain and can't pay yet. Send the payment when it has caught up.";
-const VIEW_ONLY_TEXT =
-  "This is a view-only wallet: it shows payments, but can't make any. To pay, restore the wallet from its seed phrase.";
 const EMPTY_TEXT = "This account has no XMR to send.";
 const LOCKED_TEXT = "All XMR in this account is still locked after a recent payment.";
 const LOCKED_BY_SENDER_TEXT =

@@ -20,7 +20,10 @@ interface ConfirmedDeposit {
 }
 
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
-  getWallet: () => ({ walletFile: state.currentWalletFile, assets: MONERO_PAY_ASSETS }),
+  getWallet: () => ({
+    walletFile: state.currentWalletFile,
+    assets: state.program.isViewOnly ? [] : MONERO_PAY_ASSETS,
+  }),
 
   async prepare({ address, amountAtomic }, order) {
     if (state.sendInProgress) throw new Error(SEND_IN_PROGRESS_TEXT);

@@ -26,6 +26,8 @@ export function initAlias(): void {
   // The next wallet must not show the last one's alias.
   onSessionChange(refreshAliasUi);
   addEventListener("zuderud-eviduv:address-ready", () => void showMyAlias());
+  // Whether the wallet can pay for an alias is known by then.
+  addEventListener("zuderud-eviduv:balances-updated", refreshAliasUi);
   setInterval(() => {
     if (isUnlocked() && areRegistrationsOpen()) void runSingleFlight("follow-alias", showMyAlias);
   }, FOLLOW_MS);
@@ -72,9 +74,11 @@ function WalletIdentity() {
       </SettingsRow>
     );
   }
-  const obstacle = isUnlocked()
-    ? "It isn't known yet whether this wallet has an alias."
-    : "Unlock the wallet first to register an alias.";
+  const obstacle = state.isViewOnly
+    ? "A view-only wallet can't register an alias."
+    : isUnlocked()
+      ? "It isn't known yet whether this wallet has an alias."
+      : "Unlock the wallet first to register an alias.";
   return (
     <SettingsRow title="Wallet identity" text={`${describeFailure()} ${OFFER_TEXT}`}>
       <button

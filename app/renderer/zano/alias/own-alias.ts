@@ -10,7 +10,8 @@ const log = createLogger("alias-register");
 let isAnswered = () => false;
 
 /** False as long as it isn't known whether the wallet has an alias: a second one would cost as much as the first. */
-export const canRegister = () => !state.myAlias && isAnswered() && !findWaitingName();
+export const canRegister = () =>
+  !state.isViewOnly && !state.myAlias && isAnswered() && !findWaitingName();
 
 /** Looks up the alias unless it is known. The wallet may have got one since the last time. */
 export async function getMyAlias(): Promise<void> {

@@ -46,6 +46,9 @@ export function isRestartDue(config: Pick<WindowConfiguration, "companionEnabled
 /** The wallet's file is gone, so the program may have the last copy of its keys. */
 export const isFileGone = (): boolean => last?.fileFault === "gone";
 
+/** False while it isn't known. */
+export const isViewOnly = (): boolean => last?.isViewOnly === true;
+
 /** The wallet program can't reach its node. */
 export const isNodeSilent = (): boolean => last?.daemonLinkDown === true;
 

@@ -1,5 +1,6 @@
 // The payment that the Send form describes. The confirmation and the transfer both use this plan, so
 // they can't differ.
+import { VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { isPayableAddress } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
@@ -95,8 +96,9 @@ export function planSend({
   };
 }
 
-/** Throws a `SendRefusal`, also if the wallet can't afford the payment. */
+/** Throws a `SendRefusal`, also if the wallet can't make or afford the payment. */
 export function readSendForm(): SendPlan {
+  if (state.isViewOnly) throw new SendRefusal(VIEW_ONLY_TEXT);
   // Registering an alias is a payment too.
   if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
   if (state.restartInProgress) throw new SendRefusal(RESTART_TEXT);

@@ -1,5 +1,9 @@
 // Why a payment didn't go out, in words for the user.
-import { isSendOutcomeUnknown, TOO_MANY_COINS_TEXT } from "../../../contract/error-marks.js";
+import {
+  isSendOutcomeUnknown,
+  TOO_MANY_COINS_TEXT,
+  VIEW_ONLY_TEXT,
+} from "../../../contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { failureText } from "../wallet/calls.js";
 
@@ -10,8 +14,6 @@ export const INVALID_ADDRESS_TEXT =
   "The wallet could not confirm that this is a valid Zano address. Check it and try again.";
 export const OWN_ADDRESS_TEXT = "Refusing to send to your own wallet address.";
 export const RESTART_TEXT = "The wallet program is being restarted. Try again in a few seconds.";
-export const VIEW_ONLY_TEXT =
-  "Nothing was sent. This is a view-only wallet: it shows payments, but can't make any.";
 const MISSING_MONEY = /not[_ ]enough[_ ]money/i;
 const MISSING_MONEY_TEXT =
   "Not enough unlocked funds to cover this transfer plus the network fee. Recently received funds stay locked for about 10 confirmations.";
@@ -32,6 +34,7 @@ const WORDINGS: [RegExp, text: string][] = [
     "The wallet lost its connection to the Zano node. Nothing was sent. Check your internet connection. If it works, try again in a few minutes, or choose another node in Settings.",
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
+  [/view-only wallet/, VIEW_ONLY_TEXT],
   [/wrong_address/i, INVALID_ADDRESS_TEXT],
   [/tx_is_too_big/i, TOO_MANY_COINS_TEXT],
   [

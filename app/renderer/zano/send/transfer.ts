@@ -1,5 +1,5 @@
 // Pays a plan after checking everything that can be checked without paying.
-import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import { markSendOutcomeUnknown, VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import { keepUntilListed, payRecorded } from "../../lib/send/send-attempts.js";
@@ -12,7 +12,7 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
 import { checkFunds } from "./funds.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
-import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal, VIEW_ONLY_TEXT } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 const log = createLogger("send");
 

@@ -34,7 +34,10 @@ const SEARCHED_TRANSFERS = 30;
 const ZANO = ZANO_PAY_ASSETS.find(({ coin }) => coin === "ZANO")!;
 
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
-  getWallet: () => ({ walletFile: state.currentWalletFile, assets: ZANO_PAY_ASSETS }),
+  getWallet: () => ({
+    walletFile: state.currentWalletFile,
+    assets: state.isViewOnly ? [] : ZANO_PAY_ASSETS,
+  }),
   prepare,
   async send({ plan, isCurrent }) {
     state.sendInProgress = true;

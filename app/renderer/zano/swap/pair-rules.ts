@@ -18,6 +18,7 @@ import {
   type SwapAsset,
 } from "../../lib/swap/swap-assets.js";
 import type { AssetPair, PairRules, PairSide } from "../../lib/swap-view/form/pair-rules.js";
+import { state } from "../state.js";
 import { getKnownPairs } from "./pairs.js";
 
 const PAIR_KEY = "qw_unified_swap_pair_v1";
@@ -42,7 +43,8 @@ export function createPairRules(): PairRules {
       writeItem(PAIR_KEY, JSON.stringify({ from: assetKey(from), to: assetKey(to) }));
     },
     getDirection({ from, to }) {
-      if (isNative(from)) return "out";
+      // The user of a view-only wallet can still pay a deposit, from the wallet that has the keys.
+      if (isNative(from)) return state.isViewOnly && !isNative(to) ? "through" : "out";
       return isNative(to) ? "in" : "through";
     },
     pick,

@@ -62,6 +62,9 @@ function describeHolding(
   { totalAtomic, unlockedAtomic }: BalanceEntry,
 ): SwapHolding {
   const { ticker, decimalPoint } = describeAsset(assetId);
+  if (state.isViewOnly) {
+    return { ticker, decimals: decimalPoint!, balanceText: "—", maxAtomic: 0n, isViewOnly: true };
+  }
   const isZano = assetId === ZANO_ASSET_ID;
   const missing = describeMissingZano();
   const isFeeCovered = isZano || (state.lastZanoUnlockedAtomic ?? 0n) >= FEE_ATOMIC;

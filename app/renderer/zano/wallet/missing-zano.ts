@@ -6,12 +6,15 @@ import { FEE_ATOMIC } from "../constants.js";
 import { state } from "../state.js";
 import { describeAsset, getTotal } from "./balances/holdings.js";
 
+/** Null while it isn't known, and for a view-only wallet, which can't tell what is left. */
+const getZano = () => (state.isViewOnly ? null : getTotal(ZANO_ASSET_ID));
+
 /**
  * Says that the wallet can't pay any fee, not even with the coins that are locked or on their way. Returns "" if it
  * can, or if its balance isn't known.
  */
 export function describeMissingZano(): string {
-  const total = getTotal(ZANO_ASSET_ID);
+  const total = getZano();
   if (total === null || total >= FEE_ATOMIC) return "";
   const [fee, held] = [FEE_ATOMIC, total].map((atomic) => atomicToDisplayString(atomic));
   return `Every payment costs ${fee} ZANO, and this wallet has ${held} ZANO.`;
@@ -22,7 +25,7 @@ export function describeMissingZano(): string {
  * that the wallet gets for the payment.
  */
 export function describeLastZano(amountAtomic: bigint, received?: string): string {
-  const total = getTotal(ZANO_ASSET_ID);
+  const total = getZano();
   if (total === null || total < amountAtomic + FEE_ATOMIC) return "";
   if (total - amountAtomic - FEE_ATOMIC >= FEE_ATOMIC) return "";
   const stuck = [received, QUSD_ASSET_ID, ...state.balancesById.keys()].find(

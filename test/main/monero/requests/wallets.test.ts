@@ -253,7 +253,7 @@ test("a view-only wallet pays nothing, and says so", { skip }, async () => {
   await call("refresh");
   await confirm({ file: walletFile, password });
   const destinations = [{ address: bob.address, amount: String(10 ** 12) }];
-  assert.match(String(await call("transfer", { destinations })), /^Nothing was sent\. .*view-only/);
+  assert.match(String(await call("transfer", { destinations })), /^This is a view-only wallet/);
   await open(alice);
   assert.equal((await request("monero:state")).isViewOnly, false);
 });

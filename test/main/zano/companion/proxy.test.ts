@@ -13,6 +13,7 @@ import {
   startCompanionProxy,
   stopCompanionProxy,
 } from "../../../../app/main/zano/companion/proxy.js";
+import { setSimplewalletState } from "../../../../app/main/zano/program/index.js";
 import { walletRpcUrl } from "../../../../app/main/wallet-program/started-program.js";
 
 const secret = "ab".repeat(32);
@@ -136,6 +137,15 @@ test("the extension is told when a payment may have gone out", async (t) => {
     (await call('{"method":"transfer"}')).text,
     /busy for too long, so nothing was sent/,
   );
+});
+
+test("a view-only wallet isn't asked to pay", async (t) => {
+  const { call, seen } = await prepare(t);
+  setSimplewalletState({ isViewOnly: true });
+  t.after(() => setSimplewalletState({ isViewOnly: undefined }));
+  assert.equal((await call('{"method":"getbalance"}')).text, BIG);
+  assert.match((await call('{"method":"register_alias"}')).text, /This is a view-only wallet/);
+  assert.equal(seen.length, 1);
 });
 
 test("the secret view key stays in the wallet, and the rest of the reply is unchanged", async (t) => {

@@ -311,7 +311,7 @@ test("warns before a second payment to a recipient while the first waits for a b
 test("a payment that the wallet can't sign doesn't count as unknown", async () => {
   answers.transfer = { tx_hash: "", tx_unsigned_hex: "ab" };
   const payment = plan({ address: integrated, amount: "2" });
-  await assert.rejects(send(payment, sessionEnded), /^Error: Nothing was sent\. .*view-only/);
+  await assert.rejects(send(payment, sessionEnded), /^Error: This is a view-only wallet/);
   assert.equal(repeatWarningFor(payment), "");
 });
 

@@ -29,6 +29,7 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   const total = getTotal(assetId);
   const price = getAssetPriceUsd(ticker) ?? 0;
   const value = Number(toAmountText(assetId, total)) * price;
+  const worth = value > 0 ? formatUsd(value, { isRough: true }) : undefined;
   const amount = toAmountText(assetId, total, maxDecimals(assetId));
   return (
     <BalanceCard
@@ -37,7 +38,8 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
       price={formatSpotPrice(price) ?? undefined}
       // An unknown balance gets its card too, so that nothing below moves when the balance arrives.
       amount={amount}
-      value={value > 0 ? formatUsd(value, { isRough: true }) : undefined}
+      // Without its spend key, a wallet sees what comes in, but not everything that goes out.
+      value={state.isViewOnly && total ? `May include spent ${ticker}` : worth}
     />
   );
 }

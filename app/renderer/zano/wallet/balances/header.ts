@@ -3,9 +3,10 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.j
 import { formatUsd } from "../../../lib/amounts/dollars.js";
 import { isOfToday } from "../../../lib/amounts/known-price.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
 import { renderWalletBalances } from "./balance-cards.js";
-import { readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
+import { forgetHeaderSnapshot, readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
 import { getTotal, isPortfolioKnown, portfolioText, toAmountText } from "./holdings.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
@@ -15,6 +16,8 @@ export function renderHeaderBalance(): void {
   renderWalletBalances();
   // Prices also arrive before the wallet program has answered, and while the wallet is locked.
   if (!isPortfolioKnown()) return;
+  // These figures would be shown before it is known that they may be too high.
+  if (state.isViewOnly) return forgetHeaderSnapshot();
 
   const zano = getTotal(ZANO_ASSET_ID);
   const zanoText = toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS);

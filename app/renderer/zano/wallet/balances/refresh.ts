@@ -1,6 +1,6 @@
 // Reads the balances from the wallet program.
 import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
-import { currentRun, isWalletUnread } from "../../backend/program-state.js";
+import { currentRun, isViewOnly, isWalletUnread } from "../../backend/program-state.js";
 import { state, currentSession, type BalanceEntry } from "../../state.js";
 import { listNewAssets, readListedAssets, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
@@ -45,6 +45,7 @@ export async function refreshBalance(): Promise<void> {
   const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
   // Zeros would make the owner of a restored wallet think that everything is lost.
   if (!isCurrent() || isWalletUnread()) return;
+  state.isViewOnly = isViewOnly();
   populateBalanceMaps(result?.balances ?? [], listed);
   renderHeaderBalance();
   dispatchEvent(new Event("zuderud-eviduv:balances-updated"));

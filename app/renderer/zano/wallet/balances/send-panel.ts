@@ -8,10 +8,11 @@ import { describeAsset, getLocked, toAmountText } from "./holdings.js";
 
 export function updateSendDialogBalances(): void {
   const { selectedAssetId } = state;
-  const entry = state.balancesById.get(selectedAssetId);
+  const entry = state.isViewOnly ? undefined : state.balancesById.get(selectedAssetId);
   const withTicker = (atomic: bigint) =>
     `${toAmountText(selectedAssetId, atomic)} ${describeAsset(selectedAssetId).ticker}`;
 
+  $("btnSendMax").toggleAttribute("disabled", state.isViewOnly);
   const available = entry ? getMaxSendableAtomic(selectedAssetId) : null;
   setText($("sendBalanceMax"), available === null ? "—" : withTicker(available));
   const isZanoMissing = describeMissingZano() !== "";

@@ -1,6 +1,6 @@
 // The open wallet's card in the sidebar.
 import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
-import { showBalanceBadge } from "../../../lib/page/balance-badge.js";
+import { type BalanceBadge, showBalanceBadge } from "../../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
@@ -20,6 +20,10 @@ interface SidebarAmounts {
   zanoAmount?: string | null;
 }
 
+const VIEW_ONLY_BADGE: BalanceBadge = {
+  text: "View-only",
+  lines: ["View-only: shows payments, but can't make any"],
+};
 const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navSwap"];
 let walletOfFigures = "";
 
@@ -36,9 +40,11 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   if (amounts) showFigures(amounts.qusdAmount ?? "—", `${amounts.zanoAmount ?? "—"} ZANO`);
   if (!areBalancesKnown()) return;
 
-  showBalanceBadge("Locked", computeLockedSummary());
+  const { isViewOnly } = state;
+  showBalanceBadge("Locked", isViewOnly ? VIEW_ONLY_BADGE : computeLockedSummary());
   const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
-  showFigures(isPortfolioKnown() ? portfolioText() : null, `${zano} ZANO`);
+  const warning = isViewOnly ? "\nMay include spent money" : "";
+  showFigures(isPortfolioKnown() ? portfolioText() : null, `${zano} ZANO${warning}`);
 }
 
 function paintName(): void {
