@@ -1,7 +1,11 @@
 import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
 import { isWalletDeleted, isWalletMissing } from "../wallet-path.js";
-import { findZanoWallet, isOwnAddress, listKnownWalletAddresses } from "../wallets/known-wallets.js";
+import {
+  findZanoWallet,
+  isOwnAddress,
+  listKnownWalletAddresses,
+} from "../wallets/known-wallets.js";
 
 handle("wallet:fileExists", (file) => typeof file === "string" && !isWalletMissing(file));
 
