@@ -9,7 +9,7 @@ import {
   type FileKey,
   type FileKind,
   isFileOf,
-  openEncryptedFile,
+  openWithTypedPassword,
   readFileLabel,
   saveEncryptedFile,
   WalletStoreError,
@@ -62,7 +62,7 @@ export interface GroupContent {
 
 /** The caller owns the key and must forget it when the group is locked. */
 export function openGroupFile(file: string, password: string): GroupContent & { key: FileKey } {
-  const { content, key, label } = openEncryptedFile(GROUP_FILE, file, password);
+  const { content, key, label } = openWithTypedPassword(GROUP_FILE, file, password);
   const { members = [] } = content as { members?: GroupMember[] };
   return {
     name: label!.name,

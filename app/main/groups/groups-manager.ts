@@ -13,6 +13,7 @@ import type {
   MemberWallet,
   OwnPasswordCheck,
 } from "../../contract/records/groups.js";
+import { listPasswordForms } from "../../contract/typed-password.js";
 import { moveFile } from "../../shell/index.js";
 import { isSameFile } from "../same-file.js";
 import {
@@ -51,6 +52,12 @@ export interface GroupsManagerOptions {
   vault: Pick<ReturnType<typeof createSessionVault>, "cache" | "take" | "evict" | "clear">;
   /** Checks with the wallet itself, which may take a minute. */
   checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>;
+}
+
+interface TypedCheck {
+  /** The form of the typed password that was checked last. */
+  password: string;
+  check: PasswordCheck;
 }
 
 /** No operation throws: each returns the reason why it changed nothing. */
@@ -199,17 +206,16 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   async function addMember(wallet: MemberWallet) {
     const group = session;
     if (!group) return NO_SESSION;
-    const { chain, password } = wallet;
+    const { chain } = wallet;
     if (!isChain(chain)) return refuse("bad-chain", "Unknown chain");
     if (!isPath(wallet.walletFile)) return refuse("bad-file", "Missing wallet file");
-    if (!isPassword(password)) return badPassword("Wallet");
+    if (!isPassword(wallet.password)) return badPassword("Wallet");
     const walletFile = path.resolve(wallet.walletFile.trim());
     const target = { chain, walletFile };
     if (findMember(group, target)) return DUPLICATE;
 
-    const check = isProven({ ...target, password })
-      ? ({ status: "verified" } as const)
-      : await checkPassword({ ...target, password });
+    const typed = { ...target, password: wallet.password };
+    const { password, check } = findProven(typed) ?? (await checkTyped(typed));
     if (check.status === "bad-password") {
       return refuse(WRONG_PASSWORD_CODE, "That is not this wallet's password");
     }
@@ -228,10 +234,20 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     });
   }
 
-  /** Whether this very wallet was opened with the password since the application started. */
-  function isProven({ password, ...target }: MemberWallet): boolean {
+  /** Returns null unless the typed password has opened this very wallet since the application started. */
+  function findProven({ password: typed, ...target }: MemberWallet): TypedCheck | null {
     const known = vault.take(target);
-    return known.ok && known.exact && known.password === password;
+    if (!known.ok || !known.exact || !listPasswordForms(typed).includes(known.password))
+      return null;
+    return { password: known.password, check: { status: "verified" } };
+  }
+
+  async function checkTyped(wallet: MemberWallet): Promise<TypedCheck> {
+    for (const password of listPasswordForms(wallet.password)) {
+      const check = await checkPassword({ ...wallet, password });
+      if (check.status !== "bad-password") return { password, check };
+    }
+    return { password: wallet.password, check: { status: "bad-password" } };
   }
 
   /** Called after every unlock, with the password that has just opened the wallet. */
@@ -304,9 +320,9 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   /** Null if the wallet can't be checked and the group's password has never opened it. */
   async function opensMember(member: GroupMember, password: string): Promise<boolean | null> {
     const { chain, walletFile, verified } = member;
-    const { status } = await checkPassword({ chain, walletFile, password });
-    if (status === "verified") return true;
-    if (status === "bad-password") return false;
+    const { check } = await checkTyped({ chain, walletFile, password });
+    if (check.status === "verified") return true;
+    if (check.status === "bad-password") return false;
     return verified ? isSamePassword(member.password, password) : null;
   }
 

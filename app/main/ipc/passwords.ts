@@ -1,5 +1,7 @@
 // Confirms the password of the open wallet, and keeps passwords for switching between wallets.
 import { CHAINS } from "../../contract/networks.js";
+import type { MemberWallet } from "../../contract/records/groups.js";
+import { listPasswordForms } from "../../contract/typed-password.js";
 import { getConfig } from "../config/config.js";
 import { groups, lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";
@@ -27,7 +29,7 @@ handle("wallet:verifyPassword", ({ authorize, ...wallet }) => {
   return { ok: true };
 });
 
-/** Also accepts the master password of a group that the wallet is in. */
+/** Also accepts other forms of the typed password, and the master password of a group that the wallet is in. */
 function verifyForGrant(wallet: { walletFile: string; password: string }): VerifyResult {
   const verdict = walletSession.verify(wallet);
   const isWrong = "reason" in verdict && verdict.reason === "wrong_password";
@@ -35,12 +37,17 @@ function verifyForGrant(wallet: { walletFile: string; password: string }): Verif
   const { walletFile } = wallet;
   const chain = CHAINS.find((each) => walletSession.hasProvenPassword({ chain: each, walletFile }));
   if (!chain) return verdict;
-  for (const password of groups.findOwnPasswords({ chain, ...wallet })) {
+  for (const password of findOtherPasswords({ chain, ...wallet })) {
     // Anyone at the keyboard can make a group, and it may hold a password that was never checked.
     const ownVerdict = walletSession.verify({ walletFile, password });
     if (ownVerdict.ok) return ownVerdict;
   }
   return verdict;
+}
+
+function* findOtherPasswords(wallet: MemberWallet): Generator<string> {
+  yield* listPasswordForms(wallet.password).slice(1);
+  yield* groups.findOwnPasswords(wallet);
 }
 
 handle("wallet:forgetPassword", () => {

@@ -3,6 +3,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
 import { type Chain, NETWORKS } from "../../contract/networks.js";
+import { listPasswordForms } from "../../contract/typed-password.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
 import { throwDescribed } from "../describe-fault.js";
 import {
@@ -225,15 +226,35 @@ export function createFileKey(password: string): FileKey {
   return deriveKey(password);
 }
 
-/** Whether the key was derived from this password, which takes as long as opening the file. */
-export function isKeyOf(key: FileKey, password: string): boolean {
-  if (!key.secret) return false;
-  const derived = deriveKey(password, key.salt, key.cost);
-  try {
-    return timingSafeEqual(derived.secret, key.secret);
-  } finally {
-    forgetKey(derived);
+/** Like `openEncryptedFile`, but also accepts other forms of the typed password. */
+export function openWithTypedPassword(
+  kind: FileKind,
+  file: string,
+  typed: string,
+): ReturnType<typeof openEncryptedFile> {
+  let refusal: unknown;
+  for (const password of listPasswordForms(typed)) {
+    try {
+      return openEncryptedFile(kind, file, password);
+    } catch (error) {
+      refusal ??= error;
+      if ((error as Partial<WalletStoreError>).code !== WRONG_PASSWORD_CODE) break;
+    }
   }
+  throw refusal;
+}
+
+/** Whether the key belongs to what was typed, in any form. This takes as long as opening the file. */
+export function isKeyOf(key: FileKey, typed: string): boolean {
+  return listPasswordForms(typed).some((password) => {
+    if (!key.secret) return false;
+    const derived = deriveKey(password, key.salt, key.cost);
+    try {
+      return timingSafeEqual(derived.secret, key.secret);
+    } finally {
+      forgetKey(derived);
+    }
+  });
 }
 
 export function forgetKey(key: FileKey): void {

@@ -70,6 +70,28 @@ test("one password opens the wallets of a group, until any wallet is locked", as
   assert.equal(getConfig().lastGroupFile, file);
 });
 
+test("a blank copied along with a password does no harm", async () => {
+  const wallet = await createBitcoinWallet("Pasted");
+  const { file } = await createGroup("Pasted");
+  const pasted = { ...wallet, password: `${wallet.password} ` };
+  assert.ok((await request("groups:addMember", pasted)).ok);
+  assert.deepEqual(readMembers(file), [[wallet.walletFile, wallet.password]]);
+  const check = await request("groups:checkOwnPassword", pasted);
+  assert.deepEqual(check, { ok: true, opens: true });
+
+  await request("groups:lock");
+  const typed = `\u200b${password}`;
+  assert.ok((await request("groups:unlock", { file, password: typed })).ok);
+  const own = { ok: true, password: wallet.password, exact: true };
+  assert.deepEqual(await request("session:take", wallet), own);
+  // A group that was created with a blank still needs it.
+  const change = { currentPassword: typed, newPassword: `${password} ` };
+  assert.ok((await request("groups:changePassword", change)).ok);
+  await request("groups:lock");
+  assert.equal((await request("groups:unlock", { file, password })).ok, false);
+  assert.ok((await request("groups:unlock", { file, password: `${password} ` })).ok);
+});
+
 test("a password typed for a wallet unlocks the group of that wallet, whichever was used last", async () => {
   const wallet = await createBitcoinWallet("Shared");
   const { file } = await createGroup("Its group");

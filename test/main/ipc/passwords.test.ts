@@ -45,6 +45,13 @@ test("a confirmed password authorises payments, but not when it's for an unlock"
   await request("wallet:clearAuthorization");
   assert.equal(hasGrantFor("zano"), false);
   assert.equal(hasProvenPassword({ chain: "zano" }), true);
+
+  // A blank was copied along. An unlock goes on to use exactly what was accepted.
+  const pasted = { walletFile, password: `${password} ` };
+  const wrong = { ok: false, reason: "wrong_password" };
+  assert.deepEqual(await request("wallet:verifyPassword", { ...pasted, authorize: false }), wrong);
+  assert.deepEqual(await request("wallet:verifyPassword", pasted), { ok: true });
+  assert.equal(hasGrantFor("zano"), true);
   await request("wallet:forgetPassword");
   assert.equal(hasProvenPassword({ chain: "zano" }), false);
 });

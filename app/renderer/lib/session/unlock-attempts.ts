@@ -1,6 +1,7 @@
 // Unlocks the wallet of the unlock prompt, with a typed password or one that the main process keeps. Only one
 // attempt runs at a time.
 import type { Chain } from "../../../contract/networks.js";
+import { listPasswordForms } from "../../../contract/typed-password.js";
 import { tryGroupMasterPassword } from "../groups/master-password.js";
 import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
 
@@ -19,8 +20,9 @@ export interface UnlockAttemptsOptions {
 
 export interface UnlockWay extends Omit<UnlockActions, "unlock"> {
   /**
-   * The signal is aborted as soon as the attempt is over. From then on it must change nothing, and its errors
-   * are ignored. `showWait` tells the user what the attempt is waiting for, and "" brings back the usual text.
+   * Opens the wallet with exactly this password, which the page then keeps. The signal is aborted as soon as the
+   * try is over. From then on it must change nothing, and its errors are ignored. `showWait` tells the user what the
+   * try is waiting for, and "" brings back the usual text.
    */
   openWallet: (
     password: string,
@@ -33,6 +35,7 @@ export interface UnlockWay extends Omit<UnlockActions, "unlock"> {
 export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>;
 
 export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAttemptsOptions) {
+  /** The current try of the running attempt. */
   let attempt: AbortController | null = null;
   /** Counted separately, since a lock also ends the wait for a kept password. */
   let endings = 0;
@@ -65,25 +68,44 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     return true;
   }
 
-  async function attemptUnlock(password: string, progress: string): Promise<UnlockOutcome> {
+  async function attemptUnlock(typed: string, progress: string): Promise<UnlockOutcome> {
     if (attempt) return "ended";
-    attempt = new AbortController();
-    const { signal } = attempt;
     overlay.holdControls();
+    let signal = beginTry(progress);
+    const wallet = { chain, walletFile: getWalletFile(), password: typed };
+    const own = await tryGroupMasterPassword(wallet);
+    if (signal.aborted) return "ended";
+    // The main process keeps the wallet's own password now, so a second attempt needs only Ok.
+    if (own) overlay.clearPassword();
+    let outcome: UnlockOutcome = "refused";
+    for (const password of listPasswordForms(own ?? typed)) {
+      signal = beginTry(progress);
+      outcome = await tryPassword(password, signal, progress);
+      if (signal.aborted) return outcome;
+      if (outcome !== "refused") break;
+    }
+    endUnlock();
+    return outcome;
+  }
+
+  function beginTry(progress: string): AbortSignal {
+    attempt?.abort();
+    attempt = new AbortController();
     overlay.showMessage(progress);
+    return attempt.signal;
+  }
+
+  async function tryPassword(
+    password: string,
+    signal: AbortSignal,
+    progress: string,
+  ): Promise<UnlockOutcome> {
     try {
-      const wallet = { chain, walletFile: getWalletFile(), password };
-      const own = await tryGroupMasterPassword(wallet);
-      signal.throwIfAborted();
-      // The main process keeps the wallet's own password now, so a second attempt needs only Ok.
-      if (own) overlay.clearPassword();
-      return await way.openWallet(own ?? password, signal, (wait) => {
+      return await way.openWallet(password, signal, (wait) => {
         if (!signal.aborted) overlay.showMessage(wait || progress);
       });
     } catch (error) {
       return signal.aborted ? "ended" : way.tellFailure(error);
-    } finally {
-      if (!signal.aborted) endUnlock();
     }
   }
 

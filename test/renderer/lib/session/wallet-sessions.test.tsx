@@ -12,6 +12,8 @@ declare const lib: typeof modules;
 declare global {
   var wallets: {
     view: string;
+    /** The passwords that were tried. */
+    tried: string[];
     pick: (walletFile: string) => Promise<void>;
     lock: () => void;
     look: () => string;
@@ -40,7 +42,8 @@ beforeEach(async () => {
       state,
       session,
       engine: {
-        async openWallet({ walletFile }) {
+        async openWallet({ walletFile, password }) {
+          wallets.tried.push(password);
           const problem = await new Promise((done) => (wallets.answer = done));
           if (problem) throw Object.assign(new Error(problem as string), { code: problem });
           return { walletFile };
@@ -58,6 +61,7 @@ beforeEach(async () => {
     const text = (selector: string) => document.querySelector(selector)!.textContent;
     globalThis.wallets = {
       view: "",
+      tried: [],
       pick: sessions.openWalletFromLauncher,
       lock: sessions.lockWallet,
       look() {
@@ -134,6 +138,24 @@ test("runs one attempt at a time, and a lock silences the one it ends", async ()
     await answer(problem);
     assert.equal(await look(), "first: Ok");
   }
+});
+
+test("a blank copied along with the password doesn't keep a wallet closed", async () => {
+  await pick("first");
+  await unlock("secret ");
+  await answer("bad-password");
+  assert.equal(await look(), "first: Unlocking… Verifying password…");
+  await page.click("#btnCancelUnlock");
+  await answer("bad-password");
+  assert.equal(await look(), "welcome first");
+
+  await pick("first");
+  await unlock("secret ");
+  await answer("bad-password");
+  await answer();
+  assert.equal(await look(), "account first (unlocked)");
+  const tried = ["secret ", "secret"];
+  assert.deepEqual(await page.evaluate(() => wallets.tried), [...tried, ...tried]);
 });
 
 test("letter case distinguishes wallet files, except on Windows", () => {
