@@ -1,6 +1,7 @@
 // Creates and restores Zano wallets, and shows their secrets.
 import { existsSync, mkdirSync, statSync } from "node:fs";
 import path from "node:path";
+import { listPasswordForms } from "../../../contract/typed-password.js";
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { getConfig } from "../../config/config.js";
 import { getUserDataPaths } from "../../config/folders.js";
@@ -67,8 +68,10 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   // it is held back until the program has refused the seed without it.
   let result = await restore(walletFile, [password, seed, ""]);
   const needsPassphrase = !isRestored(result);
-  if (needsPassphrase && seedPassphrase) {
-    result = await restore(walletFile, [password, seed, seedPassphrase]);
+  const passphrases = needsPassphrase && seedPassphrase ? listPasswordForms(seedPassphrase) : [];
+  for (const passphrase of passphrases) {
+    result = await restore(walletFile, [password, seed, passphrase]);
+    if (isRestored(result)) break;
   }
   if (!isRestored(result)) throw restoreFailure(result, seed);
   checkRestoredFile(walletFile);

@@ -45,6 +45,7 @@ test("creates a wallet, and restores it from its seed phrase", async (t) => {
   const cases = [
     { seedPhrase: ` ${plain.replace(" ", "\n")}\n`, seedPassphrase: "spendkey", note: unused },
     { seedPhrase: secured, seedPassphrase: seedProtectionPassword, note: "" },
+    { seedPhrase: secured, seedPassphrase: `${seedProtectionPassword} `, note: "" },
   ];
   for (const [index, { note, ...seed }] of cases.entries()) {
     const restored = { walletFile: inFolder(`restored-${index}.zan`), password: "é è" };
