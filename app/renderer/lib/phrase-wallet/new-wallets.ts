@@ -1,6 +1,7 @@
 // Creates or restores a wallet with a BIP39 phrase, and opens it. The open wallet stays open until the new
 // one's file exists.
 import type { Chain } from "../../../contract/networks.js";
+import { findBlankProblem } from "../../../contract/typed-password.js";
 import {
   type MakerSteps,
   type NewWallet,
@@ -10,6 +11,7 @@ import {
 import type { Session } from "../session/session.js";
 import type { WalletSessions } from "../session/wallet-sessions.js";
 import { $ } from "../ui/dom.js";
+import { askAboutBlanks } from "./passphrase-question.js";
 import { validateSeed } from "./recovery-phrase.js";
 
 type PhraseWallet = NewWallet & { passphrase: string };
@@ -51,17 +53,20 @@ export function createPhraseWalletMakers(options: PhraseWalletsOptions): WalletM
   }
 
   return {
-    create(wallet, steps) {
+    async create(wallet, steps) {
       const passphrase = readField("createPassphrase");
+      const problem = findBlankProblem("The seed passphrase", passphrase);
+      if (problem) throw new Error(problem);
       const words = readWordCount();
-      return open(wallet.password, steps, () => {
+      await open(wallet.password, steps, () => {
         steps.tell("Creating wallet…");
         return engine.generateWallet({ ...wallet, passphrase, words });
       });
     },
     async restore(wallet, steps) {
-      const passphrase = readField("restorePassphrase");
       const mnemonic = validateSeed(readField("restoreSeed"), chain);
+      const passphrase = await askAboutBlanks(readField("restorePassphrase"));
+      if (passphrase === null) throw new Error("The wallet wasn't restored.");
       await open(wallet.password, steps, () => {
         steps.tell("Restoring wallet…");
         return engine.restoreWallet({ ...wallet, passphrase, mnemonic });

@@ -1,6 +1,7 @@
 // What the forms for new and restored wallets share on every page. The open wallet stays open until one
 // of them is submitted.
 import type { Chain } from "../../../contract/networks.js";
+import { findBlankProblem } from "../../../contract/typed-password.js";
 import { showNetworkSelector, switchChain } from "../page/chain-switch.js";
 import { $ } from "../ui/dom.js";
 import { runSingleFlight } from "../ui/single-flight.js";
@@ -60,7 +61,11 @@ export function validatePasswords(
   confirmation: string,
   tell: (problem: string) => void,
 ): boolean {
-  if (password && password === confirmation) return true;
-  tell(password ? "Passwords do not match." : "Enter a wallet password.");
+  // This comes before the comparison, whose result such a blank wouldn't explain.
+  const problem = password
+    ? findBlankProblem("The password", password)
+    : "Enter a wallet password.";
+  if (!problem && password === confirmation) return true;
+  tell(problem || "Passwords do not match.");
   return false;
 }

@@ -1,4 +1,5 @@
 import { WRONG_PASSWORD_CODE } from "../../../../contract/error-marks.js";
+import { findBlankProblem } from "../../../../contract/typed-password.js";
 import { SecretField } from "../../ui/fields.js";
 import { reasonText } from "../refusal-text.js";
 import { type FormMessage, type FormValues, GroupForm } from "./group-form.js";
@@ -42,6 +43,8 @@ export function ChangePasswordView({ show }: GroupsViewActions) {
 function check({ current, next, confirmation }: FormValues): FormMessage | undefined {
   if (!current) return { text: "Enter the current master password.", field: "current" };
   if (!next) return { text: "Enter a new master password.", field: "next" };
+  const blank = findBlankProblem("The new password", next);
+  if (blank) return { text: blank, field: "next" };
   if (confirmation !== next) {
     return { text: "New passwords do not match.", field: "confirmation" };
   }

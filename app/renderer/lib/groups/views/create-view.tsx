@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import { type Chain, CHAINS, NETWORKS } from "../../../../contract/networks.js";
+import { findBlankProblem } from "../../../../contract/typed-password.js";
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../../contract/zano-password.js";
 import { NetworkMark } from "../../page/network-mark.js";
 import { SecretField, TextField } from "../../ui/fields.js";
@@ -23,6 +24,8 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
     const { name, password, confirmation } = values;
     if (!name!.trim()) return { text: "Enter a group name.", field: "name" };
     if (!password) return { text: "Enter a master password.", field: "password" };
+    const blank = findBlankProblem("The password", password);
+    if (blank) return { text: blank, field: "password" };
     if (confirmation !== password) {
       return { text: "Passwords do not match.", field: "confirmation" };
     }
