@@ -360,3 +360,43 @@ test("cleans up a typed phrase before restoring it, and clears it when the form 
   assert.equal(await phrase(), "");
   assert.equal(await page.$("dialog[open]"), null);
 });
+
+test("refuses a password with a blank at its end, and asks about one in a restored passphrase", async () => {
+  const page = await open("");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await openWalletForm(page, "restore");
+  await page.waitForSelector("#restoreWalletView:not(.hidden)");
+  const submit = async (password: string) => {
+    const texts = { Seed: "zoo ".repeat(12), Passphrase: "Rosebud ", Password: password };
+    await page.evaluate(
+      (fields) => {
+        for (const [name, text] of Object.entries(fields)) {
+          (document.getElementById(`restore${name}`) as HTMLInputElement).value = text;
+        }
+      },
+      { ...texts, Password2: password },
+    );
+    await page.click("#btnRestoreConfirm");
+  };
+  const problem = () => page.$eval("#restoreLog", (log) => log.textContent);
+  await submit(`${PASSWORD} `);
+  assert.match(await problem(), /^The password ends with a space/);
+
+  await submit(PASSWORD);
+  await page.waitForSelector("#passphraseBlankDialog[open]");
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("#btnRestoreConfirm:enabled");
+  assert.equal(await problem(), "The wallet wasn't restored.");
+  for (const answer of ["keep", "remove"]) {
+    await submit(PASSWORD);
+    await page.locator(`#passphraseBlankDialog[open] [value="${answer}"]`).click();
+    await page.waitForSelector("#accountView:not(.hidden)");
+    await openWalletForm(page, "restore");
+    await page.waitForSelector("#restoreWalletView:not(.hidden)");
+  }
+  const restored = (await calls(page, "restoreWallet")) as [string, { passphrase: string }][];
+  assert.deepEqual(
+    restored.map(([, { passphrase }]) => passphrase),
+    ["Rosebud ", "Rosebud"],
+  );
+});

@@ -15,7 +15,7 @@ export async function askAboutBlanks(passphrase: string): Promise<string | null>
     <Dialog
       id={ID}
       title={`Your passphrase ${blanks}`}
-      text="Is it part of the passphrase? It may only have come along when you copied the text. With the wrong answer, the wallet opens empty: restore it again with the other one."
+      text="Is it part of the passphrase? It may only have come along when you copied the text. If the restored wallet is empty, restore it again and give the other answer."
       actions={
         <>
           <button class="button" value="keep">

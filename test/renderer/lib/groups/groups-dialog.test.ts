@@ -251,8 +251,13 @@ test("closing the dialog clears its passwords, but not those typed after reopeni
 test("refuses a master password that doesn't suit a new Zano wallet only if one is to be created", async () => {
   await open({ view: "create", defaultChains: ["zano"] });
   await fillNewGroup();
-  for (const id of ["newGroupPassword", "newGroupConfirmation"]) await page.type(`#${id}`, " key");
-  await click("Create Group");
+  const addToPassword = async (text: string) => {
+    for (const id of ["newGroupPassword", "newGroupConfirmation"]) await page.type(`#${id}`, text);
+    await click("Create Group");
+  };
+  await addToPassword(" ");
+  await sees("The password ends with a space.");
+  await addToPassword("key");
   await sees("The password of a new Zano wallet can hold only");
   assert.ok(!(await calls()).includes("groupsCreate"));
   await answerWith({ groupsCreate: group });
