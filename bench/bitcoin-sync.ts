@@ -34,7 +34,11 @@ async function serve(transactions: number): Promise<void> {
 /** Measures from the connection on, as for Electrum. */
 async function measureOwn(server: ServerAddress, transactions: number) {
   const root = rootFromSeed(mnemonicToSeed(PHRASE));
-  const manager = new ElectrumManager({ servers: [server], preferredServer: server });
+  const manager = new ElectrumManager({
+    network: "signet",
+    servers: [server],
+    preferredServer: server,
+  });
   await manager.start();
   const tipHeight = 1_000;
   const startSync = (saved: SavedHistory | null) => {

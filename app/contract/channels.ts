@@ -29,7 +29,7 @@ import type {
   SendPlanPreview,
   SendRequest,
   SendResult,
-  ServerLatency,
+  ProbedServers,
 } from "./records/bitcoin.js";
 import type {
   BridgeDepositAnswer,
@@ -451,7 +451,7 @@ export interface RequestChannels {
   >;
   "btc:probeEndpoints": Request<
     { servers?: ServerAddress[] } | undefined,
-    { ok: true; servers: ServerLatency[] }
+    { ok: true } & ProbedServers
   >;
 
   "eth:state": Request<void, EthereumState>;

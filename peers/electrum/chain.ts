@@ -1,6 +1,8 @@
 // A chain of blocks, a mempool, and the index that Electrum servers keep: transactions by the scripts that
 // they touch. Nothing here checks whether a payment is allowed; `relay-rules.ts` does.
 import { randomBytes } from "node:crypto";
+import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
+import { FIRST_HEADERS } from "./first-headers.js";
 import {
   encodeTransaction,
   fromDisplay,
@@ -39,11 +41,6 @@ interface Block {
   txids: string[];
 }
 
-/** Signet's genesis header, which its wallets have built in. */
-const FIRST_HEADER = Buffer.from(
-  `01000000${"00".repeat(32)}3ba3edfd7a7b12b27ac72c3e67768f617fc81bc3888a51323a9fb8aa4b1e5e4a008f4d5fae77031e8ad22203`,
-  "hex",
-);
 const BLOCK_SECONDS = 600;
 /** Owns the mined rewards and the faucet's coins. The script needs no signature. */
 const FAUCET_SCRIPT = Buffer.from([0x51]);
@@ -54,8 +51,15 @@ const BLOCK_REWARD: Output = { valueSat: 50n * 10n ** 8n, script: FAUCET_SCRIPT 
 const scriptHashOf = (script: Buffer) => toDisplay(sha256(script));
 export const nameOf = ({ txid, vout }: Outpoint) => `${txid}:${vout}`;
 
-export function createChain({ blocks: firstBlocks }: { blocks: number }) {
-  const blocks: Block[] = [{ header: FIRST_HEADER, txids: [] }];
+export function createChain({
+  blocks: firstBlocks,
+  network = "signet",
+}: {
+  blocks: number;
+  network?: BitcoinNetwork;
+}) {
+  const firstHeader = FIRST_HEADERS[network];
+  const blocks: Block[] = [{ header: firstHeader, txids: [] }];
   const transactions = new Map<string, KnownTransaction>();
   const mempool = new Map<string, KnownTransaction>();
   /** The id of the transaction that spends a coin, by the coin's name. */
@@ -173,7 +177,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
       hashAt(height - 1),
       merkleRoot(txids),
       uint32(blockTime(height)),
-      FIRST_HEADER.subarray(72, 76),
+      firstHeader.subarray(72, 76),
       randomBytes(4),
     ]);
     blocks.push({ header, txids });

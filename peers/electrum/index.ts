@@ -50,7 +50,7 @@ const FEE_SAT = 200n;
 export async function startElectrum({
   network = "signet",
   blocks = 100,
-  chain = createChain({ blocks }),
+  chain = createChain({ blocks, network }),
   port = 0,
   blockMs,
   manners = "usual",

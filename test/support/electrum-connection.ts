@@ -1,6 +1,7 @@
 // An Electrum server in the test's own process, for tests that control single replies or failures.
 import { Duplex } from "node:stream";
 import type { CreateConnection } from "../../app/main/bitcoin/electrum/client.js";
+import { FIRST_HEADERS } from "../../peers/electrum/first-headers.js";
 
 /** Returns a request's result, or throws what becomes an error reply. */
 export type AnswerRequest = (method: string, params: unknown[], server: LocalServer) => unknown;
@@ -26,10 +27,19 @@ export interface LocalServers {
   server: () => LocalServer;
 }
 
-/** `answer` isn't called for handshakes. `isUp` says which hosts accept connections. */
+/**
+ * `answer` isn't called for handshakes. `isUp` says which hosts accept connections. The servers belong to mainnet,
+ * except those in `networks`.
+ */
 export function localServers(
   answer: AnswerRequest = () => null,
-  { isUp = () => true }: { isUp?: (host: string) => boolean } = {},
+  {
+    isUp = () => true,
+    networks = {},
+  }: {
+    isUp?: (host: string) => boolean;
+    networks?: Record<string, keyof typeof FIRST_HEADERS>;
+  } = {},
 ): LocalServers {
   const asked: string[] = [];
   const connections: string[] = [];
@@ -52,6 +62,8 @@ export function localServers(
     function reply({ id, method, params }: Request): void {
       const send = (message: object) => server.send(`${JSON.stringify({ id, ...message })}\n`);
       if (method === "server.version") return send({ result: ["Local 1.0", "1.4"] });
+      if (method === "blockchain.block.header" && params[0] === 0)
+        return send({ result: FIRST_HEADERS[networks[host] ?? "mainnet"].toString("hex") });
       asked.push([method, ...params].join(" "));
       try {
         const result = answer(method, params, server);

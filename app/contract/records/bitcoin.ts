@@ -18,6 +18,8 @@ export interface BitcoinState {
   network: BitcoinNetwork | null;
   /** The server of the current connection. */
   server: ServerAddress | null;
+  /** While there is no connection: a server that was turned away because it belongs to another network. */
+  wrongServer: ServerAddress | null;
   tipHeight: number | null;
   /** A refresh is under way. */
   scanning: boolean;
@@ -176,7 +178,14 @@ export interface SendResult {
   recordsError: string | null;
 }
 
-export interface ServerLatency extends ServerAddress {
+export interface ProbedServers {
+  /** Those that answer, fastest first. */
+  servers: ServerLatency[];
+  /** Those that the wallet can't use, because they belong to another network. */
+  ofOtherNetworks: ServerAddress[];
+}
+
+interface ServerLatency extends ServerAddress {
   latencyMs: number;
   version: string[];
 }

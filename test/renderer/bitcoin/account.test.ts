@@ -123,7 +123,18 @@ test("the pill shows the state of the connection", async () => {
       "Connection lost. Check your internet connection — retrying automatically",
     ],
     [
-      { status: "stopped", walletFile: null, lastError: "The wallet could not update." },
+      { wrongServer: { host: "own.example", port: 5 } },
+      "bad",
+      "Server of another network",
+      "own.example:5 belongs to another network, such as a test network. Choose a different server in Settings.",
+    ],
+    [
+      {
+        status: "stopped",
+        walletFile: null,
+        wrongServer: null,
+        lastError: "The wallet could not update.",
+      },
       "bad",
       "Offline — reconnecting…",
       "The wallet could not update.",

@@ -12,7 +12,9 @@ async function openSettings(bitcoin: object): Promise<Page> {
     config: {
       bitcoin: { lastWalletPath: "", electrumServers: [], autoSelectNode: false, ...bitcoin },
     },
-    answers: { probeEndpoints: { ok: true, servers: [{ ...KNOWN, latencyMs: 1260 }] } },
+    answers: {
+      probeEndpoints: { ok: true, servers: [{ ...KNOWN, latencyMs: 1260 }], ofOtherNetworks: [] },
+    },
   });
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await page.click("#btnWelcomeSettings");
@@ -69,6 +71,19 @@ test("saves a typed server, and refuses an invalid one", async () => {
     bitcoin: { electrumServers: [{ host: "own.example", port: 65_535 }] },
   });
   assert.equal(await log(page), "Saved. own.example:65535 applies the next time you unlock.");
+
+  await page.evaluate(() => {
+    const ofOtherNetworks = [{ host: "test.example", port: 5 }];
+    engine.answers.probeEndpoints = { ok: true, servers: [], ofOtherNetworks };
+  });
+  assert.equal(await save(page, "test.example:5"), undefined);
+  assert.equal(
+    await page.$eval("#customNodeMessage", (line) => line.textContent),
+    "test.example:5 belongs to another network, such as a test network, so your wallet can't use it.",
+  );
+  await page.evaluate(() => {
+    engine.answers.probeEndpoints = { ok: true, servers: [], ofOtherNetworks: [] };
+  });
 
   await page.evaluate(() => void (engine.answers.configSet = { error: "The disk is full" }));
   await save(page, "other.example:5");

@@ -4,8 +4,10 @@ import { EventEmitter } from "node:events";
 import { isIP } from "node:net";
 import type { Duplex } from "node:stream";
 import { connect } from "node:tls";
+import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
-import { answeredError, notSentError } from "../../request-errors.js";
+import { answeredError, isAnswered, notSentError } from "../../request-errors.js";
+import { assertNetwork } from "./first-block.js";
 import { LineFramer } from "./line-framer.js";
 
 const CLIENT_NAME = "Zuderud Eviduv";
@@ -106,8 +108,18 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
     });
   }
 
-  async handshake(): Promise<string[]> {
-    const answer = await this.request("server.version", [CLIENT_NAME, PROTOCOL_VERSION]);
+  /** Throws an `OtherNetworkError` if the server belongs to another network. */
+  async handshake(network: BitcoinNetwork): Promise<string[]> {
+    // Both go out together, so the second costs no time.
+    const [answer, firstHeader] = await Promise.all([
+      this.request("server.version", [CLIENT_NAME, PROTOCOL_VERSION]),
+      this.request("blockchain.block.header", [0]).catch((error: unknown) => {
+        // A server that refuses to show the block may still be the right one.
+        if (isAnswered(error)) return null;
+        throw error;
+      }),
+    ]);
+    if (firstHeader !== null) assertNetwork(firstHeader, network);
     this.serverVersion = (Array.isArray(answer) ? answer : [answer]).map(String);
     return this.serverVersion;
   }

@@ -1,16 +1,19 @@
 // Keeps one connection alive across a list of public servers, any of which may be down.
 import { EventEmitter } from "node:events";
+import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { hostOfServer } from "../../host-of.js";
 import { notSentError } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 import { type AskAnother, createAskAnother } from "./ask-another.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";
+import { OtherNetworkError } from "./first-block.js";
 import { keepAlive } from "./keep-alive.js";
 import { findServerAhead } from "./newer-blocks.js";
 import { raceServers } from "./probes.js";
 
 export interface ManagerOptions {
+  network: BitcoinNetwork;
   servers: readonly ServerAddress[];
   /** The server that worked last. It is tried first, but only once. */
   preferredServer?: ServerAddress | null;
@@ -30,6 +33,8 @@ type ManagerStatus =
 interface ManagerEvents {
   status: [status: ManagerStatus];
   notification: [method: string, params: unknown[]];
+  /** A server was turned away because it belongs to another network. */
+  otherNetwork: [server: ServerAddress];
 }
 
 const FIRST_BACKOFF_MS = 1_000;
@@ -79,6 +84,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     this.#preferredServer = options.preferredServer ?? null;
     this.askAnother = createAskAnother(this.#servers, {
       mayAsk: (server) => !this.#isStopped && hostOfServer(server) !== this.#lastHost,
+      network: options.network,
       createConnection: options.createConnection,
     });
   }
@@ -187,8 +193,9 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   }
 
   async #race(servers: readonly ServerAddress[]): Promise<ServerAddress[]> {
-    const { probeTimeoutMs: timeoutMs, probeGraceMs: graceMs, createConnection } = this.#options;
-    const answered = await raceServers(servers, { timeoutMs, graceMs, createConnection });
+    const { network, probeTimeoutMs, probeGraceMs: graceMs, createConnection } = this.#options;
+    const options = { network, timeoutMs: probeTimeoutMs, graceMs, createConnection };
+    const answered = await raceServers(servers, options);
     return answered.map(({ server }) => server);
   }
 
@@ -200,9 +207,10 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     const timer = connectTimeoutMs && setTimeout(() => client.close(), connectTimeoutMs);
     try {
       await client.connect();
-      await client.handshake();
-    } catch {
+      await client.handshake(this.#options.network);
+    } catch (error) {
       client.close();
+      if (error instanceof OtherNetworkError) this.emit("otherNetwork", server);
       return false;
     } finally {
       clearTimeout(timer);

@@ -1,5 +1,6 @@
 // Finds out which servers answer, and how fast.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
+import { OtherNetworkError } from "./first-block.js";
 import { type VisitOptions, visitServer } from "./visit.js";
 
 interface ProbeResult {
@@ -9,7 +10,7 @@ interface ProbeResult {
   version: string[];
 }
 
-async function probeServer(server: ServerAddress, options?: VisitOptions): Promise<ProbeResult> {
+async function probeServer(server: ServerAddress, options: VisitOptions): Promise<ProbeResult> {
   const started = performance.now();
   return visitServer(
     server,
@@ -22,21 +23,29 @@ async function probeServer(server: ServerAddress, options?: VisitOptions): Promi
   );
 }
 
-/** Returns the servers that answer, fastest first. Waits for the slowest. */
+/** Returns the servers that answer, fastest first, and those of other networks. Waits for the slowest. */
 export async function rankServers(
   servers: readonly ServerAddress[],
-  options: VisitOptions = {},
-): Promise<ProbeResult[]> {
-  const probes = await Promise.allSettled(servers.map((server) => probeServer(server, options)));
-  return sortByLatency(
-    probes.flatMap((probe) => (probe.status === "fulfilled" ? [probe.value] : [])),
+  options: VisitOptions,
+): Promise<{ reached: ProbeResult[]; ofOtherNetworks: ServerAddress[] }> {
+  const reached: ProbeResult[] = [];
+  const ofOtherNetworks: ServerAddress[] = [];
+  await Promise.all(
+    servers.map(async (server) => {
+      try {
+        reached.push(await probeServer(server, options));
+      } catch (error) {
+        if (error instanceof OtherNetworkError) ofOtherNetworks.push(server);
+      }
+    }),
   );
+  return { reached: sortByLatency(reached), ofOtherNetworks };
 }
 
 /** Returns the servers that answer first, fastest first. A dead one doesn't delay the others. */
 export async function raceServers(
   servers: readonly ServerAddress[],
-  { graceMs = 250, ...options }: VisitOptions & { graceMs?: number } = {},
+  { graceMs = 250, ...options }: VisitOptions & { graceMs?: number },
 ): Promise<ProbeResult[]> {
   const answered: ProbeResult[] = [];
   await new Promise<void>((resolve) => {

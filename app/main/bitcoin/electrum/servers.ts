@@ -1,6 +1,6 @@
 // The Electrum servers that a wallet may use, and the one that worked last.
 import { BITCOIN_SERVERS } from "../../../contract/build-settings.js";
-import type { BitcoinNetwork, ServerLatency } from "../../../contract/records/bitcoin.js";
+import type { BitcoinNetwork, ProbedServers } from "../../../contract/records/bitcoin.js";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import { rankServers } from "./probes.js";
@@ -28,18 +28,21 @@ export function rememberBitcoinServer(server: ServerAddress, network: BitcoinNet
   setConfig({ bitcoin: { lastServers: { ...lastServers, [network]: { host, port } } } });
 }
 
-/** The servers that answer, fastest first: those given, or else those of the configured network. */
+/** Asks the servers given, or else those of the configured network. */
 export async function probeEndpoints(
   servers?: readonly ServerAddress[],
-  options?: VisitOptions,
-): Promise<ServerLatency[]> {
+  options?: Omit<VisitOptions, "network">,
+): Promise<ProbedServers> {
   const given = acceptServers(servers);
   const { network } = getConfig().bitcoin;
-  const reached = await rankServers(
+  const { reached, ofOtherNetworks } = await rankServers(
     given.length ? given : bitcoinElectrumServersFor(network),
-    options,
+    { ...options, network },
   );
-  return reached.map(({ server, latencyMs, version }) => ({ ...server, latencyMs, version }));
+  return {
+    servers: reached.map(({ server, latencyMs, version }) => ({ ...server, latencyMs, version })),
+    ofOtherNetworks,
+  };
 }
 
 /** Keeps the usable entries of a list from a file or a page. */

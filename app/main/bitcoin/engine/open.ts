@@ -139,6 +139,7 @@ function createSession(
   const recordsFile = recordsFileFor(walletFile);
   const { records, recordsBlocked } = readPending(recordsFile, recordsKey, network);
   const manager = new ElectrumManager({
+    network,
     servers,
     preferredServer,
     createConnection,

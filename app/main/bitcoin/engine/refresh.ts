@@ -60,13 +60,16 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     if (server.host !== lastServer?.host || server.port !== lastServer.port) sync.forgetPace();
     lastServer = server;
     // The wallet may have missed news, and this server may know better than the last one.
-    updateState({ server, lastError: null, status: "scanning" });
+    updateState({ server, wrongServer: null, lastError: null, status: "scanning" });
     // The server's newest block is asked for first, since it decides what the other answers mean.
     void startConnection(session, manager, server);
     // A payment that the last connection lost shouldn't wait until a slow server has answered everything else.
     session.paymentsOnTheirWay.followUp(session);
     sync.forgetStatuses();
     void watchServer(server);
+  });
+  manager.on("otherNetwork", (wrongServer) => {
+    if (isOpen(session)) updateState({ wrongServer });
   });
   manager.on("notification", (method, [first, second]) => {
     if (!isOpen(session)) return;

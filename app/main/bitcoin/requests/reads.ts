@@ -33,5 +33,5 @@ handle("btc:validateAddress", ({ address }) =>
 
 handle("btc:probeEndpoints", async (request) => ({
   ok: true,
-  servers: await probeEndpoints(request?.servers),
+  ...(await probeEndpoints(request?.servers)),
 }));

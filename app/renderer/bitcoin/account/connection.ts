@@ -1,5 +1,6 @@
 // The wallet's connection status, on the pill in the sidebar and in Settings.
 import type { BitcoinState } from "../../../contract/records/bitcoin.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import {
   CONNECTION_PHASES,
   type ConnectionPill,
@@ -15,6 +16,8 @@ const CUT_SHORT = {
     "One of your addresses has more transactions than this server can list. Choose a different server in Settings.",
 } as const;
 
+const nameOf = ({ host, port }: ServerAddress) => `${host}:${port}`;
+
 /** If the record says nothing about the connection, the pill stays as it is. */
 export function renderSyncIndicator(record: BitcoinState): void {
   const pill = describeConnection(record);
@@ -23,9 +26,9 @@ export function renderSyncIndicator(record: BitcoinState): void {
 
 /** Updates the row in Settings. `record` is null while no wallet is open. */
 export function renderConnectionRow(record: BitcoinState | null): void {
-  const { server, tipHeight, network } = record ?? {};
+  const { server, wrongServer, tipHeight, network } = record ?? {};
   const parts = [
-    server ? `${server.host}:${server.port}` : "—",
+    server ? nameOf(server) : wrongServer ? `${nameOf(wrongServer)} is on another network` : "—",
     ...(typeof tipHeight === "number" ? [`block ${tipHeight.toLocaleString("en-US")}`] : []),
   ];
   setText($("settingsConnectionInfo"), parts.join(" · "));
@@ -40,7 +43,14 @@ export function isOffline(record: BitcoinState | null): boolean {
 }
 
 function describeConnection(record: BitcoinState): ConnectionPill | null {
-  const { status, server, tipHeight, lastError, isCutShort } = record;
+  const { status, server, wrongServer, tipHeight, lastError, isCutShort } = record;
+  if (wrongServer) {
+    return {
+      tone: "bad",
+      text: "Server of another network",
+      title: `${nameOf(wrongServer)} belongs to another network, such as a test network. Choose a different server in Settings.`,
+    };
+  }
   switch (status) {
     case "opening":
     case "connecting": {

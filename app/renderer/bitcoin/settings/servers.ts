@@ -71,6 +71,14 @@ async function askServer(address: string): Promise<NodeAnswer> {
   return { ok: answer !== undefined, ...(answer && { latencyMs: answer.latencyMs }) };
 }
 
+/** A server that doesn't answer may still be the right one. */
+async function isOnOtherNetwork(server: ServerAddress): Promise<boolean> {
+  sayInRow("customNodeMessage", "Checking the server…");
+  const { ofOtherNetworks } = await bitcoin.probeEndpoints({ servers: [server] });
+  sayInRow("customNodeMessage", "");
+  return ofOtherNetworks.length > 0;
+}
+
 async function saveServer(tell: (text: string) => void): Promise<void> {
   const chosen = readChoice();
   const server = parseServerInput(chosen);
@@ -82,10 +90,20 @@ async function saveServer(tell: (text: string) => void): Promise<void> {
   if (!server && chosen && chosen !== AUTO_SERVER_VALUE) {
     return refuse("Enter the custom server as host:port (e.g. electrum.example.org:50002).");
   }
+  // The automatic choice must not be turned on during the check.
+  const card = $("customNode").closest<HTMLElement>(".card")!;
+  card.inert = true;
   try {
+    if (server && (await isOnOtherNetwork(server))) {
+      return refuse(
+        `${chosen} belongs to another network, such as a test network, so your wallet can't use it.`,
+      );
+    }
     showServers(await saveConfiguration({ bitcoin: { electrumServers: server ? [server] : [] } }));
   } catch (error) {
     return refuse(`Electrum server: ${(error as Error).message}`);
+  } finally {
+    card.inert = false;
   }
   const choice = server ? serverKey(server) : "The curated server list (with failover)";
   tell(`Saved. ${choice} applies the next time you unlock.`);

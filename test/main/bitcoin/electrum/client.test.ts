@@ -2,8 +2,10 @@ import assert from "node:assert/strict";
 import { once } from "node:events";
 import { networkInterfaces } from "node:os";
 import { test } from "node:test";
+import type { BitcoinNetwork } from "../../../../app/contract/records/bitcoin.js";
 import { ElectrumClient } from "../../../../app/main/bitcoin/electrum/client.js";
 import { MAX_BUFFER_BYTES, MAX_PARTS } from "../../../../app/main/bitcoin/electrum/line-framer.js";
+import { FIRST_HEADERS } from "../../../../peers/electrum/first-headers.js";
 import { startElectrum } from "../../../../peers/electrum/index.js";
 import { localServers, SILENCE } from "../../../support/electrum-connection.js";
 
@@ -111,7 +113,29 @@ test("connects to an IPv6 address, with or without brackets", { skip: !hasIPv6 }
   for (const host of ["::ffff:127.0.0.1", "[::ffff:127.0.0.1]"]) {
     const client = new ElectrumClient({ host, port: network.server.port });
     await client.connect();
-    assert.equal((await client.handshake())[1], "1.4");
+    assert.equal((await client.handshake("signet"))[1], "1.4");
     client.close();
   }
+});
+
+test("only accepts a server of the wallet's network, or of a private chain", async () => {
+  const greet = async (network: BitcoinNetwork, firstBlock: object) => {
+    const { client, server } = await connect();
+    const greeting = client.handshake(network);
+    server.send(`{"id":1,"result":["Server","1.4"]}\n`);
+    server.send(`${JSON.stringify({ id: 2, ...firstBlock })}\n`);
+    return greeting.then(
+      () => "accepted",
+      ({ name }: Error) => name,
+    );
+  };
+  const chains = Object.entries(FIRST_HEADERS);
+  for (const network of ["mainnet", "testnet", "testnet4", "signet"] as const) {
+    for (const [chain, header] of chains) {
+      const isRight = chain === network || chain === "regtest";
+      const answer = await greet(network, { result: header.toString("hex") });
+      assert.equal(answer, isRight ? "accepted" : "OtherNetworkError", `${network} on ${chain}`);
+    }
+  }
+  assert.equal(await greet("mainnet", { error: { message: "unknown method" } }), "accepted");
 });

@@ -25,7 +25,7 @@ async function passTime(ms: number): Promise<void> {
 }
 
 function manage(options: Partial<ManagerOptions>) {
-  const manager = new ElectrumManager({ servers: [ONE, TWO], ...options });
+  const manager = new ElectrumManager({ network: "mainnet", servers: [ONE, TWO], ...options });
   const states: string[] = [];
   manager.on("status", ({ state, server }) =>
     states.push(server ? `${state} ${server.host}` : state),
@@ -330,6 +330,21 @@ test("a silent remembered server delays the others by three seconds", async () =
   manager.stop();
 });
 
+test("turns away a server of another network, and tells which it was", async () => {
+  const { createConnection, asked } = localServers(undefined, { networks: { one: "testnet" } });
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  const turnedAway: string[] = [];
+  manager.on("otherNetwork", ({ host }) => turnedAway.push(host));
+  const started = manager.start();
+  await settle();
+  await passTime(250);
+  await started;
+  assert.deepEqual(states, ["connecting", "connected two"]);
+  assert.deepEqual(turnedAway, ["one"]);
+  assert.deepEqual(asked, []);
+  manager.stop();
+});
+
 test("a manager that is stopped while it connects keeps no connection", async () => {
   const { createConnection } = localServers();
   const { manager, states } = manage({ createConnection, preferredServer: ONE });
@@ -344,6 +359,7 @@ test("a race waits briefly for the second server, a ranking for all of them", as
   const { createConnection } = localServers();
   const delays: Record<string, number> = { one: 1_200, two: 1_000, three: 1_300 };
   const options = {
+    network: "mainnet" as const,
     createConnection: (host: string, port: number, onConnected: () => void) =>
       createConnection(host, port, () => void setTimeout(onConnected, delays[host])),
   };
@@ -356,6 +372,6 @@ test("a race waits briefly for the second server, a ranking for all of them", as
   now.mock.restore();
   const hosts = (results: { server: { host: string } }[]) => results.map((it) => it.server.host);
   assert.deepEqual(hosts(await race), ["two", "one"]);
-  assert.deepEqual(hosts(await ranking), ["two", "one", "three"]);
+  assert.deepEqual(hosts((await ranking).reached), ["two", "one", "three"]);
   assert.deepEqual(await raceServers([], options), []);
 });

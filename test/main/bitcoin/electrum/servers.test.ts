@@ -61,12 +61,24 @@ test("remembers the last server of each network, as long as it's on the list", (
 
 test("returns the servers that answer a probe", async () => {
   setConfig({ bitcoin: { electrumServers: [OWN] } });
-  const { createConnection } = localServers(undefined, { isUp: (host) => host !== "dead" });
+  const { createConnection } = localServers(undefined, {
+    isUp: (host) => host !== "dead",
+    networks: { strange: "signet" },
+  });
   const probe = async (hosts: string[]) => {
     const servers = hosts.map((host) => ({ host, port: 1 }));
-    const reached = await probeEndpoints(servers, { createConnection });
-    return reached.map(({ host, version }) => `${host} ${version.join(" ")}`).sort();
+    const { servers: reached, ofOtherNetworks } = await probeEndpoints(servers, {
+      createConnection,
+    });
+    return [
+      ...reached.map(({ host, version }) => `${host} ${version.join(" ")}`).sort(),
+      ...ofOtherNetworks.map(({ host }) => `not ${host}`),
+    ];
   };
-  assert.deepEqual(await probe(["dead", "one", "two"]), ["one Local 1.0 1.4", "two Local 1.0 1.4"]);
+  assert.deepEqual(await probe(["dead", "one", "strange", "two"]), [
+    "one Local 1.0 1.4",
+    "two Local 1.0 1.4",
+    "not strange",
+  ]);
   assert.deepEqual(await probe(["a/b"]), ["own Local 1.0 1.4"]);
 });
