@@ -561,7 +561,7 @@ export interface RequestChannels {
   "monero:showKeys": Request<void, { ok: true } & MoneroKeys>;
   "monero:getinfo": Request<
     { daemonAddress?: string } | undefined,
-    { ok: boolean; height?: number; status?: string; error?: string }
+    { ok: boolean; height?: number; status?: string; error?: string; ofTestNetwork?: true }
   >;
   "monero:listWallets": Request<void, WalletEntry[]>;
   "monero:saveWalletDialog": Request<void, string | null>;

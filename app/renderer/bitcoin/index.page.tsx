@@ -30,7 +30,10 @@ export default function BitcoinPage() {
     >
       <WelcomeView text="Your self-custodial Bitcoin wallet. Create or restore one to get started." />
       <CreateWalletView />
-      <RestoreWalletView text="After restoring, the wallet scans legacy (1…), wrapped-SegWit (3…), and native SegWit (bc1…) addresses so older funds are found too." />
+      <RestoreWalletView
+        chain="bitcoin"
+        text="After restoring, the wallet scans legacy (1…), wrapped-SegWit (3…), and native SegWit (bc1…) addresses so older funds are found too."
+      />
       <AccountView />
       <SendView />
       <ReceiveView />

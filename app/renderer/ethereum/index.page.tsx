@@ -39,7 +39,10 @@ export default function EthereumPage() {
     >
       <WelcomeView text="Your self-custodial Ethereum wallet. Create or restore one to get started." />
       <CreateWalletView />
-      <RestoreWalletView text="No rescan is needed: accounts that this phrase was used with are found automatically. Accounts that were never used can be added back under Accounts." />
+      <RestoreWalletView
+        chain="ethereum"
+        text="No rescan is needed: accounts that this phrase was used with are found automatically. Accounts that were never used can be added back under Accounts."
+      />
       <AccountView />
       <AccountsView />
       <SendView />

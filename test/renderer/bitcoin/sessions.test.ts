@@ -79,6 +79,21 @@ test("cancelling an unlock opens nothing, and closes the wallet if it opens late
   assert.equal((await calls(page, "openWallet")).length, 1, "Enter begins one attempt only");
 });
 
+test("a wallet file that the user has copied appears when they return to the window", async () => {
+  const page = await openBitcoinPage({ config: { bitcoin: { lastWalletPath: "" } } });
+  await page.click("#btnWelcomeRestore");
+  await page.click("#restoreWalletView summary");
+  await page.click("#btnRestoreRevealFolder");
+  await waitForCall(page, "revealWalletsFolder");
+  await page.click("#btnCancelRestore");
+  await setAnswers(page, { listWallets: [{ name: "Other", walletFile: OTHER }] });
+  await page.evaluate(() => void dispatchEvent(new Event("focus")));
+  await pickOther(page);
+  await submit(page);
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.equal(await look(page), "accountView (Other is open)");
+});
+
 test("a cancelled attempt doesn't affect the next one", async () => {
   const page = await open();
   await page.waitForSelector("#unlockOverlay:not(.hidden)");

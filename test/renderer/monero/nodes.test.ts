@@ -29,6 +29,21 @@ const takeSaved = (page: Page) =>
     return saved.map(([, change]) => (change as { monero: unknown }).monero);
   });
 
+test("a node of a test network is never used, however often the user tries", async () => {
+  const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
+  const page = await open(settings, { getinfo: { ok: false, ofTestNetwork: true } });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", PASSWORD);
+  for (let attempt = 0; attempt < 2; attempt++) {
+    await page.$eval("#unlockLog", (line) => void (line.textContent = ""));
+    await page.click("#btnUnlock");
+    const refusal = `${SILENT} belongs to a test network, so your wallet can't use it. Pick another node below.`;
+    await waitForText(page, "unlockLog", refusal);
+  }
+  const opened = await page.evaluate(() => engine.calls.some(([name]) => name === "openWallet"));
+  assert.equal(opened, false);
+});
+
 test("an unresponsive node can be replaced in the unlock prompt", async () => {
   const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
   const page = await open(settings, { getinfo: { ok: false } });

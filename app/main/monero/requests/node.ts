@@ -6,6 +6,13 @@ import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl, leavesTlsOpen } from "../rpc/daemon-url.js";
 
 const NODE_TIMEOUT_MS = 6_000;
+const TEST_NETWORKS = ["testnet", "stagenet"];
+
+interface NodeInfo {
+  height?: number;
+  status?: string;
+  nettype?: string;
+}
 
 handle("monero:getinfo", async (request) => {
   const node = [request?.daemonAddress, getConfig().monero.daemonAddress]
@@ -14,7 +21,11 @@ handle("monero:getinfo", async (request) => {
   if (!node) return { ok: false, error: "No Monero daemon address" };
   try {
     const { result } = await askForInfo(node);
-    const { height = 0, status = "OK" } = (result ?? {}) as { height?: number; status?: string };
+    const { height = 0, status = "OK", nettype } = (result ?? {}) as NodeInfo;
+    // The wallet program would find no blocks there, and keep a balance that looks current.
+    if (nettype && TEST_NETWORKS.includes(nettype)) {
+      return { ok: false, height, status, ofTestNetwork: true };
+    }
     return { ok: Boolean(height), height, status };
   } catch (error) {
     return { ok: false, error: (error as Error).message };

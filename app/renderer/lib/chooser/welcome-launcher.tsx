@@ -53,7 +53,8 @@ export function initWelcomeLauncher(options: WelcomeLauncherOptions): void {
   options.onViewShown((shown) => {
     if (shown === "welcome") void draw();
   });
-  for (const change of [GROUPS_CHANGED_EVENT, WALLET_GONE_EVENT]) {
+  // The user may have put a wallet's file into the folder in another program.
+  for (const change of [GROUPS_CHANGED_EVENT, WALLET_GONE_EVENT, "focus"]) {
     addEventListener(change, () => {
       if (view.checkVisibility()) void draw();
     });

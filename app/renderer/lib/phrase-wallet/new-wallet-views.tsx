@@ -1,4 +1,5 @@
 // The forms for new and restored wallets with a BIP39 phrase.
+import type { Chain } from "../../../contract/networks.js";
 import { NewWalletForm } from "../session/new-wallet-form.js";
 import { Choice } from "../ui/choice.js";
 import { TextField } from "../ui/fields.js";
@@ -50,13 +51,14 @@ export function CreateWalletView() {
 }
 
 interface RestoreWalletViewProps {
+  chain: Chain;
   /** Says what a restored wallet searches for. */
   text?: string;
 }
 
-export function RestoreWalletView({ text }: RestoreWalletViewProps) {
+export function RestoreWalletView({ chain, text }: RestoreWalletViewProps) {
   return (
-    <NewWalletForm form="restore" more={text && <p class="hint">{text}</p>}>
+    <NewWalletForm form="restore" chain={chain} more={text && <p class="hint">{text}</p>}>
       <TextField id="restoreSeed" label="Recovery phrase (12–24 words)" lines={3} />
       <TextField
         id="restorePassphrase"

@@ -1,8 +1,10 @@
 // The forms for new and restored wallets, as far as the networks share them. `initNewWallets` adds the behaviour.
 import type { ComponentChildren } from "preact";
+import type { Chain } from "../../../contract/networks.js";
 import { GroupJoinField } from "../groups/join-field-markup.js";
 import { SecretField, TextField } from "../ui/fields.js";
 import { FormView } from "../ui/view.js";
+import { WalletFileNote } from "./wallet-file-note.js";
 
 const FORMS = {
   create: {
@@ -19,15 +21,15 @@ const FORMS = {
   },
 };
 
-interface NewWalletFormProps {
-  form: keyof typeof FORMS;
+type NewWalletFormProps = ({ form: "create" } | { form: "restore"; chain: Chain }) & {
   /** Shown below the passwords. */
   more?: ComponentChildren;
   /** The network's own fields, between the name and the passwords. */
   children?: ComponentChildren;
-}
+};
 
-export function NewWalletForm({ form, more, children }: NewWalletFormProps) {
+export function NewWalletForm(props: NewWalletFormProps) {
+  const { form, more, children } = props;
   const { view, title, cancelId, confirmLabel } = FORMS[form];
   return (
     <FormView
@@ -51,6 +53,7 @@ export function NewWalletForm({ form, more, children }: NewWalletFormProps) {
     >
       <TextField id={`${form}Name`} label="Wallet Name" value="wallet" />
       {children}
+      {props.form === "restore" && <WalletFileNote chain={props.chain} />}
       <SecretField id={`${form}Password`} label="Set wallet password" />
       <SecretField id={`${form}Password2`} label="Confirm wallet password" />
       <GroupJoinField form={form} />

@@ -14,6 +14,7 @@ import { createCloseQuestion } from "../session/close-question.js";
 import { initNewWallets, type WalletMakers } from "../session/new-wallets.js";
 import { createSecretForms } from "../session/secret-fields.js";
 import type { Session, WalletHolder } from "../session/session.js";
+import { initWalletFileNote } from "../session/wallet-file-note.js";
 import {
   createWalletSessions,
   type WalletSessions,
@@ -42,7 +43,7 @@ export interface SessionPage<Secret extends string>
   chain: Exclude<Chain, "zano">;
   state: WalletHolder;
   session: Session;
-  engine: WalletSessionsOptions["engine"];
+  engine: WalletSessionsOptions["engine"] & { revealWalletsFolder: () => Promise<unknown> };
   views: {
     switchView: (view: SharedView) => void;
     onViewShown: (listener: (view: string) => void) => void;
@@ -142,6 +143,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   }
 
   function initWizards(): void {
+    initWalletFileNote(page.engine.revealWalletsFolder);
     initSeedBackup({ state, session, switchView, onViewShown, showWallet, fetchSeed });
     createSeedReveal({
       ...page.seed,

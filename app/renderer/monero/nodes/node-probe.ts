@@ -3,6 +3,8 @@ import { readNodeAddress } from "./node-address.js";
 
 export interface DaemonProbe {
   ok: boolean;
+  /** Not `ok`, since the wallet's coins don't exist there. */
+  ofTestNetwork: boolean;
   /** When the answer came, in epoch milliseconds. */
   ts: number;
 }
@@ -13,8 +15,8 @@ let current: Promise<DaemonProbe> | null = null;
 /** Never throws. Calls during a probe share its result. */
 export function probeDaemon(): Promise<DaemonProbe> {
   if (current) return current;
-  const own = ask().then((ok) => {
-    const probe = { ok, ts: Date.now() };
+  const own = ask().then((answer) => {
+    const probe = { ...answer, ts: Date.now() };
     // Otherwise, the probe was for a previous node.
     if (current === own) {
       last = probe;
@@ -36,8 +38,8 @@ export function forgetDaemonProbe(): void {
   last = current = null;
 }
 
-async function ask(): Promise<boolean> {
+async function ask(): Promise<Omit<DaemonProbe, "ts">> {
   const daemonAddress = await readNodeAddress();
   const node = await monero.getinfo({ daemonAddress }).catch(() => null);
-  return node?.ok === true;
+  return { ok: node?.ok === true, ofTestNetwork: node?.ofTestNetwork === true };
 }

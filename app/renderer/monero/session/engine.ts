@@ -4,6 +4,7 @@ import { startBackend } from "../backend/start.js";
 import { currentSession } from "../state.js";
 
 export const engine = {
+  revealWalletsFolder: monero.revealWalletsFolder,
   closeWallet: monero.closeWallet,
   async openWallet(wallet: LockedWallet): Promise<{ walletFile: string }> {
     const isCurrent = currentSession();

@@ -15,7 +15,7 @@ export function CreateWalletView() {
 
 export function RestoreWalletView() {
   return (
-    <NewWalletForm form="restore">
+    <NewWalletForm form="restore" chain="monero">
       <TextField
         id="restoreSeed"
         label="25-word seed phrase"

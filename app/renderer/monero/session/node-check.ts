@@ -22,16 +22,20 @@ export function initNodeCheck(unlockSilently: (progress: string) => Promise<bool
   });
 }
 
-/** Returns what to tell the user if the node is silent, or "". */
+/** Returns what to tell the user if the node is silent or of no use, or "". */
 export async function findSilentNode(signal: AbortSignal): Promise<string> {
   await nodeChosen();
   const address = await readNodeAddress();
   if (address === silentNode) return "";
-  const probe = getFreshProbe(PROBE_FRESH_MS) ?? (await probeDaemon());
-  if (probe.ok || (await probeDaemon()).ok) return "";
+  let probe = getFreshProbe(PROBE_FRESH_MS) ?? (await probeDaemon());
+  if (!probe.ok) probe = await probeDaemon();
+  if (probe.ok) return "";
   signal.throwIfAborted();
-  silentNode = address;
   unlockNodePicker.open();
+  if (probe.ofTestNetwork) {
+    return `${address} belongs to a test network, so your wallet can't use it. Pick another node below.`;
+  }
+  silentNode = address;
   return `${address} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`;
 }
 

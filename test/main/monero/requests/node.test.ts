@@ -24,14 +24,20 @@ async function listen(server: Server, result: object): Promise<string> {
 
 test("accepts only nodes with which the wallet program can work", async () => {
   const plain = await listen(http.createServer(), { height: 7, status: "BUSY" });
-  const secure = await listen(https.createServer({ key: pem, cert: pem }), { height: 8 });
+  const secure = await listen(https.createServer({ key: pem, cert: pem }), {
+    height: 8,
+    nettype: "mainnet",
+  });
   const empty = await listen(http.createServer(), { height: 0, status: "OK" });
+  const test = await listen(http.createServer(), { height: 9, nettype: "stagenet" });
   const ask = (daemonAddress: string) => request("monero:getinfo", { daemonAddress });
 
   assert.deepEqual(await ask(` ${plain} `), { ok: true, height: 7, status: "BUSY" });
   // Its certificate is self-signed, which is usual.
   assert.deepEqual(await ask(secure), { ok: true, height: 8, status: "OK" });
   assert.deepEqual(await ask(empty), { ok: false, height: 0, status: "OK" });
+  const refused = { ok: false, height: 9, status: "OK", ofTestNetwork: true };
+  assert.deepEqual(await ask(test), refused);
   for (const address of [`https://${secure}`, "localhost:1", "no address"]) {
     const { ok, error } = await ask(address);
     assert.equal(ok, false, address);
