@@ -26,8 +26,6 @@ export interface NewWalletOptions {
   phrase?: string;
   /** How many accounts the wallet has. */
   accounts?: number;
-  /** Whether it still has to look for other accounts that the phrase was used with. */
-  looksForMore?: boolean;
 }
 
 const CHAIN_IDS: Record<EthereumNetwork, number> = { mainnet: 1, sepolia: 11155111 };
@@ -176,7 +174,7 @@ export async function startEthereum({
     createWallet(
       file: string,
       password: string,
-      { phrase = generateMnemonic(), accounts = 1, looksForMore = false }: NewWalletOptions = {},
+      { phrase = generateMnemonic(), accounts = 1 }: NewWalletOptions = {},
     ) {
       const indexes = Array.from({ length: accounts }, (_, index) => index);
       const addresses = addressesFromMnemonic(phrase, "", indexes);
@@ -194,7 +192,6 @@ export async function startEthereum({
           label: `Account ${index + 1}`,
         })),
         activeAccountIndex: 0,
-        accountsDiscoveredAt: looksForMore ? null : createdAt,
         pendingTxs: [],
         createdAt,
       };

@@ -25,50 +25,68 @@ export async function fetchBalances(
     const wei = hexToBigInt(await request("eth_getBalance", [owner, "latest"]));
     return { ethWei: wei, tokens: new Map() };
   }
+  const [balances] = await fetchOwnerBalances(request, { owners: [owner], tokenAddresses });
+  return balances!;
+}
+
+interface Owners {
+  owners: readonly string[];
+  tokenAddresses: readonly string[];
+}
+
+/** The results are in the order of the owners. */
+export async function fetchOwnerBalances(
+  request: RpcRequest,
+  asked: Owners,
+): Promise<TokenBalances[]> {
+  if (!asked.owners.length) return [];
   try {
-    const [balances] = await fetchOwnerBalances(request, { owners: [owner], tokenAddresses });
-    return balances!;
+    return await fetchTogether(request, asked);
   } catch (error) {
-    if (!(error instanceof RpcError && OUT_OF_GAS.test(error.message))) throw error;
-    return fetchApart(request, owner, tokenAddresses);
+    const isTooMuch = error instanceof RpcError && OUT_OF_GAS.test(error.message);
+    if (!isTooMuch || !asked.tokenAddresses.length) throw error;
+    return fetchApart(request, asked);
   }
 }
 
 /** One contract can use up the gas that all share. Splitting the request leaves only it unread. */
 async function fetchApart(
   request: RpcRequest,
-  owner: string,
-  tokenAddresses: readonly string[],
-): Promise<TokenBalances> {
+  { owners, tokenAddresses }: Owners,
+): Promise<TokenBalances[]> {
   const [token] = tokenAddresses as [string];
   if (tokenAddresses.length === 1) {
-    const { ethWei } = await fetchBalances(request, { owner });
-    return { ethWei, tokens: new Map([[token.toLowerCase(), null]]) };
+    const balances = await fetchOwnerBalances(request, { owners, tokenAddresses: [] });
+    return balances.map(({ ethWei }) => ({
+      ethWei,
+      tokens: new Map([[token.toLowerCase(), null]]),
+    }));
   }
   const half = Math.ceil(tokenAddresses.length / 2);
   const [first, second] = await Promise.all([
-    fetchBalances(request, { owner, tokenAddresses: tokenAddresses.slice(0, half) }),
-    fetchBalances(request, { owner, tokenAddresses: tokenAddresses.slice(half) }),
+    fetchOwnerBalances(request, { owners, tokenAddresses: tokenAddresses.slice(0, half) }),
+    fetchOwnerBalances(request, { owners, tokenAddresses: tokenAddresses.slice(half) }),
   ]);
-  return { ethWei: first.ethWei, tokens: new Map([...first.tokens, ...second.tokens]) };
+  return first.map(({ ethWei, tokens }, place) => ({
+    ethWei,
+    tokens: new Map([...tokens, ...second[place]!.tokens]),
+  }));
 }
 
-/** The results are in the order of the owners. */
-export async function fetchOwnerBalances(
+async function fetchTogether(
   request: RpcRequest,
-  { owners, tokenAddresses }: { owners: readonly string[]; tokenAddresses: readonly string[] },
-): Promise<(TokenBalances & { owner: string })[]> {
-  if (!owners.length) return [];
+  { owners, tokenAddresses }: Owners,
+): Promise<TokenBalances[]> {
   const calls = owners.flatMap((owner) => balanceCalls(owner, tokenAddresses));
   const answers = (await callContracts(request, calls)).map(decodeUint);
-  return owners.map((owner, place) => {
+  return owners.map((_, place) => {
     const first = place * (1 + tokenAddresses.length);
     const ethWei = answers[first] ?? null;
     if (ethWei === null) throw new Error("Multicall3 returned a malformed ETH balance");
     const tokens = tokenAddresses.map(
       (address, at) => [address.toLowerCase(), answers[first + 1 + at] ?? null] as const,
     );
-    return { owner, ethWei, tokens: new Map(tokens) };
+    return { ethWei, tokens: new Map(tokens) };
   });
 }
 

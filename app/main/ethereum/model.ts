@@ -19,8 +19,6 @@ export interface EthereumWalletPayload {
   address: string;
   accounts: AccountEntry[];
   activeAccountIndex: number;
-  /** Null until the wallet has looked for the accounts that the phrase was used with. */
-  accountsDiscoveredAt: number | null;
   /** The transactions of all accounts, in the order in which they were signed. */
   pendingTxs: PendingTx[];
   createdAt: number;

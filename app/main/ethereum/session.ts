@@ -79,6 +79,8 @@ export interface EthereumSession {
     at: number;
   } | null;
   scanBlockTimestamps: Map<number, number>;
+  /** When to look for more accounts, in epoch milliseconds. Infinity while that happens, and once it is done. */
+  accountSearchDueAt: number;
 
   refreshBusy: boolean;
   refreshAgain: boolean;

@@ -37,18 +37,17 @@ test("takes a file's accounts from its phrase, whatever else the file says", () 
   assert.notEqual(normalizeAccounts([], mnemonic, "other")[0]!.address, ADDRESSES[0]);
 });
 
-test("a file from before there were accounts gets its first one, and requests a search", () => {
+test("a file from before there were accounts gets its first one", () => {
   const payload = { version: 1, mnemonic, address: ADDRESSES[0] } as EthereumWalletPayload;
   assert.equal(ensureAccounts(payload), true);
   assert.deepEqual(payload.accounts, [accountAt(mnemonic, "", 0)]);
-  assert.deepEqual([payload.activeAccountIndex, payload.accountsDiscoveredAt], [0, null]);
+  assert.equal(payload.activeAccountIndex, 0);
   assert.equal(ensureAccounts(payload), false);
 
-  payload.accountsDiscoveredAt = 5;
   payload.accounts.push(accountAt(mnemonic, "", 4, "Shop"));
   payload.activeAccountIndex = 4;
   assert.equal(ensureAccounts(payload), true);
-  assert.deepEqual([payload.address, payload.accountsDiscoveredAt], [ADDRESSES[4], 5]);
+  assert.equal(payload.address, ADDRESSES[4]);
   assert.equal(activeAccount(payload).label, "Shop");
   assert.equal(nextIndex(payload.accounts), 5);
 
@@ -59,81 +58,103 @@ test("a file from before there were accounts gets its first one, and requests a 
 
 /** A network where the given accounts have sent payments or own something. */
 function network(used: Record<number, { sent?: string; wei?: bigint; tokens?: bigint }>) {
-  const rounds: number[] = [];
+  /** The accounts whose payments were asked for. */
+  const counted: number[] = [];
   const request: RpcRequest = async (method, params = []) => {
     if (method === "eth_getTransactionCount") {
-      return used[ADDRESSES.indexOf(params[0] as string)]?.sent ?? "0x0";
+      const index = ADDRESSES.indexOf(params[0] as string);
+      if (index >= 0) counted.push(index);
+      return used[index]?.sent ?? "0x0";
     }
-    const asked: number[] = [];
-    const answer = answerBalances(params, ({ isEther, owner }) => {
+    return answerBalances(params, ({ isEther, owner }) => {
       const index = ADDRESSES.findIndex((address) => address.toLowerCase() === owner);
-      asked.push(index);
       const { wei = 0n, tokens } = used[index] ?? {};
       if (isEther) return word(wei);
       return tokens === undefined ? null : word(tokens);
     });
-    rounds.push(asked[0]!);
-    return answer;
   };
-  return { request, rounds };
+  return { request, counted };
 }
 
-/** One network for each host. */
-const hosts = (...requests: RpcRequest[]) => {
+/** Searches one network for each host. */
+async function search(
+  requests: RpcRequest[],
+  {
+    knownIndexes = [0],
+    receivers = [],
+    ...options
+  }: Partial<Parameters<typeof discoverAccounts>[0]> & { receivers?: number[] } = {},
+) {
   const urls = requests.map((_, at) => `http://host-${at}`);
-  return {
-    endpoints: urls,
-    awakeEndpoints: urls,
-    isBehind: () => false,
-    request: requests[0]!,
-    requestTo: (url: string, method: string, params?: readonly unknown[]) =>
-      requests[urls.indexOf(url)]!(method, params),
-  };
-};
+  const found = new Set<number>();
+  const isFinal = await discoverAccounts({
+    endpoints: {
+      endpoints: urls,
+      awakeEndpoints: urls,
+      request: requests[0]!,
+      requestTo: (url, method, params) => requests[urls.indexOf(url)]!(method, params),
+    },
+    mnemonic,
+    tokenAddresses: ["0x6B175474E89094C44Da98b954EedeAC495271d0F"],
+    knownIndexes,
+    hasReceivedTokens: async (address) => receivers.includes(ADDRESSES.indexOf(address)),
+    onFound: (index) => found.add(index),
+    ...options,
+  });
+  return { found: [...found].sort((one, other) => one - other), isFinal };
+}
 
-test("the search finds accounts with any trace on the chain, and stops after a gap", async () => {
-  const token = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
-  const cases: [Parameters<typeof network>[0], found: number[], rounds: number[]][] = [
-    [{}, [0], [0, 5]],
-    [{ 3: { wei: 1n } }, [0, 3], [0, 5]],
-    [{ 1: { sent: "0x1" }, 6: { tokens: 1n }, 11: { wei: 5n } }, [0, 1, 6, 11], [0, 5, 10, 15]],
-    [{ 0: { wei: 1n }, 7: { wei: 1n } }, [0], [0, 5]],
+test("the search finds all accounts that hold something, and other used ones up to a gap", async () => {
+  const few = [1, 2, 3, 4, 5];
+  const cases: [Parameters<typeof network>[0], known: number[], found: number[], number[]][] = [
+    [{}, [0], [], few],
+    [{ 3: { wei: 1n } }, [0], [3], [1, 2, 4, 5, 6, 7, 8]],
+    [
+      { 1: { sent: "0x1" }, 6: { tokens: 1n }, 19: { wei: 5n } },
+      [0],
+      [1, 6, 19],
+      [1, 2, 3, 4, 5, 7, 8, 9, 10, 11],
+    ],
+    [{ 6: { sent: "0x1" } }, [0], [], few],
+    [{ 6: { sent: "0x1" } }, [0, 1], [6], [2, 3, 4, 5, 6, 7, 8, 9, 10, 11]],
+    [{ 0: { wei: 1n }, 2: { wei: 1n } }, [0, 2], [], [1, 3, 4, 5, 6, 7]],
   ];
-  for (const [used, expected, expectedRounds] of cases) {
-    const { request, rounds } = network(used);
-    const search = { endpoints: hosts(request), mnemonic, tokenAddresses: [token] };
-    const { found } = await discoverAccounts(search);
-    assert.deepEqual([found, rounds], [expected, expectedRounds]);
+  for (const [used, knownIndexes, expected, expectedCounts] of cases) {
+    const { request, counted } = network(used);
+    const { found, isFinal } = await search([request], { knownIndexes });
+    assert.deepEqual([found, counted, isFinal], [expected, expectedCounts, true]);
   }
 });
 
-test("the search keeps what any host knows, and wants a second host's answer", async () => {
+test("the search keeps what any source knows, and is final once two hosts and the indexer have answered", async () => {
   const knowing = network({ 2: { sent: "0x1" }, 11: { wei: 1n } }).request;
   const other = network({ 6: { wei: 1n } }).request;
   const ignorant = network({}).request;
   const silent = async () => Promise.reject(new Error("Offline"));
-  const cases: [RpcRequest[], found: number[], mayLackSome: boolean][] = [
-    [[knowing, other], [0, 2, 6, 11], false],
+  const broken: RpcRequest = async (method, params) =>
+    method === "eth_getTransactionCount" ? "0x7" : ignorant(method, params);
+  const unindexed = { hasReceivedTokens: silent };
+  const cases: [RpcRequest[], options: object, found: number[], isFinal: boolean][] = [
+    [[knowing, other], {}, [2, 6, 11], true],
     // The first two agree.
-    [[ignorant, ignorant, knowing], [0, 2], false],
-    [[knowing, silent], [0, 2], true],
-    [[knowing], [0, 2], false],
+    [[ignorant, ignorant, knowing], {}, [2, 11], true],
+    [[knowing, silent], {}, [2, 11], false],
+    [[knowing, broken], {}, [2, 11], false],
+    [[knowing], {}, [2, 11], true],
+    [[knowing], unindexed, [2, 11], false],
+    [[knowing], { receivers: [7, 19] }, [2, 7, 11], true],
   ];
-  for (const [requests, found, mayLackSome] of cases) {
-    const result = await discoverAccounts({ endpoints: hosts(...requests), mnemonic });
-    assert.deepEqual(result, { found, mayLackSome });
+  for (const [requests, options, found, isFinal] of cases) {
+    const result = await search(requests, options);
+    assert.deepEqual([result.found, result.isFinal], [found, isFinal]);
   }
 });
 
 test("the search ends when the wallet is closed, and throws when the network fails", async () => {
-  const { request, rounds } = network({ 1: { wei: 1n } });
-  const search = { endpoints: hosts(request), mnemonic, stillCurrent: () => false };
-  const { found } = await discoverAccounts(search);
-  assert.deepEqual([found, rounds], [[0], [0]]);
+  const { request, counted } = network({ 1: { wei: 1n } });
+  const { found } = await search([request], { stillCurrent: () => false });
+  assert.deepEqual([found, counted], [[], []]);
   const offline = async () => Promise.reject(new Error("Offline"));
-  await assert.rejects(discoverAccounts({ endpoints: hosts(offline), mnemonic }), {
-    message: "Offline",
-  });
-  const unreadable = hosts(network({ 2: { sent: "many" } }).request);
-  await assert.rejects(discoverAccounts({ endpoints: unreadable, mnemonic }), /many/);
+  await assert.rejects(search([offline]), { message: "Offline" });
+  await assert.rejects(search([network({ 2: { sent: "many" } }).request]), /many/);
 });

@@ -31,7 +31,6 @@ test("reads every owner's ether and tokens with one request, each from its own c
   assert.deepEqual(methods, ["eth_call"]);
   for (const [place, number] of [1000n, 2000n].entries()) {
     const { ethWei, tokens } = balances[place]!;
-    assert.equal(balances[place]!.owner, OWNERS[place]);
     assert.equal(ethWei, number);
     const expected = tokenAddresses.map((address, at) => [address, number + BigInt(at + 1)]);
     assert.deepEqual([...tokens], expected);

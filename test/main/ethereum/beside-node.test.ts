@@ -15,6 +15,7 @@ import { startEthereum } from "../../../peers/ethereum/index.js";
 const mnemonic = `${"abandon ".repeat(11)}about`;
 const [first, second, , fourth] = addressesFromMnemonic(mnemonic, "", [0, 1, 2, 3]);
 const SHOP = `0x${"5a".repeat(20)}`;
+const GREEDY_TOKEN = `0x${"b0".repeat(20)}`;
 
 let ethereum: Awaited<ReturnType<typeof startEthereum>>;
 let manager: RpcManager;
@@ -52,26 +53,33 @@ test("reads ether and tokens from the chain, and a missing contract as unknown",
 
 test("a token that uses up all gas affects no other balance", async () => {
   const { USDT, DAI } = ethereum.tokens;
-  const hostile = `0x${"b0".repeat(20)}`;
   await ethereum.fund(SHOP, 7n);
   await ethereum.fund(SHOP, 3n, DAI.address);
   await ethereum.mine();
   // Returns 3 MB, more than the shared call can hold.
-  await ethereum.rpc("anvil_setCode", hostile, "0x622fffff5ff3");
+  await ethereum.rpc("anvil_setCode", GREEDY_TOKEN, "0x622fffff5ff3");
   const { ethWei, tokens } = await fetchBalances(manager.request, {
     owner: SHOP,
-    tokenAddresses: [USDT.address, hostile, DAI.address],
+    tokenAddresses: [USDT.address, GREEDY_TOKEN, DAI.address],
   });
   assert.deepEqual([ethWei, ...tokens.values()], [7n, 0n, null, 3n]);
 });
 
-test("a restored phrase finds the accounts that it was used with", async () => {
+test("finds the accounts that a phrase was used with, also beside a token that uses up all gas", async () => {
   const { DAI } = ethereum.tokens;
   await ethereum.fund(fourth!, 1n, DAI.address);
   await ethereum.mine();
-  const tokenAddresses = Object.values(ethereum.tokens).map(({ address }) => address);
-  const { found } = await discoverAccounts({ endpoints: manager, mnemonic, tokenAddresses });
-  assert.deepEqual(found, [0, 1, 3]);
+  const listed = Object.values(ethereum.tokens).map(({ address }) => address);
+  const found = new Set<number>();
+  const isFinal = await discoverAccounts({
+    endpoints: manager,
+    mnemonic,
+    tokenAddresses: [GREEDY_TOKEN, ...listed],
+    knownIndexes: [0],
+    hasReceivedTokens: async () => false,
+    onFound: (index) => found.add(index),
+  });
+  assert.deepEqual([[...found], isFinal], [[1, 3], true]);
 });
 
 test("the fee is that of the next block", async () => {

@@ -79,7 +79,6 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
     address,
     accounts: [{ index: 0, address, label: "Account 1" }],
     activeAccountIndex: 0,
-    accountsDiscoveredAt: 1,
     pendingTxs: records,
     createdAt: 1,
   };
@@ -117,6 +116,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       stopwatch: createStopwatch(() => clock.ms),
       lastGoodHistory: null,
       scanBlockTimestamps: new Map(),
+      accountSearchDueAt: 0,
       refreshBusy: false,
       refreshAgain: false,
       refreshTimer: null,

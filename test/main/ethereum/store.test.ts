@@ -16,7 +16,6 @@ const payload: EthereumWalletPayload = {
   address: "0x9858EfFD232B4033E47d90003D41EC34EcaEda94",
   accounts: [],
   activeAccountIndex: 0,
-  accountsDiscoveredAt: null,
   pendingTxs: [],
   createdAt: 5,
 };

@@ -4,6 +4,7 @@ import type { AccountEntry } from "../../../contract/records/ethereum.js";
 import { addressesFromMnemonic, isAccountIndex } from "../keys.js";
 import type { EthereumWalletPayload } from "../model.js";
 
+export const MAX_ACCOUNTS = 20;
 const MAX_LABEL_LENGTH = 40;
 
 /** One line of limited length. An empty label becomes the default one. */
@@ -53,8 +54,6 @@ export function ensureAccounts(payload: EthereumWalletPayload): boolean {
   const activeIndex = Number(payload.activeAccountIndex);
   const active = payload.accounts.find(({ index }) => index === activeIndex);
   payload.activeAccountIndex = active?.index ?? 0;
-  // An older file hasn't been searched yet for the accounts that its phrase was used with.
-  payload.accountsDiscoveredAt ??= null;
   payload.address = activeAccount(payload).address;
   return JSON.stringify(payload) !== before;
 }

@@ -1,81 +1,99 @@
-// Looks for the accounts that a phrase was used with in other wallets. Only those that left a trace on the chain
-// can be found.
+// Looks for accounts that the wallet's phrase was used with, but that the wallet doesn't list: the user may have added
+// them on another computer, or have restored an older copy of the wallet file.
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { askHosts, type Endpoints, hasOneHost } from "../../ethereum-rpc/quorum.js";
 import { fetchOwnerBalances, type TokenBalances } from "../balances.js";
 import { addressesFromMnemonic } from "../keys.js";
+import { MAX_ACCOUNTS } from "./account-list.js";
 
-/** The search ends after this many unused accounts in a row. */
+/**
+ * Accounts that hold something are found anywhere. Looking for other traces takes a request for each account, so that
+ * ends after this many unused ones in a row.
+ */
 const GAP_LIMIT = 5;
-/** The most accounts that a wallet can have. */
-export const MAX_DISCOVERED = 20;
-/** How many accounts are looked up at once. */
-const BATCH_SIZE = 5;
+/** Nobody has its key, so it can't have sent anything. */
+const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 
 interface AccountDiscovery {
   endpoints: Endpoints;
   mnemonic: string;
   passphrase?: string;
   tokenAddresses?: readonly string[];
-  /** Checked after every wait; the search ends early once it returns false. */
+  /** The accounts that need no search. */
+  knownIndexes: readonly number[];
+  /** Finds accounts whose only trace is a token that the wallet doesn't know. */
+  hasReceivedTokens: (address: string) => Promise<boolean>;
+  /** Called as soon as any source knows of an account. Several may report the same one. */
+  onFound: (index: number, balances: TokenBalances) => void;
+  /** Checked before every request for a single account; the search ends early once it returns false. */
   stillCurrent?: () => boolean;
 }
 
-interface FoundAccounts {
-  /** The indexes of the used accounts in order, always including the first account. */
-  found: number[];
-  /** Another host may know of more accounts, because only one of several has answered. */
-  mayLackSome: boolean;
-}
-
-/** An account counts as used if any endpoint knows of a trace. */
+/**
+ * An account counts as used if any source knows of a trace. Returns whether that is final: a host that didn't answer
+ * may know of more. Throws if no host answers.
+ */
 export async function discoverAccounts({
   endpoints,
   mnemonic,
   passphrase = "",
   tokenAddresses = [],
+  knownIndexes,
+  hasReceivedTokens,
+  onFound,
   stillCurrent = () => true,
-}: AccountDiscovery): Promise<FoundAccounts> {
-  const found = [0];
-  let mayLackSome = false;
-  let unused = 0;
-  for (let first = 0; first < MAX_DISCOVERED; first += BATCH_SIZE) {
-    const indexes = Array.from({ length: BATCH_SIZE }, (_, place) => first + place);
-    const owners = addressesFromMnemonic(mnemonic, passphrase, indexes);
-    const { answers } = await askHosts(
-      endpoints,
-      (request) => listUsed(request, owners, tokenAddresses),
-      { waitsForAll: true },
-    );
-    if (answers.length === 1 && !hasOneHost(endpoints)) mayLackSome = true;
-    if (!stillCurrent()) break;
+}: AccountDiscovery): Promise<boolean> {
+  const indexes = Array.from({ length: MAX_ACCOUNTS }, (_, index) => index);
+  const addresses = addressesFromMnemonic(mnemonic, passphrase, indexes);
+  const known = new Set(knownIndexes);
+  const unlisted = indexes.filter((index) => !known.has(index));
+  const balancesOf = new Map<number, TokenBalances>();
 
-    for (const [place, index] of indexes.entries()) {
-      const isUsed = answers.some((used) => used.includes(owners[place]!));
-      if (isUsed) unused = 0;
-      // An empty first account says nothing about the ones after it.
-      else if (index > 0) unused++;
-      if (isUsed && index > 0) found.push(index);
-      if (unused >= GAP_LIMIT) return { found, mayLackSome };
+  const report = (index: number) => {
+    known.add(index);
+    if (stillCurrent()) onFound(index, balancesOf.get(index)!);
+  };
+
+  async function askHost(request: RpcRequest): Promise<string> {
+    const owners = unlisted.map((index) => addresses[index]!);
+    const balances = await fetchOwnerBalances(request, { owners, tokenAddresses });
+    for (const [at, index] of unlisted.entries()) {
+      const isHolding = holdsAnything(balances[at]!);
+      if (isHolding || !balancesOf.has(index)) balancesOf.set(index, balances[at]!);
+      if (isHolding) report(index);
+    }
+    const hasSent = async (address: string) =>
+      hexToBigInt(await request("eth_getTransactionCount", [address, "latest"])) > 0n;
+    await findTraces(async (address) => {
+      if (!(await hasSent(address))) return false;
+      // Otherwise a broken endpoint would fill the wallet with accounts.
+      if (await hasSent(ZERO_ADDRESS)) throw new Error("The endpoint calls every account used");
+      return true;
+    });
+    return "searched";
+  }
+
+  /** Asks about one account after the other: free endpoints turn away many requests at once. */
+  async function findTraces(hasTrace: (address: string) => Promise<boolean>): Promise<void> {
+    let unused = 0;
+    for (const index of indexes) {
+      if (!stillCurrent()) return;
+      if (known.has(index)) unused = 0;
+      else if (unused === GAP_LIMIT) continue;
+      else if (await hasTrace(addresses[index]!)) {
+        unused = 0;
+        report(index);
+      } else unused++;
     }
   }
-  return { found, mayLackSome };
-}
 
-/** The addresses with a trace on the chain, as one text. */
-async function listUsed(
-  request: RpcRequest,
-  owners: readonly string[],
-  tokenAddresses: readonly string[],
-): Promise<string> {
-  const [balances, counts] = await Promise.all([
-    fetchOwnerBalances(request, { owners, tokenAddresses }),
-    Promise.all(owners.map((owner) => request("eth_getTransactionCount", [owner, "latest"]))),
-  ]);
-  return owners
-    .filter((_, at) => hexToBigInt(counts[at]) > 0n || holdsAnything(balances[at]!))
-    .join(" ");
+  const { answers } = await askHosts(endpoints, askHost, { waitsForAll: true });
+  const isIndexed = await findTraces(hasReceivedTokens).then(
+    () => true,
+    () => false,
+  );
+  return isIndexed && (answers.length > 1 || hasOneHost(endpoints));
 }
 
 function holdsAnything({ ethWei, tokens }: TokenBalances): boolean {

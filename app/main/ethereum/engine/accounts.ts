@@ -1,8 +1,7 @@
 // The accounts derived from the wallet's phrase. One of them is active: everything that the wallet shows and
 // signs belongs to it.
 import type { AccountEntry, AccountView } from "../../../contract/records/ethereum.js";
-import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.js";
-import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
+import { accountAt, MAX_ACCOUNTS, nextIndex, normalizeLabel } from "../accounts/account-list.js";
 import { walletFromMnemonic } from "../keys.js";
 import { persistPayload, saveChange } from "../persist-payload.js";
 import { type EthereumSession, getSession, requireSession, updateState } from "../session.js";
@@ -47,8 +46,8 @@ export function addAccount(label?: string): AccountEntry {
   const session = requireSession();
   const { payload } = session;
   const index = nextIndex(payload.accounts);
-  if (index >= MAX_DISCOVERED) {
-    throw new Error(`This wallet is limited to ${MAX_DISCOVERED} accounts`);
+  if (index >= MAX_ACCOUNTS) {
+    throw new Error(`This wallet is limited to ${MAX_ACCOUNTS} accounts`);
   }
   const account = accountAt(payload.mnemonic, payload.passphrase ?? "", index, label);
   saveAccounts(session, [...payload.accounts, account]);

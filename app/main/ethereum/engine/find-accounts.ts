@@ -1,65 +1,64 @@
+import { setImmediate as nextTurn, setTimeout as sleep } from "node:timers/promises";
 import { normalizeAccounts } from "../accounts/account-list.js";
 import { discoverAccounts } from "../accounts/discover-accounts.js";
+import type { TokenBalances } from "../balances.js";
+import { hasReceivedTokens } from "../history/fetch.js";
 import { persistPayload } from "../persist-payload.js";
-import { type EthereumSession, isOpen, POLL_INTERVAL_MS, updateState } from "../session.js";
-import { publicAccounts } from "./balance-views.js";
-import { scheduleRefresh } from "./refresh.js";
+import { type EthereumSession, isOpen, updateState } from "../session.js";
+import { publicAccounts, rememberBalances } from "./balance-views.js";
 import { tokenListFor } from "./token-list.js";
 
 /**
- * The pause before another search if only one host has answered. The others may know of more accounts once they
- * are back, or be gone for good.
+ * The pause before another search if a server hasn't answered. It may know of more accounts once it is back, or be
+ * gone for good.
  */
 const REPEAT_AFTER_MS = 300_000;
+/** The indexer also has to answer for the history, and limits how often it can be asked. */
+const INDEXER_PAUSE_MS = 500;
 
-/**
- * Looks for the accounts that a restored phrase was used with, until two hosts have answered. Never throws. Does
- * nothing once a search has succeeded.
- */
-export async function runAccountDiscovery(session: EthereumSession): Promise<void> {
-  const isWanted = () => isOpen(session) && session.payload.accountsDiscoveredAt === null;
-  while (isWanted()) {
-    const isAnswered = await searchOnce(session);
-    if (isWanted()) await session.sleep(isAnswered ? REPEAT_AFTER_MS : POLL_INTERVAL_MS);
-  }
-}
-
-/** Returns whether any endpoint answered. */
-async function searchOnce(session: EthereumSession): Promise<boolean> {
-  const { payload, manager } = session;
+/** Called with every new balance, but searches only until all sources that are needed have answered. Never throws. */
+export async function findAccounts(session: EthereumSession): Promise<void> {
+  if (session.now() < session.accountSearchDueAt) return;
+  session.accountSearchDueAt = Infinity;
+  // The balance reaches the page first: deriving the addresses takes a moment.
+  await nextTurn();
+  if (!isOpen(session)) return;
   updateState({ discoveringAccounts: true });
   try {
-    const { mnemonic, passphrase = "" } = payload;
-    await manager.findUpToDate();
-    if (!isOpen(session)) return false;
-    const { found, mayLackSome } = await discoverAccounts({
-      endpoints: manager,
-      mnemonic,
-      passphrase,
-      tokenAddresses: tokenListFor(session).map(({ address }) => address),
-      stillCurrent: () => isOpen(session),
-    });
-    if (!isOpen(session)) return false;
-    if (!mayLackSome) payload.accountsDiscoveredAt = session.now();
-    addFound(session, found);
-    return true;
+    const isFinal = await search(session);
+    if (!isFinal) session.accountSearchDueAt = session.now() + REPEAT_AFTER_MS;
   } catch (error) {
     console.warn("[eth] account discovery failed:", (error as Error).message);
-    return false;
-  } finally {
-    if (isOpen(session)) updateState({ discoveringAccounts: false });
+    session.accountSearchDueAt = 0;
   }
+  if (isOpen(session)) updateState({ discoveringAccounts: false });
 }
 
-function addFound(session: EthereumSession, found: readonly number[]): void {
+function search(session: EthereumSession): Promise<boolean> {
+  const { payload, manager, proxyBase: baseUrl, chainId } = session;
+  return discoverAccounts({
+    endpoints: manager,
+    mnemonic: payload.mnemonic,
+    passphrase: payload.passphrase,
+    tokenAddresses: tokenListFor(session).map(({ address }) => address),
+    knownIndexes: payload.accounts.map(({ index }) => index),
+    async hasReceivedTokens(address) {
+      await sleep(INDEXER_PAUSE_MS, undefined, { ref: false });
+      return isOpen(session) && hasReceivedTokens({ baseUrl, address, chainId });
+    },
+    onFound: (index, balances) => addAccount(session, index, balances),
+    stillCurrent: () => isOpen(session),
+  });
+}
+
+/** The account appears together with its balance, so that the total is right at once. */
+function addAccount(session: EthereumSession, index: number, balances: TokenBalances): void {
   const { payload } = session;
-  const before = payload.accounts;
-  const entries = [...before, ...found.map((index) => ({ index }))];
+  if (payload.accounts.some((account) => account.index === index)) return;
+  const entries = [...payload.accounts, { index }];
   payload.accounts = normalizeAccounts(entries, payload.mnemonic, payload.passphrase ?? "");
+  rememberBalances(session, new Map([[index, balances]]));
   persistPayload(session);
   updateState({ accounts: publicAccounts(session) });
-  const added = payload.accounts.length - before.length;
-  if (added === 0) return;
-  console.log(`[eth] account discovery found ${added} additional account(s)`);
-  scheduleRefresh(session, 0);
+  console.log(`[eth] account discovery found account ${index + 1}`);
 }

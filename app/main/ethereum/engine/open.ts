@@ -26,7 +26,6 @@ import { openWalletFile } from "../store.js";
 import { publicAccounts, publicBalance } from "./balance-views.js";
 import { close } from "./close.js";
 import { findEndpoint } from "./connect.js";
-import { runAccountDiscovery } from "./find-accounts.js";
 import { scheduleRefresh } from "./refresh.js";
 
 /** Endpoints and tokens are looked up for the network that the wallet file names, whatever the settings say. */
@@ -140,6 +139,7 @@ function createSession(
 
     lastGoodHistory: null,
     scanBlockTimestamps: new Map(),
+    accountSearchDueAt: 0,
 
     refreshBusy: false,
     refreshAgain: false,
@@ -156,8 +156,6 @@ async function connect(
   session.pollTimer = setInterval(() => scheduleRefresh(session), POLL_INTERVAL_MS).unref();
   const renewal = renewEndpoints?.();
   await findEndpoint(session);
-  void runAccountDiscovery(session);
-
   await renewal;
   if (!isOpen(session)) return;
   if (session.manager.useEndpoints(endpointsFor(session.network))) await findEndpoint(session);

@@ -15,6 +15,7 @@ import {
   updateState,
 } from "../session.js";
 import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
+import { findAccounts } from "./find-accounts.js";
 import { tokenListFor } from "./token-list.js";
 
 /** How often a wallet that can do nothing before the next block looks for it. */
@@ -89,6 +90,7 @@ async function showBalances(session: EthereumSession): Promise<void> {
       lastError: null,
       isWaitingForBlock: false,
     });
+    void findAccounts(session);
   } catch (error) {
     if (!isOpen(session)) return;
     const { message: lastError, isWaitingForBlock = false } = error as Error &

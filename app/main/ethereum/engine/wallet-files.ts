@@ -25,24 +25,19 @@ export function createWalletFile({
   words,
   ...wallet
 }: NewWallet & { words?: number }): NewWalletFile {
-  // A new phrase has no used accounts to look for.
-  return save(wallet, { mnemonic: generateMnemonic(words), accountsDiscoveredAt: Date.now() });
+  return save(wallet, { mnemonic: generateMnemonic(words) });
 }
 
 export function restoreWalletFile({
   mnemonic,
   ...wallet
 }: NewWallet & { mnemonic: string }): NewWalletFile {
-  return save(wallet, {
-    mnemonic: assertBip39Mnemonic(mnemonic),
-    accountsDiscoveredAt: null,
-    restored: true,
-  });
+  return save(wallet, { mnemonic: assertBip39Mnemonic(mnemonic), restored: true });
 }
 
 function save(
   { walletFile, password, passphrase = "", network = "mainnet" }: NewWallet,
-  origin: Pick<EthereumWalletPayload, "mnemonic" | "accountsDiscoveredAt" | "restored">,
+  origin: Pick<EthereumWalletPayload, "mnemonic" | "restored">,
 ): NewWalletFile {
   chainIdFor(network);
   const first = accountAt(origin.mnemonic, passphrase, 0);

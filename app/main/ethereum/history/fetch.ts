@@ -2,6 +2,7 @@
 // and payments work without it.
 import { OPERATOR_PROXY_BASE } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
+import { normalizeTokenTx } from "./rows.js";
 
 const FETCH_TIMEOUT_MS = 15_000;
 /** An old account can have thousands of transactions. */
@@ -26,17 +27,12 @@ interface HistoryAnswer {
 type RouteAnswer = { rows: readonly unknown[] } | { rows: null; reason: string; status?: number };
 
 /** Never throws. */
-export async function fetchHistory({
-  baseUrl = OPERATOR_PROXY_BASE,
-  address,
-  chainId,
-  timeoutMs = FETCH_TIMEOUT_MS,
-}: HistoryRequest): Promise<HistoryAnswer> {
-  const query = new URLSearchParams({ address, chainid: String(chainId) });
-  const base = baseUrl.replace(/\/+$/, "");
-  const ask = (route: string) => fetchRoute(`${base}${route}?${query}`, timeoutMs);
+export async function fetchHistory(request: HistoryRequest): Promise<HistoryAnswer> {
   try {
-    const routes = await Promise.all([ask("/eth/txs"), ask("/eth/token-txs")]);
+    const routes = await Promise.all([
+      fetchRoute("/eth/txs", request),
+      fetchRoute("/eth/token-txs", request),
+    ]);
     const failures = routes.filter((route) => route.rows === null);
     return {
       ethTxs: routes[0].rows,
@@ -51,7 +47,21 @@ export async function fetchHistory({
   }
 }
 
-async function fetchRoute(url: string, timeoutMs: number): Promise<RouteAnswer> {
+/** Whether the address ever received a token. Throws if the indexer doesn't say. */
+export async function hasReceivedTokens(request: HistoryRequest): Promise<boolean> {
+  const answer = await fetchRoute("/eth/token-txs", request);
+  if (!answer.rows) throw new Error(answer.reason);
+  const { address } = request;
+  const transfers = answer.rows.map((raw) => normalizeTokenTx(raw, { address, tipBlock: null }));
+  return transfers.some((row) => row?.to === address.toLowerCase());
+}
+
+async function fetchRoute(
+  route: string,
+  { baseUrl = OPERATOR_PROXY_BASE, address, chainId, timeoutMs = FETCH_TIMEOUT_MS }: HistoryRequest,
+): Promise<RouteAnswer> {
+  const query = new URLSearchParams({ address, chainid: String(chainId) });
+  const url = `${baseUrl.replace(/\/+$/, "")}${route}?${query}`;
   const response = await fetchWhole(url, { timeoutMs, maxBytes: MAX_ANSWER_BYTES });
   const { ok, status } = response;
   if (status === 404) return { rows: null, reason: "history-disabled" };

@@ -4,13 +4,14 @@ import {
   ETHER,
   ethereum,
   newFile,
+  newPayee,
   openWallet,
   PASSWORD,
   until,
   USDT,
 } from "./support.js";
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
+import { copyFileSync, readFileSync } from "node:fs";
 import { test } from "node:test";
 import type { EthereumState, EthereumToken } from "../../../../app/contract/records/ethereum.js";
 import {
@@ -24,6 +25,7 @@ import {
   getSeedForDisplay,
   readTokenBalance,
   refreshBalances,
+  renameAccount,
   restoreWalletFile,
   setActiveAccount,
 } from "../../../../app/main/ethereum/engine/index.js";
@@ -85,6 +87,8 @@ test("reads many tokens of many accounts with two contract calls", async () => {
   await ethereum.mine();
   openWallet(wallet.file, { tokensFor: () => tokens });
   await until(({ accounts, balance }) => balance && accounts.every((one) => one.balanceWei));
+  await until(({ discoveringAccounts }) => discoveringAccounts);
+  await until(({ discoveringAccounts }) => !discoveringAccounts);
   const asked = () =>
     ethereum.endpoints.reduce((sum, { requests }) => sum + (requests.eth_call ?? 0), 0);
   const before = asked();
@@ -150,7 +154,7 @@ test("a wallet that can't be opened leaves the open one as it is", async () => {
 
 test("a wallet that is closed while it looks for an endpoint leaves nothing open", async () => {
   for (const { behaviour } of ethereum.endpoints) behaviour.answerAfterMs = 100;
-  const { file } = ethereum.createWallet(newFile(), PASSWORD, { looksForMore: true });
+  const { file } = ethereum.createWallet(newFile(), PASSWORD);
   let renew = () => {};
   openWallet(file, { renewEndpoints: () => new Promise<void>((resolve) => (renew = resolve)) });
   const session = requireSession();
@@ -184,33 +188,51 @@ test("an open wallet adopts newer endpoints", async () => {
   assert.deepEqual([`http://${endpoint}`, lastError], [newer.url, null]);
 });
 
-test("a restored wallet finds its accounts, a new one doesn't look for any", async () => {
-  const mnemonic = `${"abandon ".repeat(11)}about`;
-  const restored = restoreWalletFile({ walletFile: newFile(), password: PASSWORD, mnemonic });
-  assert.equal(restored.address, "0x9858EfFD232B4033E47d90003D41EC34EcaEda94");
-  const other = ethereum.createWallet(newFile(), PASSWORD, { phrase: mnemonic, accounts: 3 });
-  await ethereum.fund(other.addresses[2]!, ETHER);
-  await ethereum.mine();
-  openWallet(restored.walletFile);
-  const { accounts } = await until((state) => state.accounts[1]?.balanceWei);
-  assert.deepEqual(
-    accounts.map(({ index, label, balanceWei }) => [index, label, balanceWei]),
-    [
-      [0, "Account 1", "0"],
-      [2, "Account 3", String(ETHER)],
-    ],
-  );
-  assert.equal(addAccount("Savings").index, 3);
-
+test("an unlocked wallet finds the accounts that it was used with elsewhere, each with its balance", async () => {
   const made = createWalletFile({ walletFile: newFile(), password: PASSWORD, words: 24 });
-  const pushed: boolean[] = [];
+  const olderCopy = newFile();
+  copyFileSync(made.walletFile, olderCopy);
   openWallet(made.walletFile);
-  await until((state) => {
-    pushed.push(state.discoveringAccounts);
-    return state.status === "running" && !state.refreshing;
-  });
-  assert.ok(!pushed.includes(true));
-  assert.deepEqual(getSeedForDisplay().wordCount, 24);
+  const accounts = ["Rent", "Shop", "Spent", "Unlisted", "Never used"].map((name) =>
+    addAccount(name),
+  );
+  const { mnemonic } = getSeedForDisplay();
+  close();
+  const [rent, shop, spent, unlisted] = accounts.map(({ address }) => address);
+  const token = { address: newPayee(), symbol: "ODD", name: "Odd", decimals: 18 };
+  await ethereum.addToken(token);
+  await ethereum.fund(rent!, 3n * ETHER);
+  await ethereum.fund(shop!, 5n, USDT.address);
+  await ethereum.fund(spent!, ETHER);
+  await ethereum.fund(unlisted!, 7n, token.address);
+  await ethereum.mine();
+  await ethereum.rpc("anvil_setNonce", spent!, "0x1");
+  await ethereum.rpc("anvil_setBalance", spent!, "0x0");
+
+  const restored = restoreWalletFile({ walletFile: newFile(), password: PASSWORD, mnemonic });
+  for (const file of [olderCopy, restored.walletFile]) {
+    openWallet(file);
+    renameAccount(0, "Main");
+    const { accounts: found } = await until((state) => {
+      assert.ok(!state.balance || state.accounts.slice(1).every(({ balanceWei }) => balanceWei));
+      return state.accounts.length === 5;
+    });
+    assert.deepEqual(
+      found.map(({ label, balanceWei }) => [label, balanceWei]),
+      [
+        ["Main", "0"],
+        ["Account 2", String(3n * ETHER)],
+        ["Account 3", "0"],
+        ["Account 4", "0"],
+        ["Account 5", "0"],
+      ],
+    );
+    await until(({ discoveringAccounts }) => !discoveringAccounts);
+    renameAccount(1, "Rent");
+    close();
+    const labels = openWallet(file).accounts.map(({ label }) => label);
+    assert.deepEqual(labels.slice(0, 3), ["Main", "Rent", "Account 3"]);
+  }
 });
 
 test("a change of the token list shows at once, with unknown balances instead of zeros", async () => {

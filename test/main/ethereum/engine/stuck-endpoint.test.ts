@@ -18,8 +18,7 @@ import {
   restoreWalletFile,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
-import { POLL_INTERVAL_MS, requireSession } from "../../../../app/main/ethereum/session.js";
-import { loadWallet } from "../../../../app/main/ethereum/store.js";
+import { requireSession } from "../../../../app/main/ethereum/session.js";
 
 const [stuck, good] = endpointPair;
 
@@ -84,15 +83,7 @@ test("says that it waits for a new block while every block looks old, and goes o
   await prepareSend(payment);
 });
 
-/** Keeps the open wallet from searching for accounts again until the test says so. */
-function holdSearch() {
-  const pauses: { ms: number; end: () => void }[] = [];
-  const sleep = (ms: number) => new Promise<void>((end) => pauses.push({ ms, end }));
-  Object.assign(requireSession(), { sleep });
-  return pauses;
-}
-
-test("a restored phrase loses no accounts and no balance to an endpoint that is stuck before them", async () => {
+test("a restored phrase loses no accounts to an endpoint that is stuck before them", async () => {
   const { phrase, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
   await stopFirstEndpoint();
   for (const address of addresses) await ethereum.fund(address, ETHER);
@@ -102,18 +93,16 @@ test("a restored phrase loses no accounts and no balance to an endpoint that is 
 
   good.behaviour.fails = { status: 503 };
   openWallet(walletFile);
-  const pauses = holdSearch();
-  const alone = await until((state) => pauses.length > 0 && state.lastError);
-  assert.equal(alone.balance, null);
-  assert.equal(pauses[0]!.ms, POLL_INTERVAL_MS);
+  const alone = await until((state) => state.lastError);
+  assert.deepEqual([alone.balance, alone.discoveringAccounts], [null, false]);
 
   good.behaviour.fails = undefined;
-  pauses[0]!.end();
-  const { balance } = await until((state) => state.balance && state.accounts[1]?.balanceWei);
-  assert.equal(balance?.wei, String(ETHER));
+  await refreshBalances();
+  const { balance, accounts } = await until((state) => state.accounts.length > 1);
+  assert.deepEqual([balance?.wei, accounts[1]?.balanceWei], [String(ETHER), String(ETHER)]);
 });
 
-test("a restored phrase keeps what one endpoint knows, and is searched for again when a second is back", async () => {
+test("keeps the accounts that one endpoint knows, and searches again until a second has answered", async () => {
   const { phrase, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 3 });
   await ethereum.fund(addresses[1]!, ETHER);
   await ethereum.mine();
@@ -126,18 +115,19 @@ test("a restored phrase keeps what one endpoint knows, and is searched for again
   };
   first.behaviour.fails = { status: 503 };
   openWallet(walletFile);
-  const pauses = holdSearch();
-  const searchedAt = () => loadWallet(walletFile, PASSWORD).accountsDiscoveredAt;
-  const indexes = () => getEthereumState().accounts.map(({ index }) => index);
-  await until(() => pauses.length > 0);
-  assert.deepEqual([indexes(), searchedAt(), pauses[0]!.ms], [[0, 1], null, 300_000]);
+  const searched = async () => {
+    await until(({ discoveringAccounts }) => discoveringAccounts);
+    return (await until(({ discoveringAccounts }) => !discoveringAccounts)).accounts.length;
+  };
+  assert.equal(await searched(), 2);
 
   delete first.behaviour.fails;
-  pauses[0]!.end();
-  await until(({ accounts, discoveringAccounts }) => accounts.length > 2 && !discoveringAccounts);
-  assert.deepEqual(indexes(), [0, 1, 2]);
-  assert.ok(searchedAt());
-  assert.equal(pauses.length, 1);
+  const session = requireSession();
+  assert.ok(session.accountSearchDueAt > Date.now() + 290_000);
+  session.accountSearchDueAt = 0;
+  void refreshBalances();
+  assert.equal(await searched(), 3);
+  assert.equal(session.accountSearchDueAt, Infinity);
 });
 
 test("a new wallet shows its balance at once beside an endpoint that is down", async () => {
