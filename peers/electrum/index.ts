@@ -1,7 +1,7 @@
 // A Bitcoin network of one server: a chain in memory with an Electrum server in front.
 import { randomBytes } from "node:crypto";
 import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
-import { addressToScript, DEFAULT_PURPOSE } from "../../app/main/bitcoin/keys.js";
+import { addressToScript } from "../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../app/main/bitcoin/store.js";
 import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";
 import { ELECTRUMX_MANNERS, USUAL_MANNERS, type ElectrumBehaviour } from "./behaviour.js";
@@ -101,7 +101,7 @@ export async function startElectrum({
       const { balanceSat, nextAddress } = fillWallet(chain, { phrase, transactions, network });
       const createdAt = Date.now();
       const payload = { version: 1, network, mnemonic: phrase, passphrase: "", createdAt } as const;
-      saveWallet(file, { ...payload, scanPurposes: [DEFAULT_PURPOSE] }, password);
+      saveWallet(file, payload, password);
       return { file, phrase, balanceSat, address: nextAddress };
     },
     /** Adds blocks. The first one confirms the mempool's transactions. */

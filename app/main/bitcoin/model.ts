@@ -15,8 +15,6 @@ export interface WalletPayload {
   network?: BitcoinNetwork;
   mnemonic: string;
   passphrase?: string;
-  /** The address types that discovery searches. Missing or empty means all. */
-  scanPurposes?: Purpose[];
   createdAt: number;
   restored?: true;
 }

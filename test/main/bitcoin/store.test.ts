@@ -14,7 +14,6 @@ const payload: WalletPayload = {
   network: "signet",
   mnemonic: "abandon about",
   passphrase: "",
-  scanPurposes: [84],
   createdAt: 5,
 };
 

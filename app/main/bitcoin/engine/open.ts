@@ -5,7 +5,7 @@ import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { createHeldPlans } from "../../wallets/held-plans.js";
 import type { CreateConnection } from "../electrum/client.js";
 import { ElectrumManager } from "../electrum/manager.js";
-import { getNetwork, mnemonicToSeed, PURPOSES, rootFromSeed } from "../keys.js";
+import { getNetwork, mnemonicToSeed, rootFromSeed } from "../keys.js";
 import type { PendingRecord, WalletPayload } from "../model.js";
 import { sanitizeRecords } from "../pending/sanitize-records.js";
 import { deriveKey, loadRecords, recordsFileFor } from "../pending-store.js";
@@ -172,7 +172,6 @@ function createSession(
     recheckTimer: null,
     plans: createHeldPlans(),
 
-    scanPurposes: payload.scanPurposes?.length ? payload.scanPurposes : PURPOSES,
     accountNodes: new Map(),
     isNew: isFirstOpening(payload),
     accounts: null,

@@ -2,6 +2,7 @@
 // payment.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
+import { PURPOSES } from "../keys.js";
 import type { CoinEntry, PendingRecord } from "../model.js";
 import { findPayment } from "../pending/history.js";
 import { badAnswer } from "../sync/answers.js";
@@ -29,12 +30,13 @@ const CONFIRM_COINS_MS = 15_000;
 const syncs = new WeakMap<BitcoinSession, WalletSync>();
 
 export function followConnection(session: BitcoinSession, manager: ElectrumManager): void {
-  const { network, scanPurposes: purposes, txCache, now } = session;
+  const { network, txCache, now } = session;
   const saved = loadLearned(session);
   const sync = createWalletSync({
     connection: manager,
     network,
-    purposes,
+    // Other programs may use the phrase of any wallet with other address types.
+    purposes: PURPOSES,
     accountNode: (purpose, account) => accountNode(session, purpose, account),
     txCache,
     isPaid: (scriptHex) =>

@@ -11,7 +11,6 @@ import type {
   ElectrumRequests,
   HistoryItem,
   PendingRecord,
-  Purpose,
   RecordsErrorCode,
   TxCache,
   TxPlan,
@@ -117,7 +116,6 @@ export interface BitcoinSession {
   recheckTimer: NodeJS.Timeout | null;
   readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
 
-  readonly scanPurposes: readonly Purpose[];
   /** Private nodes, keyed by "purpose/account". */
   readonly accountNodes: Map<string, HDKey>;
   /** The wallet was just created, so none of its addresses can have been used before. */

@@ -10,7 +10,6 @@ import {
   deriveAccount,
   getNetwork,
   mnemonicToSeed,
-  PURPOSES,
   rootFromSeed,
 } from "../keys.js";
 import type { WalletPayload } from "../model.js";
@@ -35,11 +34,7 @@ export function createWalletFile({ words, ...wallet }: NewWallet & { words?: num
   /** The first one to receive with. */
   address: string;
 } {
-  const payload = save(wallet, {
-    mnemonic: generateMnemonic(words),
-    // A new wallet has no older addresses.
-    scanPurposes: [DEFAULT_PURPOSE],
-  });
+  const payload = save(wallet, { mnemonic: generateMnemonic(words) });
   unopened.add(payload.createdAt);
   return { walletFile: wallet.walletFile, address: firstAddressOf(payload) };
 }
@@ -52,21 +47,13 @@ export function isFirstOpening({ createdAt }: WalletPayload): boolean {
 export function restoreWalletFile({ mnemonic, ...wallet }: NewWallet & { mnemonic: string }): {
   walletFile: string;
 } {
-  save(wallet, {
-    mnemonic: assertBip39Mnemonic(mnemonic),
-    scanPurposes: [...PURPOSES],
-    restored: true,
-  });
+  save(wallet, { mnemonic: assertBip39Mnemonic(mnemonic), restored: true });
   return { walletFile: wallet.walletFile };
 }
 
 function save(
   { walletFile, password, passphrase = "", network = "mainnet" }: NewWallet,
-  {
-    mnemonic,
-    scanPurposes,
-    restored,
-  }: Pick<WalletPayload, "mnemonic" | "scanPurposes" | "restored">,
+  { mnemonic, restored }: Pick<WalletPayload, "mnemonic" | "restored">,
 ): WalletPayload {
   getNetwork(network);
   const payload: WalletPayload = {
@@ -74,7 +61,6 @@ function save(
     network,
     mnemonic,
     passphrase,
-    scanPurposes,
     createdAt: Date.now(),
     ...(restored && { restored }),
   };

@@ -45,8 +45,9 @@ export function findSpendable({ accounts, utxos }: Contents, tipHeight: number):
 }
 
 /**
- * The change addresses that are behind the wallet, the latest used first. They are never given out, so hardly anything
- * but the wallet's own payments pays them, which the addresses of its coins show.
+ * The addresses that hardly anything pays, the latest used first. Change addresses that are behind the wallet were never
+ * given out, and the addresses of its coins show its own payments to them. Unused accounts of the older address types
+ * matter only once another program uses the phrase with them.
  */
 export function findQuiet(
   { accounts, utxos }: Contents,
@@ -59,10 +60,12 @@ export function findQuiet(
       .filter(({ used }) => used)
       .map(({ purpose, account, change }) => [`${purpose}/${account}`, change.nextIndex]),
   );
-  const isQuiet = (scriptHash: string, { purpose, account, chain, index }: AddressPlace) =>
-    chain === 1 &&
-    index < (nextChange.get(`${purpose}/${account}`) ?? Infinity) &&
-    !spendable.has(scriptHash);
+  const isQuiet = (scriptHash: string, { purpose, account, chain, index }: AddressPlace) => {
+    if (spendable.has(scriptHash)) return false;
+    const next = nextChange.get(`${purpose}/${account}`);
+    if (next === undefined && purpose !== DEFAULT_PURPOSE) return true;
+    return chain === 1 && index < (next ?? Infinity);
+  };
   const lastHeights = new Map(
     addressesOf(accounts).map(({ scriptHash, history }) => [
       scriptHash,

@@ -58,7 +58,6 @@ function openSession({ answer = () => null }: { answer?: (method: string) => unk
     root,
     manager,
     timing: DEFAULT_TIMING,
-    scanPurposes: [84],
     accountNodes: new Map(),
     txCache: new Map(),
     pending: [],

@@ -325,6 +325,34 @@ test("asks about old change addresses after a reading, a few at a time, and agai
   assert.deepEqual(await checkQuiet(), [false, [20, 20, 7]]);
 });
 
+test("finds money on another address type after a reading, which doesn't wait for such addresses", async (t) => {
+  const wallet = createWallet();
+  await wallet.read();
+  await wallet.reopen();
+  wallet.countRequests();
+  await wallet.read();
+  assert.deepEqual(wallet.countRequests(), { status: 20 });
+
+  const { script } = wallet.address(49, 0, 0, 2);
+  const outputs = [output(script, 9_000n)];
+  wallet.chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(wallet.chain)], outputs });
+  mock.timers.enable({ apis: ["setTimeout"] });
+  t.after(() => mock.timers.reset());
+  let hasNews: boolean | undefined;
+  void wallet.checkQuiet().then((found) => (hasNews = found));
+  while (hasNews === undefined) {
+    mock.timers.tick(3_000);
+    await nextTurn();
+  }
+  assert.equal(hasNews, true);
+  mock.timers.reset();
+  const { utxos } = await wallet.read();
+  assert.deepEqual(
+    utxos.map(({ purpose, valueSat }) => [purpose, valueSat]),
+    [[49, 9_000n]],
+  );
+});
+
 test("keeps what it knows of an address whose history has become too long for the server", async () => {
   const wallet = createWallet(undefined, [84]);
   const { chain, lies } = wallet;
