@@ -18,6 +18,12 @@ import {
   prepareSend,
 } from "../../../../app/main/bitcoin/engine/index.js";
 import { historyFileFor } from "../../../../app/main/bitcoin/history-store.js";
+import {
+  addressAt,
+  deriveAccount,
+  mnemonicToSeed,
+  rootFromSeed,
+} from "../../../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../../../app/main/bitcoin/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 import { type ElectrumBehaviour, startElectrum } from "../../../../peers/electrum/index.js";
@@ -47,6 +53,15 @@ test("an open wallet shows an incoming payment, and then offers a fresh address"
   close();
   assert.equal(getBitcoinState().status, "stopped");
   assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
+});
+
+test("a wallet that was created here shows money on the address types of other programs", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  await openWallet();
+  const seed = mnemonicToSeed(getSeedForDisplay().mnemonic);
+  const account = deriveAccount(rootFromSeed(seed), 49, "signet");
+  network.fund(addressAt(account, 49, "signet", 0, 0).address, 70_000n);
+  await until(({ balance }) => balance?.totalSat === "70000");
 });
 
 test("warns that an address may be used, except after a scan or when it can't have been given out yet", async (t) => {
