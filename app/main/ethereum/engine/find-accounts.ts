@@ -13,6 +13,8 @@ import { tokenListFor } from "./token-list.js";
  * gone for good.
  */
 const REPEAT_AFTER_MS = 300_000;
+/** The pause if none has answered. The endpoints may be turning requests away. */
+const RETRY_AFTER_MS = 60_000;
 /** The indexer also has to answer for the history, and limits how often it can be asked. */
 const INDEXER_PAUSE_MS = 500;
 
@@ -29,7 +31,7 @@ export async function findAccounts(session: EthereumSession): Promise<void> {
     if (!isFinal) session.accountSearchDueAt = session.now() + REPEAT_AFTER_MS;
   } catch (error) {
     console.warn("[eth] account discovery failed:", (error as Error).message);
-    session.accountSearchDueAt = 0;
+    session.accountSearchDueAt = session.now() + RETRY_AFTER_MS;
   }
   if (isOpen(session)) updateState({ discoveringAccounts: false });
 }
