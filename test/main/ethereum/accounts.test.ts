@@ -157,4 +157,10 @@ test("the search ends when the wallet is closed, and throws when the network fai
   const offline = async () => Promise.reject(new Error("Offline"));
   await assert.rejects(search([offline]), { message: "Offline" });
   await assert.rejects(search([network({ 2: { sent: "many" } }).request]), /many/);
+
+  const busy: RpcRequest = async (method, params) =>
+    method === "eth_call" ? request(method, params) : offline();
+  const holding = new Set<number>();
+  await assert.rejects(search([busy], { onFound: (index) => holding.add(index) }));
+  assert.deepEqual([...holding], [1], "what was found before stays");
 });
