@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { readTypedWords } from "../../../../app/renderer/lib/seed/typed-words.js";
 
-test("ignores the numbers of a numbered list", () => {
+test("reads a numbered list in the order of its numbers", () => {
   const lists = [
     "1. Abandon 2. ability 3. able",
     "1.abandon, 2.ability, 3.able.",
@@ -10,10 +10,20 @@ test("ignores the numbers of a numbered list", () => {
     "(1) abandon\r\n(2) ability\r\n(3) able",
     "1 abandon\t2 ability\t3 able",
     "1\nabandon\n2\nability\n3\nable",
+    "1abandon 2ability 3able",
+    // Two columns.
+    "1. abandon   3. able\n2. ability",
   ];
   for (const list of lists) {
     assert.deepEqual(readTypedWords(list), ["abandon", "ability", "able"], list);
   }
   // A mistyped word stays whole, so that an error can name its position in the phrase.
   assert.deepEqual(readTypedWords("1. aband0n 2. 4bility"), ["aband0n", "4bility"]);
+  // Two sheets with a list each.
+  assert.deepEqual(readTypedWords("1. zoo 2. able 1. act 2. ability"), [
+    "zoo",
+    "able",
+    "act",
+    "ability",
+  ]);
 });
