@@ -6,10 +6,18 @@ import { wordlist } from "@scure/bip39/wordlists/english.js";
 import type { SeedForDisplay } from "../../contract/records/phrase-wallet.js";
 import { describeUnlistedWords, isMostlyListed } from "./unlisted-words.js";
 
-/** Lower-case words with single blanks between them. */
+/** No two words of the list begin with the same letters, so metal plates often have only these. */
+const PREFIX_LETTERS = 4;
+
+/** Lower-case words in full, with single blanks between them. */
 export function normalizeMnemonic(phrase: string | null | undefined): string {
   const text = String(phrase ?? "").normalize("NFKD");
-  return text.toLowerCase().trim().replace(/\s+/g, " ");
+  return text.toLowerCase().trim().split(/\s+/).map(completeWord).join(" ");
+}
+
+function completeWord(word: string): string {
+  if (word.length < PREFIX_LETTERS || wordlist.includes(word)) return word;
+  return wordlist.find((listed) => listed.startsWith(word)) ?? word;
 }
 
 export function generateMnemonic(wordCount = 12): string {
@@ -32,7 +40,7 @@ export function findWordsFault(phrase: string): string | null {
   }
   const isListed = (word: string) => wordlist.includes(word);
   if (!isMostlyListed(words, isListed)) {
-    return "Most of these words aren't on the English word list. Only a phrase in English can be restored, with every word in full.";
+    return "Most of these words aren't on the English word list. Only a phrase in English can be restored.";
   }
   return (
     describeUnlistedWords(words, isListed) ?? "Not a valid BIP39 recovery phrase (checksum failed)"

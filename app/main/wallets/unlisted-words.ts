@@ -12,7 +12,7 @@ export function describeUnlistedWords(
     : `Words ${list.format(unlisted)} aren't on the English word list. Check their spelling.`;
 }
 
-/** False for a phrase in another language or with all words abbreviated, where listing them wouldn't help. */
+/** False for a phrase in another language, where listing its words wouldn't help. */
 export function isMostlyListed(
   words: readonly string[],
   isListed: (word: string) => boolean,

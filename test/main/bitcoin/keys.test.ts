@@ -123,7 +123,7 @@ test("tells a phrase from an Electrum seed and from an invalid one", () => {
     ],
     [
       `${"ábaco ".repeat(11)}abierto`,
-      "Most of these words aren't on the English word list. Only a phrase in English can be restored, with every word in full.",
+      "Most of these words aren't on the English word list. Only a phrase in English can be restored.",
     ],
   ] as const;
   for (const [phrase, reason] of invalid) {

@@ -43,3 +43,11 @@ test("a new phrase has 12 or 24 words and a valid checksum", () => {
   }
   assert.throws(() => generateMnemonic(15), { message: "Word count must be 12 or 24" });
 });
+
+test("completes words of which a metal plate has only the first four letters", () => {
+  const phrase = "legal winner thank year wave sausage worth useful legal winner thank yellow";
+  const engraved = phrase.replace(/\b(\w{4})\w+/g, "$1").toUpperCase();
+  assert.equal(engraved, "LEGA WINN THAN YEAR WAVE SAUS WORT USEF LEGA WINN THAN YELL");
+  assert.equal(normalizeMnemonic(engraved), phrase);
+  assert.equal(normalizeMnemonic("add fit ab aban abandom"), "add fit ab abandon abandom");
+});
