@@ -44,9 +44,9 @@ export interface GroupMember {
   addedAt: number;
   /**
    * What the group's file says about a wallet that was found in another place. That stays in the file until the
-   * password has opened the wallet in its new place.
+   * password has opened the wallet in its new place. Null if the file says nothing about the wallet yet.
    */
-  saved?: GroupMember;
+  saved?: GroupMember | null;
 }
 
 /** What a group's file holds. */
@@ -78,9 +78,14 @@ export function saveGroupFile(
   { name, members, unknownMembers }: GroupContent,
   password: string | FileKey,
 ): void {
-  const saved = members.map((member) => member.saved ?? member);
+  const saved = members.flatMap((member) => savedForm(member) ?? []);
   const content = { members: [...saved, ...unknownMembers] };
   saveEncryptedFile(GROUP_FILE, file, content, password, name.trim());
+}
+
+/** A member as the group's file has it; null if it doesn't. */
+export function savedForm(member: GroupMember): GroupMember | null {
+  return member.saved === undefined ? member : member.saved;
 }
 
 type ListedGroup = Omit<GroupListEntry, "active">;

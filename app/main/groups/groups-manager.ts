@@ -33,10 +33,11 @@ import {
   MAX_PASSWORD_LENGTH,
   openGroupFile,
   requireGroupFileInside,
+  savedForm,
   saveGroupFile,
 } from "./group-file.js";
 import { describe, findMember, type GroupSession } from "./group-session.js";
-import { findMovedWallets } from "./moved-wallets.js";
+import { findMovedWallets, findRenamedWallet, listMissing } from "./moved-wallets.js";
 import {
   attempt,
   badPassword,
@@ -159,9 +160,9 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   /** Called when the group's password doesn't open a wallet. If that was found by its name, it is another one. */
   function refuseMoved(target: MemberTarget): void {
     const refused = session && findMember(session, target);
-    if (!refused?.saved) return;
-    session!.members = session!.members.map((member) =>
-      member === refused ? refused.saved! : member,
+    if (refused?.saved === undefined) return;
+    session!.members = session!.members.flatMap((member) =>
+      member === refused ? (savedForm(member) ?? []) : member,
     );
   }
 
@@ -170,11 +171,29 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     return "reason" in group ? group : begin(group);
   }
 
+  async function unlockFor(wallet: MemberWallet, lastFile: string) {
+    const answer = await unlockGroupOf(wallet, lastFile);
+    return (await addRenamed(wallet)) ? status() : answer;
+  }
+
+  /** Adds a wallet for which the group's password was typed, if it may be one whose file was renamed. */
+  async function addRenamed({ password, ...target }: MemberWallet): Promise<boolean> {
+    const group = session;
+    if (!group || findMember(group, target)) return false;
+    const missing = listMissing(group.members, target.chain);
+    if (!missing.length || !isKeyOf(group.key, password)) return false;
+    const renamed = await findRenamedWallet(missing, target, checkPassword);
+    if (!renamed || session !== group || findMember(group, target)) return false;
+    group.members = [...group.members, renamed];
+    vault.cache(renamed);
+    return true;
+  }
+
   /**
    * Prefers a group that contains the wallet, then the group used last. An unlocked group is replaced only by one
    * that contains the wallet.
    */
-  async function unlockFor({ password, ...target }: MemberWallet, lastFile: string) {
+  async function unlockGroupOf({ password, ...target }: MemberWallet, lastFile: string) {
     // Cached passwords come here, too, and an automatic unlock needn't wait for the search.
     const member = session && findMember(session, target);
     if (member?.password === password) return refuse("active", "A group is unlocked already");
@@ -263,7 +282,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (!member) return refuse("not-member");
     const isKnown = member.password === password;
     if (member.verified && isKnown) return { ok: true as const, updated: false };
-    if (member.saved && !isKnown) {
+    if (member.saved !== undefined && !isKnown) {
       refuseMoved(member);
       return refuse("not-member");
     }

@@ -1,9 +1,12 @@
 // A group stores the full paths of its wallets. These lead nowhere once the wallets were copied to another computer
 // or another user, or a folder above them was renamed.
 import path from "node:path";
+import type { Chain } from "../../contract/networks.js";
+import type { MemberTarget, MemberWallet } from "../../contract/records/groups.js";
 import { getWalletsDir } from "../config/folders.js";
 import { findMovedFile } from "../earlier-data/moved-folder.js";
 import { isWalletInReach, walletIdentity } from "../wallet-path.js";
+import type { PasswordCheck } from "../wallets/encrypted-file.js";
 import type { GroupMember } from "./group-file.js";
 
 /**
@@ -34,4 +37,25 @@ function findByName({ chain, walletFile }: GroupMember): string {
   if (isWalletInReach(walletFile)) return walletFile;
   // The path may come from Windows, whose rules also split the paths of other systems.
   return path.join(getWalletsDir(chain), path.win32.basename(walletFile));
+}
+
+export function listMissing(members: readonly GroupMember[], chain: Chain): GroupMember[] {
+  return members.filter((each) => each.chain === chain && !isWalletInReach(each.walletFile));
+}
+
+/**
+ * Returns the wallet as a new member if the password of a missing one may open it. The missing one stays in the group,
+ * since another wallet may have the same password.
+ */
+export async function findRenamedWallet(
+  missing: readonly GroupMember[],
+  { walletFile }: MemberTarget,
+  checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>,
+): Promise<GroupMember | null> {
+  for (const member of missing) {
+    const renamed = { ...member, walletFile, verified: false, saved: null };
+    const { status } = await checkPassword(renamed);
+    if (status === "verified" || status === "unverified") return renamed;
+  }
+  return null;
 }
