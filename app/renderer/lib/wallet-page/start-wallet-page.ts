@@ -15,6 +15,7 @@ import { isWorkUnattended } from "../page/unattended-work.js";
 import { leaveSeedBackup } from "../seed/back-up-seed.js";
 import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { initAutoLock } from "../session/auto-lock.js";
+import { initCapsLock } from "../session/caps-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
 import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
@@ -87,6 +88,7 @@ function sharedFeatures(page: WalletPageStart) {
   const canInterrupt = () => isIdle() && !isWorkUnattended() && !isSeedBackupShown();
   return {
     scrollLock: initDialogScrollLock,
+    capsLock: initCapsLock,
     windowHold: () => addEventListener("beforeunload", holdWindow),
     updater: initUpdaterUi,
     restart: () =>
