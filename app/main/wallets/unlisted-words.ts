@@ -1,3 +1,5 @@
+import { type Chain, NETWORKS } from "../../contract/networks.js";
+
 const list = new Intl.ListFormat("en");
 
 /** Names the words of a phrase that aren't on the English list, as a sentence; null when all of them are. */
@@ -20,10 +22,18 @@ export function isMostlyListed(
   return words.filter(isListed).length > words.length / 2;
 }
 
-/** Null if every word is listed, and for a phrase that seems to be in another language. */
-export function nameMisspelledWords(
-  words: readonly string[],
+/** Why the network's wallet program may have refused a seed phrase, which it doesn't say. */
+export function explainRefusedSeed(
+  chain: Chain,
+  seed: string,
   isListed: (word: string) => boolean,
-): string | null {
-  return isMostlyListed(words, isListed) ? describeUnlistedWords(words, isListed) : null;
+): string {
+  const words = seed.split(" ");
+  if (!isMostlyListed(words, isListed)) {
+    return `Most of these words aren't on ${NETWORKS[chain].name}'s English word list. Check their spelling, and whether they belong to a wallet on another network.`;
+  }
+  return (
+    describeUnlistedWords(words, isListed) ??
+    "These words aren't a valid seed phrase. Check the spelling and the order."
+  );
 }

@@ -2,7 +2,7 @@ import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
+import { explainRefusedSeed } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
 import { isEnglishSeedWord } from "./english-seed-words.js";
@@ -57,10 +57,7 @@ export async function restoreMoneroWallet(
 
 function explainRefusal(error: Error, seed: string): never {
   if (!WRONG_WORDS.test(error.message)) throw error;
-  const text =
-    nameMisspelledWords(seed.split(" "), isEnglishSeedWord) ??
-    "These words aren't a valid seed phrase. Check the spelling and the order.";
-  throw new Error(text, { cause: error });
+  throw new Error(explainRefusedSeed("monero", seed, isEnglishSeedWord), { cause: error });
 }
 
 /** The program only recognises words with composed accents, separated by single spaces. */

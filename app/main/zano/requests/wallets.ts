@@ -10,7 +10,7 @@ import { beginUnshared } from "../../notes/sharing-entry.js";
 import { findNameFault } from "../../wallets/file-name.js";
 import { forgetKnownWalletAddress, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { nameMisspelledWords } from "../../wallets/unlisted-words.js";
+import { explainRefusedSeed } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
 import {
@@ -93,10 +93,7 @@ function rememberAddress(walletFile: string, { printed }: OneShotResult): void {
 
 function restoreFailure(result: OneShotResult, seed: string): Error {
   if (result.printed.includes("failed to parse seed phrase")) {
-    return new Error(
-      nameMisspelledWords(seed.split(" "), isSeedWord) ??
-        "These words aren't a valid seed phrase. Check the spelling and the order.",
-    );
+    return new Error(explainRefusedSeed("zano", seed, isSeedWord));
   }
   // All words exist, but they don't fit together, or not with the passphrase.
   if (result.printed.includes("check your seed phrase")) {
