@@ -4,6 +4,9 @@
 /** The code of the error when the password doesn't open the wallet. */
 export const WRONG_PASSWORD_CODE = "bad-password";
 
+/** The code of the error when no password can open the file: it is damaged, incomplete or of another kind. */
+export const DAMAGED_FILE_CODE = "bad-format";
+
 /** The code of the error when the wallet's files are gone. */
 export const WALLET_MISSING_CODE = "wallet-missing";
 

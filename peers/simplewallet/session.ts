@@ -7,7 +7,7 @@ import type { Node } from "./node.js";
 import { flush, log } from "./output.js";
 import { pause } from "./settings.js";
 import { failures, stored } from "./texts.js";
-import { sealWallet, unsealWallet, type WalletState } from "./wallet-file.js";
+import { hasWholeHeader, sealWallet, unsealWallet, type WalletState } from "./wallet-file.js";
 
 /** How long the real program takes to derive a key from the password. */
 export const KEY_MS = 1750;
@@ -35,8 +35,10 @@ export function keyImagesBeside(file: string): string {
 /** Throws with the program's own message. */
 export async function loadWallet(file: string, password: string): Promise<WalletState> {
   if (!existsSync(file)) throw new Error(failures.noFile(file));
+  const data = readFileSync(file);
+  if (!hasWholeHeader(data)) throw new Error(failures.damagedFile(file));
   await pause(KEY_MS);
-  const wallet = unsealWallet(readFileSync(file), password);
+  const wallet = unsealWallet(data, password);
   if (!wallet) throw new Error(failures.wrongPassword);
   if (wallet.viewOnly && !existsSync(keyImagesBeside(file))) {
     throw new Error(failures.noKeyImages(nameOf(wallet), keyImagesBeside(file)));

@@ -55,6 +55,8 @@ export const failures = {
     `[N5tools5error15file_error_baseILi0EEE] src/wallet/wallet2.cpp:3282\n  file already exists "${file}"`,
   noFile: (file: string) =>
     `[N5tools5error15file_error_baseILi1EEE] src/wallet/wallet2.cpp:3364\n  file not found "${file}"`,
+  damagedFile: (file: string) =>
+    `[N5tools5error15file_error_baseILi2EEE] src/wallet/wallet2.cpp:3372\n  failed to read file "${file}"`,
   noLocale: "boost::filesystem::path codecvt to string: error [codecvt:2]",
   noFolder: (folder: string) =>
     `boost::filesystem::create_directories: File exists [system:17]: "${folder}", "${folder}"`,

@@ -64,6 +64,9 @@ export function sealWallet(wallet: WalletState, password: string): Buffer {
   return Buffer.concat([salt, iv, cipher.getAuthTag(), data]);
 }
 
+/** An interrupted copy of a file may be empty. */
+export const hasWholeHeader = (file: Buffer) => file.length > SALT_BYTES + IV_BYTES + TAG_BYTES;
+
 /** Undefined when the password is wrong. */
 export function unsealWallet(file: Buffer, password: string): WalletState | undefined {
   const data = file.subarray(SALT_BYTES + IV_BYTES + TAG_BYTES);

@@ -3,6 +3,7 @@
 import { readdirSync } from "node:fs";
 import path from "node:path";
 import { compareNames } from "../../contract/compare-names.js";
+import { DAMAGED_FILE_CODE } from "../../contract/error-marks.js";
 import { type Chain, isChain } from "../../contract/networks.js";
 import type { GroupFault, GroupListEntry } from "../../contract/records/groups.js";
 import {
@@ -30,7 +31,7 @@ export const MAX_PASSWORD_LENGTH = 1024;
 
 /** Keyed by error code. Any other code means that the system doesn't let the wallet read the file. */
 const FAULTS: Partial<Record<string, GroupFault>> = {
-  "bad-format": "damaged",
+  [DAMAGED_FILE_CODE]: "damaged",
   "bad-version": "newer",
 };
 

@@ -1,7 +1,7 @@
 // Files encrypted with a password, such as the wallets of the networks that have no wallet program.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
-import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
+import { DAMAGED_FILE_CODE, WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
 import { type Chain, NETWORKS } from "../../contract/networks.js";
 import { listPasswordForms } from "../../contract/typed-password.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
@@ -51,7 +51,7 @@ export type WalletStoreErrorCode =
   | "bad-name"
   | "bad-file"
   | "not-found"
-  | "bad-format"
+  | typeof DAMAGED_FILE_CODE
   | "bad-version"
   | "empty-password"
   | "replaced"
@@ -345,7 +345,7 @@ function emptyPassword(): WalletStoreError {
 }
 
 function badFormat(message: string): WalletStoreError {
-  return new WalletStoreError("bad-format", message);
+  return new WalletStoreError(DAMAGED_FILE_CODE, message);
 }
 
 function capitalize(text: string): string {

@@ -1,5 +1,7 @@
 // Explains why a wallet didn't open. The wallet program returns the same error for every reason, and only its
 // output names the reason.
+import { existsSync } from "node:fs";
+import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { WALLET_MISSING_CODE, WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import { answeredError, isAnswered } from "../../request-errors.js";
@@ -26,7 +28,7 @@ const UNKNOWN_REASON_TEXT =
   "The wallet did not open. The password may be wrong, another program may have the wallet open, or its files are damaged.";
 
 /** Runs an attempt to open a wallet. Throws an error worded for the user. */
-export async function explainFailure<T>(open: () => Promise<T>): Promise<T> {
+export async function explainFailure<T>(walletFile: string, open: () => Promise<T>): Promise<T> {
   const earlierReason = readReason();
   try {
     return await open();
@@ -38,8 +40,15 @@ export async function explainFailure<T>(open: () => Promise<T>): Promise<T> {
     const isNew = reason !== earlierReason;
     const wording = WORDINGS.find(([words]) => isNew && words.test(reason));
     const [, text = UNKNOWN_REASON_TEXT, code] = wording ?? [];
-    throw Object.assign(answeredError(text), { cause: error, code });
+    const hasOnlyCache = code === WALLET_MISSING_CODE && existsSync(walletFile);
+    const message = hasOnlyCache ? askForKeys(path.basename(walletFile)) : text;
+    throw Object.assign(answeredError(message), { cause: error, code });
   }
+}
+
+/** Someone has copied only one of the wallet's two files. */
+function askForKeys(name: string): string {
+  return `A Monero wallet consists of two files, and “${name}.keys” is missing. Put it beside “${name}”, or restore the wallet from its seed phrase under another name.`;
 }
 
 /** Whether the program refused the wallet for another reason than those that it names. */

@@ -37,7 +37,7 @@ export async function openMoneroWallet(
       const params = { filename, password };
       const startedAt = performance.now();
       const open = () => call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS });
-      const reply = await openDespiteCache(walletFile, () => explainFailure(open));
+      const reply = await openDespiteCache(walletFile, () => explainFailure(walletFile, open));
       const openedAt = performance.now();
       // The address is read in the same turn: later, it could be the next wallet's.
       if (captureEnabled()) address = await readAddress();

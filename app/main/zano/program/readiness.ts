@@ -111,6 +111,12 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
       `A view-only wallet consists of two files. Put the “${name}.outkey2ki” that belongs to “${base}” beside it, then try again.`,
     );
   }
+  if (program && /failed to (read file|deserialize)/.test(program.stdout.raw())) {
+    const file = path.basename(program.launch.walletFile);
+    return new Error(
+      `The wallet's file, “${file}”, is damaged or can't be read. Put a backup of it in its place, or restore the wallet from its seed phrase.`,
+    );
+  }
   const { lastExitCode, fileFault } = getSimplewalletState();
   // The application kills a program that has lost its wallet's file.
   if (program && !fileFault) {

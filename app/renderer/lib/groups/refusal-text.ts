@@ -1,4 +1,4 @@
-import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
+import { DAMAGED_FILE_CODE, WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import type { GroupRefusal } from "../../../contract/records/groups.js";
 import { FAULTS } from "./group-faults.js";
 
@@ -9,7 +9,7 @@ const TEXTS: Readonly<Record<string, string>> = {
   duplicate: "This wallet is already in the group.",
   "no-session": "The group is locked. Unlock it again.",
   "not-found": "The group file is missing.",
-  "bad-format": FAULTS.damaged.text,
+  [DAMAGED_FILE_CODE]: FAULTS.damaged.text,
   "bad-version": FAULTS.newer.text,
   "verify-failed": "Couldn't verify the wallet password.",
 };

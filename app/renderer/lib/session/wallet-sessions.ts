@@ -1,6 +1,6 @@
 // The sessions of a page's wallets. The open wallet stays the page's own until the user has entered the
 // password of another one.
-import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
+import { DAMAGED_FILE_CODE, WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { isSameWalletFile } from "../page/same-wallet-file.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
@@ -14,6 +14,9 @@ import {
 } from "./unlock-attempts.js";
 import { createUnlockOverlay } from "./unlock-overlay.js";
 import { createWalletLock } from "./wallet-lock.js";
+
+const DAMAGED_FILE_ADVICE =
+  ". Put a backup of the file in its place, or restore the wallet from its recovery phrase.";
 
 export interface LockedWallet {
   walletFile: string;
@@ -161,7 +164,9 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   function tellFailure(error: unknown): UnlockOutcome {
     const { message, code } = error as Error & { code?: string };
     const isWrong = code === WRONG_PASSWORD_CODE;
-    overlay.showMessage(isWrong ? "Incorrect password. Please try again." : message, "error");
+    const advice = code === DAMAGED_FILE_CODE ? DAMAGED_FILE_ADVICE : "";
+    const text = isWrong ? "Incorrect password. Please try again." : message + advice;
+    overlay.showMessage(text, "error");
     return isWrong ? "refused" : "stopped";
   }
 

@@ -1,7 +1,7 @@
 import { call, loadedAddress, needsPassword, startApplication } from "./support.js";
 import assert from "node:assert/strict";
 import path from "node:path";
-import { renameSync, rmSync } from "node:fs";
+import { renameSync, rmSync, writeFileSync } from "node:fs";
 import { after, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
@@ -231,6 +231,8 @@ test(
     await rpc("open_wallet", { filename: "alice", password: alice.password });
     await assert.rejects(open(alice), /open in another program/);
     await assert.rejects(open({ file: "gone", password }), /files of this wallet are missing/);
+    writeFileSync(path.join(getUserDataPaths().moneroWalletsDir, "copied"), "");
+    await assert.rejects(open({ file: "copied", password }), /“copied.keys” is missing/);
     await stop();
     await open(alice);
   },

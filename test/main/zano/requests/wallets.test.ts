@@ -1,8 +1,9 @@
 import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
-import { existsSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
+import { WALLETS } from "../../../../peers/monero/ready-chain.js";
 import { request } from "../../../support/request.js";
 
 const lastLine = (output: string) => output.trim().split("\n").at(-1)!;
@@ -97,11 +98,25 @@ test("refuses what can't become a wallet", async (t) => {
       words.with(0, "naturex").with(24, "posible"),
       "Words 1 (“naturex”) and 25 (“posible”) aren't on the English word list. Check their spelling.",
     ],
+    [
+      WALLETS.alice.seed.split(" "),
+      "Most of these words aren't on Zano's English word list. Check their spelling, and whether they belong to a wallet on another network.",
+    ],
     [words.slice(1), "These words aren't a valid seed phrase. Check the spelling and the order."],
   ] as const) {
     await assert.rejects(restore(phrase.join(" ")), { message });
   }
   assert.ok(!existsSync(walletFile));
+});
+
+test("says that a file is damaged, not that the password is wrong", async (t) => {
+  const { inFolder } = await prepare(t);
+  const walletFile = inFolder("copied.zan");
+  writeFileSync(walletFile, "");
+  await assert.rejects(request("simplewallet:start", { walletFile, password: "right" }), {
+    message:
+      "The wallet's file, “copied.zan”, is damaged or can't be read. Put a backup of it in its place, or restore the wallet from its seed phrase.",
+  });
 });
 
 test("shows secrets only for the password", async (t) => {

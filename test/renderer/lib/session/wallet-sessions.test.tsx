@@ -132,6 +132,9 @@ test("runs one attempt at a time, and a lock silences the one it ends", async ()
   assert.equal(await page.$$eval("#unlockCard :disabled", (held) => held.length), 3);
   await answer("bad-password");
   assert.equal(await look(), "first: Ok Incorrect password. Please try again.");
+  await unlock("secret");
+  await answer("bad-format");
+  assert.match(await look(), /^first: Ok .+ Put a backup of the file in its place/);
   for (const problem of [undefined, "The wallet was closed while it was opening"]) {
     await unlock("secret");
     await page.evaluate(() => wallets.lock());
