@@ -43,6 +43,8 @@ export interface GroupMember {
   verified: boolean;
   /** In epoch milliseconds. */
   addedAt: number;
+  /** Each has opened the wallet that had this file before, which may still exist under another name. */
+  earlierPasswords?: string[];
   /**
    * What the group's file says about a wallet that was found in another place. That stays in the file until the
    * password has opened the wallet in its new place. Null if the file says nothing about the wallet yet.

@@ -37,7 +37,7 @@ import {
   saveGroupFile,
 } from "./group-file.js";
 import { describe, findMember, type GroupSession } from "./group-session.js";
-import { findMovedWallets, findRenamedWallet, listMissing } from "./moved-wallets.js";
+import { findMovedWallets, findRenamedWallet, listLostPasswords } from "./moved-wallets.js";
 import {
   attempt,
   badPassword,
@@ -180,9 +180,9 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   async function addRenamed({ password, ...target }: MemberWallet): Promise<boolean> {
     const group = session;
     if (!group || findMember(group, target)) return false;
-    const missing = listMissing(group.members, target.chain);
-    if (!missing.length || !isKeyOf(group.key, password)) return false;
-    const renamed = await findRenamedWallet(missing, target, checkPassword);
+    const lost = listLostPasswords(group.members, target.chain);
+    if (!lost.length || !isKeyOf(group.key, password)) return false;
+    const renamed = await findRenamedWallet(lost, target, checkPassword);
     if (!renamed || session !== group || findMember(group, target)) return false;
     group.members = [...group.members, renamed];
     vault.cache(renamed);
@@ -288,6 +288,9 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     }
     return attempt(() => {
       const updated = { ...member, password, verified: true, saved: undefined };
+      if (member.verified) {
+        updated.earlierPasswords = [...(member.earlierPasswords ?? []), member.password];
+      }
       save(group, { members: group.members.map((each) => (each === member ? updated : each)) });
       vault.cache(updated);
       return { ok: true as const, updated: true };

@@ -39,23 +39,29 @@ function findByName({ chain, walletFile }: GroupMember): string {
   return path.join(getWalletsDir(chain), path.win32.basename(walletFile));
 }
 
-export function listMissing(members: readonly GroupMember[], chain: Chain): GroupMember[] {
-  return members.filter((each) => each.chain === chain && !isWalletInReach(each.walletFile));
+/** The passwords of the network's wallets that aren't in their place any more, or have left it to another wallet. */
+export function listLostPasswords(members: readonly GroupMember[], chain: Chain): string[] {
+  const own = members.filter((member) => member.chain === chain);
+  const missing = own.filter(({ walletFile }) => !isWalletInReach(walletFile));
+  const earlier = own.flatMap(({ earlierPasswords = [] }) => earlierPasswords);
+  return [...new Set([...missing.map(({ password }) => password), ...earlier])];
 }
 
 /**
- * Returns the wallet as a new member if the password of a missing one may open it. The missing one stays in the group,
- * since another wallet may have the same password.
+ * Returns the wallet as a new member if one of these passwords may open it. The missing wallet stays in the group, since
+ * another one may have the same password.
  */
 export async function findRenamedWallet(
-  missing: readonly GroupMember[],
-  { walletFile }: MemberTarget,
+  passwords: readonly string[],
+  { chain, walletFile }: MemberTarget,
   checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>,
 ): Promise<GroupMember | null> {
-  for (const member of missing) {
-    const renamed = { ...member, walletFile, verified: false, saved: null };
-    const { status } = await checkPassword(renamed);
-    if (status === "verified" || status === "unverified") return renamed;
+  for (const password of passwords) {
+    const { status } = await checkPassword({ chain, walletFile, password });
+    const mayOpen = status === "verified" || status === "unverified";
+    if (mayOpen) {
+      return { chain, walletFile, password, verified: false, addedAt: Date.now(), saved: null };
+    }
   }
   return null;
 }

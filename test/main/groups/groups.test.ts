@@ -318,6 +318,23 @@ test("the master password opens a wallet whose file was renamed, and the group k
   assert.deepEqual(readMembers(file), [...saved, [walletFile, lost.password]]);
 });
 
+test("the master password still opens a renamed wallet after a new one has taken its old name", async () => {
+  const old = await createBitcoinWallet("Taken name");
+  const { file } = await createGroup("With a taken name");
+  assert.ok((await request("groups:addMember", old)).ok);
+  const walletFile = old.walletFile.replace("Taken", "Renamed");
+  renameSync(old.walletFile, walletFile);
+  const successor = { ...old, password: "of its successor" };
+  await request("btc:generate", { ...successor, words: 12 });
+  assert.ok((await request("groups:updateMember", successor)).ok);
+  await request("groups:lock");
+
+  await request("groups:unlockFor", { ...old, walletFile, password });
+  const known = await request("session:take", { ...old, walletFile });
+  assert.ok(known.ok && known.exact && known.password === old.password);
+  assert.deepEqual(readMembers(file), [[old.walletFile, successor.password]]);
+});
+
 test("doesn't add a wallet to another group that was opened meanwhile", async () => {
   const wallet = await createBitcoinWallet("Slow");
   await createGroup("First");
