@@ -8,10 +8,10 @@ const NUMBERED_WORD = /^(\p{N}+)(\P{N}.*)$/u;
 /**
  * Returns the words in lower case, without anything else between them. A numbered list may have several columns, so its
  * words come in the order of their numbers. In the wallet programs' word lists, each accented letter is a single
- * character.
+ * character, but copies from a PDF may also have one for "fi".
  */
 export function readTypedWords(text: string): string[] {
-  const pieces = text.normalize("NFC").replaceAll("’", "'").toLowerCase().match(PIECE) ?? [];
+  const pieces = text.normalize("NFKC").replaceAll("’", "'").toLowerCase().match(PIECE) ?? [];
   return readNumberedList(pieces) ?? pieces.filter((piece) => !NUMBER.test(piece));
 }
 
