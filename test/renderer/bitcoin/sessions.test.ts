@@ -255,6 +255,39 @@ test("a group's master password opens its wallets with their own passwords", asy
   assert.equal(await look(page), "accountView (savings is open)");
 });
 
+test("a password that also opens a group is tried as the wallet's own if the group's is wrong", async () => {
+  const page = await openBitcoinPage({
+    config: { bitcoin: { lastWalletPath: WALLET } },
+    answers: {
+      groupsUnlockFor: {
+        ok: true,
+        active: true,
+        file: "/groups/family",
+        name: "Family",
+        members: [],
+      },
+      sessionTake: { ok: false, reason: "disabled" },
+      openWallet: WRONG,
+    },
+  });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", "the same everywhere");
+  await setAnswers(page, { sessionTake: { ...KEPT, exact: true } });
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    () => engine.calls.filter(([method]) => method === "openWallet").length === 2,
+  );
+  await page.waitForSelector("#unlockLog.error");
+  assert.deepEqual(
+    await calls(page, "openWallet"),
+    [PASSWORD, "the same everywhere"].map((password) => [
+      "openWallet",
+      { walletFile: WALLET, password },
+    ]),
+  );
+  assert.equal(await look(page), "savings? Incorrect password. Please try again.");
+});
+
 async function fillCreateForm(page: Page): Promise<void> {
   await openWalletForm(page, "create");
   await page.waitForSelector("#addWalletView:not(.hidden)");

@@ -78,7 +78,9 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     // The main process keeps the wallet's own password now, so a second attempt needs only Ok.
     if (own) overlay.clearPassword();
     let outcome: UnlockOutcome = "refused";
-    for (const password of listPasswordForms(own ?? typed)) {
+    // A group may have another wallet's password, while what also opens the group is this wallet's own.
+    const passwords = new Set([own ?? typed, typed].flatMap(listPasswordForms));
+    for (const password of passwords) {
       signal = beginTry(progress);
       outcome = await tryPassword(password, signal, progress);
       if (signal.aborted) return outcome;
