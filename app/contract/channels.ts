@@ -483,6 +483,8 @@ export interface RequestChannels {
     { ok: true; balance: (BalanceSnapshot & { accountIndex: number }) | null }
   >;
   "eth:history": Request<void, { ok: true } & EthereumHistory>;
+  /** Null if that can't be told now. */
+  "eth:hasReceived": Request<void, { ok: true; hasReceived: boolean | null }>;
   "eth:receiveAddress": Request<
     void,
     { ok: true; address: string; path: string; accountIndex: number }

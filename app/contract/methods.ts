@@ -242,6 +242,7 @@ export const methods = {
     renameAccount: ["eth:renameAccount", "index", "label"],
     balances: ["eth:balances"],
     history: ["eth:history"],
+    hasReceived: ["eth:hasReceived"],
     receiveAddress: ["eth:receiveAddress"],
     validateAddress: ["eth:validateAddress", "address"],
     resolveEns: ["eth:resolveEns", "name"],

@@ -24,12 +24,13 @@ test("a rescan from the beginning finds missing funds", { skip: moneroIsMissing 
   await waitForText(page, "#sidebarStatus", "Connected");
   await waitForText(page, "#sidebarAccountCard", "Unlocked: 0 XMR");
 
-  await page.click("#navSettings");
-  await page.click("#btnSettingsRescanWallet");
+  await waitForText(page, "#emptyRestore", "never received anything");
+  await page.locator("#emptyRestore ::-p-text(Rescan wallet…)").click();
   await page.click("#btnConfirmRescan");
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.type("#pwdConfirmInput", PASSWORD);
   await page.keyboard.press("Enter");
   await page.waitForSelector("#rescanDialog", { hidden: true });
   await waitForText(page, "#sidebarAccountCard", "Unlocked: 166.419");
+  await page.waitForSelector("#emptyRestore", { hidden: true });
 });

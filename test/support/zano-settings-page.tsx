@@ -187,6 +187,7 @@ export async function openSettingsPage({
         autoLockMinutes: 10,
         rememberWalletAddresses: true,
         pendingFullScan: {},
+        restoredWallets: {},
         ...given.config,
       },
     } satisfies Outside,

@@ -29,6 +29,8 @@ export interface BitcoinState {
   balance: BitcoinBalance | null;
   /** An address has more transactions than the server can list, so the balance may lack some. */
   isCutShort: boolean;
+  /** Whether any address has ever received anything. Null until the server has answered for all of them. */
+  hasReceived: boolean | null;
   pendingSends: PendingSendView[];
   recordsNotice: RecordsNotice | null;
   /** The message for the user. */

@@ -54,6 +54,16 @@ export interface PendingFullScan {
   startHeight?: number;
 }
 
+/** A wallet that was restored from its words, and hasn't been seen to have received anything. */
+export interface RestoredWallet {
+  chain: Chain;
+  walletFile: string;
+  /** The words were combined with a passphrase. */
+  hasPassphrase?: boolean;
+  /** The block from which the chain was read; missing or 0 for the first one. */
+  startHeight?: number;
+}
+
 export interface KnownWalletAddress {
   chain: Chain;
   name: string;
@@ -125,6 +135,8 @@ export interface Configuration {
   simplewalletExePath: string;
   /** Keyed by the wallets' identities. Setting an entry to null removes it. */
   pendingFullScan: Record<string, PendingFullScan | null>;
+  /** Keyed in the same way. */
+  restoredWallets: Record<string, RestoredWallet | null>;
   monero: MoneroSettings;
   bitcoin: BitcoinSettings;
   ethereum: EthereumSettings;

@@ -153,6 +153,7 @@ function merge(base: Readonly<Configuration>, change: ConfigurationChange): Conf
     bitcoin: { ...base.bitcoin, ...change.bitcoin },
     ethereum: { ...base.ethereum, ...change.ethereum },
     pendingFullScan: { ...base.pendingFullScan, ...change.pendingFullScan },
+    restoredWallets: { ...base.restoredWallets, ...change.restoredWallets },
     notesSync: { ...base.notesSync, ...change.notesSync },
     zavarDirectDeposit: {
       ...base.zavarDirectDeposit,

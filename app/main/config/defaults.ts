@@ -35,6 +35,7 @@ export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   lastWalletPath: "",
   simplewalletExePath: "",
   pendingFullScan: {},
+  restoredWallets: {},
   monero: {
     daemonAddress: DEFAULT_MONERO_NODE,
     autoSelectNode: true,

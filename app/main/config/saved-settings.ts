@@ -11,6 +11,7 @@ import type {
   MoneroSettings,
   NotesSyncEntry,
   PendingFullScan,
+  RestoredWallet,
   ServerAddress,
 } from "../../contract/records/configuration.js";
 import { normalizeWalletPath, walletIdentity } from "../wallet-path.js";
@@ -75,6 +76,11 @@ const fullScan = record<PendingFullScan>(
   ["walletFile"],
 );
 
+const restoredWallet = record<RestoredWallet>(
+  { chain: oneOf(...CHAINS), walletFile: file, hasPassphrase: flag, startHeight: number },
+  ["chain", "walletFile"],
+);
+
 const configuration = record<Configuration>({
   selectedChain: oneOf(...CHAINS),
   forceNetworkSelect: flag,
@@ -110,6 +116,7 @@ const configuration = record<Configuration>({
   lastWalletPath: file,
   simplewalletExePath: file,
   pendingFullScan: readFullScans,
+  restoredWallets: mapOf(restoredWallet, inWalletIdentity),
   monero,
   bitcoin,
   ethereum,

@@ -60,6 +60,7 @@ const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
   // The application runs the program at this path.
   simplewalletExePath: "reset",
   pendingFullScan: "page",
+  restoredWallets: "page",
   monero: {
     daemonAddress: "page",
     autoSelectNode: "page",

@@ -3,6 +3,7 @@ import { ZANO_EXPLORER_URL } from "../../contract/build-settings.js";
 import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { PaymentButtons } from "../lib/page/payment-buttons.js";
+import { EmptyRestore } from "../lib/seed/empty-restore.js";
 import { MissingProgram } from "../lib/session/missing-program.js";
 import { SwapView } from "../lib/swap-view/swap-view.js";
 import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
@@ -54,6 +55,7 @@ function WalletView() {
   return (
     <View name="wallet" title="Wallet" actions={<PaymentButtons />}>
       <ScanBanner />
+      <EmptyRestore />
       <Balances />
       <HistoryCard />
     </View>

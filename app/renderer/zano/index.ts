@@ -20,6 +20,7 @@ import { initRestartAfterScan } from "./backend/restart-after-scan.js";
 import { initMissingProgramStart, retrySyncNow } from "./backend/restart.js";
 import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
 import { initHistory } from "./history/controls.js";
+import { initRestoredWallet } from "./history/restored-wallet.js";
 import { initNavigation } from "./navigation.js";
 import { initNotesSync } from "./notes/sync.js";
 import { initPluginHost } from "./plugin-host.js";
@@ -69,6 +70,7 @@ void startWalletPage({
     unlock: initUnlock,
     lock: initLock,
     history: initHistory,
+    restoredWallet: initRestoredWallet,
     notesSync: initNotesSync,
     send: initSend,
     receive: initReceive,

@@ -261,6 +261,7 @@ function finishRefresh(session: BitcoinSession, sync: WalletSync): void {
     progress: null,
     lastError: null,
     isCutShort: sync.isCutShort(),
+    hasReceived: session.accounts?.some(({ used }) => used) ?? null,
   });
   tellAdopted(session);
   saveLearnedSoon(session);

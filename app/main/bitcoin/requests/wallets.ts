@@ -3,6 +3,7 @@ import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { assertPasswordConfirmed, endSession } from "../../wallets/password-records.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
+import { markRestored } from "../../wallets/restored-wallets.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
 import {
   readNewWallet,
@@ -39,12 +40,14 @@ handle("btc:generate", ({ words, ...request }) => {
 });
 
 handle("btc:restore", ({ mnemonic, ...request }) => {
+  const wallet = readNewWallet("bitcoin", request);
   const { walletFile } = restoreWalletFile({
-    ...readNewWallet("bitcoin", request),
+    ...wallet,
     network: getConfig().bitcoin.network,
     mnemonic: String(mnemonic ?? ""),
   });
   rememberNewWallet("bitcoin", walletFile);
+  markRestored({ chain: "bitcoin", walletFile, hasPassphrase: wallet.passphrase !== "" });
   return { ok: true, walletFile };
 });
 

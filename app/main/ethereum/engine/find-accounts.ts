@@ -4,7 +4,7 @@ import { discoverAccounts } from "../accounts/discover-accounts.js";
 import type { TokenBalances } from "../balances.js";
 import { hasReceivedTokens } from "../history/fetch.js";
 import { persistPayload } from "../persist-payload.js";
-import { type EthereumSession, isOpen, updateState } from "../session.js";
+import { type EthereumSession, getEthereumState, isOpen, updateState } from "../session.js";
 import { publicAccounts, rememberBalances } from "./balance-views.js";
 import { tokenListFor } from "./token-list.js";
 
@@ -34,6 +34,11 @@ export async function findAccounts(session: EthereumSession): Promise<void> {
     session.accountSearchDueAt = session.now() + RETRY_AFTER_MS;
   }
   if (isOpen(session)) updateState({ discoveringAccounts: false });
+}
+
+/** Whether all sources that are needed have answered. */
+export function isSearchOver({ accountSearchDueAt }: EthereumSession): boolean {
+  return accountSearchDueAt === Infinity && !getEthereumState().discoveringAccounts;
 }
 
 function search(session: EthereumSession): Promise<boolean> {

@@ -30,6 +30,7 @@ export {
 } from "./contracts.js";
 export { estimateFeeTiers, quoteCallFees } from "./fees.js";
 export { explainMissingReceipt } from "../pending/missing-receipt.js";
+export { hasReceived } from "./has-received.js";
 export { getHistory } from "./history.js";
 export { acknowledgeNotice } from "../pending/notices.js";
 export { open } from "./open.js";

@@ -6,6 +6,7 @@ import {
   getEthereumState,
   getHistory,
   getReceiveAddress,
+  hasReceived,
   refreshBalances,
   resolveEns,
 } from "../engine/index.js";
@@ -13,6 +14,7 @@ import {
 handle("eth:state", () => getEthereumState());
 handle("eth:balances", async () => ({ ok: true, balance: await refreshBalances() }));
 handle("eth:history", async () => ({ ok: true, ...(await getHistory()) }));
+handle("eth:hasReceived", async () => ({ ok: true, hasReceived: await hasReceived() }));
 handle("eth:receiveAddress", () => ({ ok: true, ...getReceiveAddress() }));
 handle("eth:validateAddress", ({ address }) => validateAddress(address));
 handle("eth:resolveEns", async ({ name }) => ({

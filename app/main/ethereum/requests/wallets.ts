@@ -8,6 +8,7 @@ import {
   endSession,
 } from "../../wallets/password-records.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
+import { markRestored } from "../../wallets/restored-wallets.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
 import {
   readNewWallet,
@@ -42,12 +43,15 @@ handle("eth:generate", ({ words, ...request }) => {
 });
 
 handle("eth:restore", ({ mnemonic, ...request }) => {
+  const wallet = readNewWallet("ethereum", request);
   const made = restoreWalletFile({
-    ...readNewWallet("ethereum", request),
+    ...wallet,
     network: getConfig().ethereum.network,
     mnemonic: String(mnemonic ?? ""),
   });
-  rememberNewWallet("ethereum", made.walletFile, made.address);
+  const { walletFile, address } = made;
+  rememberNewWallet("ethereum", walletFile, address);
+  markRestored({ chain: "ethereum", walletFile, hasPassphrase: wallet.passphrase !== "" });
   return { ok: true, ...made };
 });
 

@@ -3,6 +3,7 @@ import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { clearRestored } from "../../wallets/restored-wallets.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import {
   highestPossibleBlock,
@@ -44,6 +45,7 @@ export async function createMoneroWallet(
         const reply = await call({ method, params, timeoutMs: CREATE_TIMEOUT_MS });
         const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
         clearPendingFullScan(wallet);
+        clearRestored(wallet);
         const { address } = reply.result as { address: string };
         recordKnownWalletAddress({ ...wallet, address });
         // The program's reply repeats the seed.

@@ -3,6 +3,7 @@
 // only forgets here what it has read. The scan that follows is like any other, and resumes where it was interrupted.
 import type { Argument } from "../../../contract/channels.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { noteNewStart } from "../../wallets/restored-wallets.js";
 import { findOpenWallet, verify } from "../../wallets/wallet-session.js";
 import { currentWallet } from "../current-wallet.js";
 import { assertOwnFiles } from "../open-files.js";
@@ -64,6 +65,7 @@ async function closeAndStartOver(start: NewStart): Promise<void> {
   const starting = pauseScan(() => startOver(start)).then(() => {
     const scan = { chain: "monero", walletFile, startedAt: Date.now() } as const;
     markPendingFullScan({ ...scan, ...(restoreHeight > 0 && { startHeight: restoreHeight }) });
+    noteNewStart(scan, restoreHeight);
   });
   // If it failed, the wallet opens as it was.
   await starting.catch(() => {});

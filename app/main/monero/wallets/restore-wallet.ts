@@ -2,6 +2,7 @@ import type { Argument } from "../../../contract/channels.js";
 import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { markRestored } from "../../wallets/restored-wallets.js";
 import { explainRefusedSeed } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
@@ -49,6 +50,7 @@ export async function restoreMoneroWallet(
         startedAt: Date.now(),
         ...(restoreHeight > 0 && { startHeight: restoreHeight }),
       });
+      markRestored({ ...wallet, startHeight: restoreHeight });
       // The program's reply repeats the seed, which no page needs.
       return { ...reply, result: { address } };
     },

@@ -10,6 +10,7 @@ import { beginUnshared } from "../../notes/sharing-entry.js";
 import { findNameFault } from "../../wallets/file-name.js";
 import { forgetKnownWalletAddress, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { clearRestored, markRestored } from "../../wallets/restored-wallets.js";
 import { explainRefusedSeed } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
@@ -47,6 +48,7 @@ handle("wallet:generate", async ({ walletFile, password }) => {
   const isDone = result.code === 0 || /your wallet has been generated/i.test(result.printed);
   if (!isDone) throw oneShotFailure("Wallet generation", result);
   clearPendingFullScan({ chain: "zano", walletFile });
+  clearRestored({ chain: "zano", walletFile });
   rememberAddress(walletFile, result);
   // Its output holds the wallet's secret view key.
   return { ok: true, output: "Wallet generated successfully." };
@@ -76,6 +78,7 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   if (!isRestored(result)) throw restoreFailure(result, seed);
   checkRestoredFile(walletFile);
   markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
+  markRestored({ chain: "zano", walletFile, hasPassphrase: needsPassphrase });
   rememberAddress(walletFile, result);
   const note =
     " The seed phrase isn't protected by a passphrase, so the one you entered was not used.";

@@ -5,6 +5,7 @@ import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
 import { setConnectionPhase } from "../../lib/page/connection-pill.js";
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
+import { initEmptyRestore } from "../../lib/seed/empty-restore.js";
 import { flashButtonText } from "../../lib/ui/button-flash.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
@@ -13,7 +14,7 @@ import { forgetRowActions } from "../history/row-actions.js";
 import { forgetHistory, initHistory, redrawHistory, refreshHistory } from "../history/rows.js";
 import { keepBtcPriceRecent, loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
-import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
+import { currentSession, isUnlocked, onSessionChange, session, state } from "../state.js";
 import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
 import { renderConnectionRow, renderSyncIndicator } from "./connection.js";
 import { showRecordsNotice } from "./records-notice.js";
@@ -41,6 +42,9 @@ export function initWalletDisplay(): void {
   onPriceChange(renderBalanceFigures);
   initHistory();
   initPaymentButtons();
+  const hasReceived = () => state.lastBtcState?.hasReceived ?? null;
+  const showsIncome = () => hasReceived() === true;
+  onBtcState(initEmptyRestore({ chain: "bitcoin", session, showsIncome, hasReceived }));
   $("btnRefresh").addEventListener("click", () => void refresh());
   forgetWallet();
 }

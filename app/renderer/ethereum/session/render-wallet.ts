@@ -4,13 +4,14 @@ import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { setConnectionPhase } from "../../lib/page/connection-pill.js";
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
+import { initEmptyRestore } from "../../lib/seed/empty-restore.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { applyEthState } from "../current-record.js";
-import { refreshHistory } from "../history/rows.js";
+import { onHistoryChange, refreshHistory } from "../history/rows.js";
 import { loadEthPrice } from "../prices.js";
 import { loadAddress } from "../receive/index.js";
-import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
+import { currentSession, isUnlocked, onSessionChange, session, state } from "../state.js";
 import { renderConnectionIndicator } from "./connection.js";
 
 /** Every block may change the history, but its service limits how often it can be asked. */
@@ -33,6 +34,19 @@ export function initWalletDisplay(): void {
   eth.onState(receiveState);
   onSessionChange(forgetWallet);
   initPaymentButtons();
+  onHistoryChange(
+    initEmptyRestore({
+      chain: "ethereum",
+      session,
+      showsIncome: () =>
+        Boolean(state.balanceWei || state.history.length || state.unlistedTokens.length),
+      hasReceived: async () =>
+        // Without its service, the history says nothing.
+        state.lastEthState?.historyUnavailable === false
+          ? (await eth.hasReceived()).hasReceived
+          : null,
+    }),
+  );
   $("btnRefresh").addEventListener("click", () => {
     // The result arrives as a state record. The balance should include the payments that the history
     // shows.

@@ -26,14 +26,11 @@ export function CreateWalletView() {
     <NewWalletForm
       form="create"
       more={
-        <details>
-          <summary>Advanced: BIP39 passphrase</summary>
-          <TextField
-            id="createPassphrase"
-            label="Seed passphrase (optional)"
-            hint="Without this exact passphrase the seed opens a different, empty wallet. It is not stored in your backup — losing it means losing the funds."
-          />
-        </details>
+        <PassphraseField
+          id="createPassphrase"
+          label="Seed passphrase (optional)"
+          hint="Without this exact passphrase the seed opens a different, empty wallet. It is not stored in your backup — losing it means losing the funds."
+        />
       }
     >
       <div class="field">
@@ -58,12 +55,31 @@ interface RestoreWalletViewProps {
 
 export function RestoreWalletView({ chain, text }: RestoreWalletViewProps) {
   return (
-    <NewWalletForm form="restore" chain={chain} more={text && <p class="hint">{text}</p>}>
+    <NewWalletForm
+      form="restore"
+      chain={chain}
+      more={
+        <>
+          <PassphraseField
+            id="restorePassphrase"
+            label="Seed passphrase (optional, only if the wallet was created with one)"
+            hint="This isn't the wallet's password. With a wrong passphrase, the words open a different, empty wallet."
+          />
+          {text && <p class="hint">{text}</p>}
+        </>
+      }
+    >
       <TextField id="restoreSeed" label="Recovery phrase (12–24 words)" lines={3} />
-      <TextField
-        id="restorePassphrase"
-        label="Seed passphrase (optional, only if the wallet was created with one)"
-      />
     </NewWalletForm>
+  );
+}
+
+/** Folded away, because most wallets have no passphrase and people mistake it for their password. */
+function PassphraseField(props: { id: string; label: string; hint: string }) {
+  return (
+    <details>
+      <summary>Advanced: BIP39 passphrase</summary>
+      <TextField {...props} />
+    </details>
   );
 }

@@ -1,4 +1,5 @@
 import { PaymentButtons } from "../../lib/page/payment-buttons.js";
+import { EmptyRestore } from "../../lib/seed/empty-restore.js";
 import { ScanBanner } from "../../lib/sync/scan-banner-markup.js";
 import { Card } from "../../lib/ui/card.js";
 import { View } from "../../lib/ui/view.js";
@@ -12,6 +13,7 @@ export function AccountView() {
   return (
     <View name="account" title="Account" actions={<PaymentButtons />}>
       <ScanBanner />
+      <EmptyRestore />
       <ul id="balances" class="balances" aria-label="Balance of all accounts" />
       <Card title="Accounts" isFlush actions={createButton}>
         <ul id="accountsList" aria-label="Accounts" />

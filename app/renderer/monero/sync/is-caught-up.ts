@@ -5,3 +5,8 @@ import { TOLERANCE_BLOCKS } from "../constants.js";
 export function isCaughtUp({ walletHeight, daemonHeight }: MoneroState): boolean {
   return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS);
 }
+
+/** Whether the wallet has read every block that the node has. */
+export function hasReadAll({ walletHeight, daemonHeight, nodeUnreachable }: MoneroState): boolean {
+  return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight) && !nodeUnreachable;
+}

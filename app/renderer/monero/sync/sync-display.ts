@@ -11,7 +11,7 @@ import { redrawHistory } from "../history/rows.js";
 import { finishPendingFullScan } from "../rescan.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
-import { isCaughtUp } from "./is-caught-up.js";
+import { hasReadAll, isCaughtUp } from "./is-caught-up.js";
 
 /** The wallet program's message, which arrives before the node counts as unreachable. */
 const NO_NODE = /no connection to daemon/i;
@@ -98,14 +98,13 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   if (program.status !== "running") return record;
   if (program.fileFault === "gone") return { ...record, hasLostFiles: true };
   if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
-  const { walletHeight, daemonHeight } = program;
+  const { walletHeight } = program;
   // The page knows about its own refresh before the program reports a scan.
   if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp(program))) {
     return { ...record, isScanning: true };
   }
   // The main process also triggers reading new blocks, and may have succeeded since.
-  const hasAll = walletHeight && daemonHeight && walletHeight >= daemonHeight;
-  const syncProblem = hasAll ? "" : getSyncProblem();
+  const syncProblem = hasReadAll(program) ? "" : getSyncProblem();
   if (NO_NODE.test(syncProblem)) return { ...record, nodeProbe: "unreachable" };
   return { ...record, syncProblem };
 }

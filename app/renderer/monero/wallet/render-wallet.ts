@@ -1,12 +1,14 @@
 // Refreshes everything that the page shows of its wallet. The wallet program reports nothing by
 // itself, so it has to be asked.
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
+import { initEmptyRestore } from "../../lib/seed/empty-restore.js";
 import { $, flashButtonText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { loadAccounts, onAccountChange, onBalanceChange } from "../accounts/accounts.js";
 import { loadHistory, onHistoryChange, updateHistory } from "../history/load-history.js";
 import { keepXmrPriceRecent, loadXmrPrice, onPriceChange } from "../price.js";
-import { state } from "../state.js";
+import { session, state } from "../state.js";
+import { hasReadAll } from "../sync/is-caught-up.js";
 import { updateSidebarAccountCard } from "./sidebar-card.js";
 
 const SYNCING_FLASH_MS = 1600;
@@ -17,6 +19,14 @@ export function initWalletDisplay(): void {
   }
   onAccountChange(() => void updateWallet());
   initPaymentButtons();
+  onHistoryChange(
+    initEmptyRestore({
+      chain: "monero",
+      session,
+      showsIncome: () => state.transfers.length > 0,
+      hasReceived: () => (hasReadAll(state.program) ? false : null),
+    }),
+  );
   $("btnRefresh").addEventListener("click", () => void refresh());
 }
 
