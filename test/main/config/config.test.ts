@@ -36,7 +36,7 @@ afterEach(() => {
 
 test("returns the defaults without a file, and writes nothing", () => {
   assert.deepEqual(getConfig(), DEFAULTS);
-  assert.equal(Object.keys(DEFAULTS).length, 37);
+  assert.equal(Object.keys(DEFAULTS).length, 38);
   assert.equal(existsSync(configPath()), false);
 });
 

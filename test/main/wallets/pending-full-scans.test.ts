@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import { getConfig } from "../../../app/main/config/config.js";
 import { findPendingFullScan } from "../../../app/main/wallets/pending-full-scans.js";
 import { moneroIsMissing } from "../../../peers/monero/index.js";
 import { request } from "../../support/request.js";
@@ -11,7 +12,7 @@ import { prepareZanoPage } from "../../support/zano-page.js";
 const password = "password";
 
 test(
-  "each restored wallet has a pending full scan, and a new one of the same name doesn't",
+  "each restored wallet is marked, also for its full scan, and a new one of the same name isn't",
   { skip: moneroIsMissing },
   async (t) => {
     const application = await startApplication();
@@ -27,6 +28,10 @@ test(
     await request("wallet:restore", { walletFile: zanoFile, password, seedPhrase: wallet.seed });
     assert.ok(findPendingFullScan(zano)?.startedAt);
     assert.equal(findPendingFullScan(monero)?.startHeight, 10);
+    assert.deepEqual(Object.values(getConfig().restoredWallets), [
+      { ...monero, startHeight: 10 },
+      { ...zano, hasPassphrase: false },
+    ]);
 
     // The balance of a wallet reopened in the middle of its scan isn't known yet.
     await request("monero:closeWallet");
@@ -40,5 +45,6 @@ test(
     assert.ok(findPendingFullScan(zano));
     await request("wallet:generate", { walletFile: zanoFile, password });
     assert.equal(findPendingFullScan(zano), null);
+    assert.deepEqual(getConfig().restoredWallets, {});
   },
 );
