@@ -563,7 +563,15 @@ export interface RequestChannels {
   "monero:showKeys": Request<void, { ok: true } & MoneroKeys>;
   "monero:getinfo": Request<
     { daemonAddress?: string } | undefined,
-    { ok: boolean; height?: number; status?: string; error?: string; ofTestNetwork?: true }
+    {
+      ok: boolean;
+      height?: number;
+      /** The node is still reading the chain itself. */
+      isSyncing?: true;
+      status?: string;
+      error?: string;
+      ofTestNetwork?: true;
+    }
   >;
   "monero:listWallets": Request<void, WalletEntry[]>;
   "monero:saveWalletDialog": Request<void, string | null>;

@@ -76,6 +76,8 @@ export type KeyPower = "view" | "spend";
 
 export interface NodeInfoAnswer {
   ok: boolean;
+  /** The node is still reading the chain itself. */
+  isSyncing?: boolean;
   outdated?: boolean;
   height?: number;
   status?: string;

@@ -10,6 +10,7 @@ const TEST_NETWORKS = ["testnet", "stagenet"];
 
 interface NodeInfo {
   height?: number;
+  target_height?: number;
   status?: string;
   nettype?: string;
 }
@@ -21,12 +22,13 @@ handle("monero:getinfo", async (request) => {
   if (!node) return { ok: false, error: "No Monero daemon address" };
   try {
     const { result } = await askForInfo(node);
-    const { height = 0, status = "OK", nettype } = (result ?? {}) as NodeInfo;
+    const info = (result ?? {}) as NodeInfo;
+    const { height = 0, target_height: target = 0, status = "OK", nettype } = info;
     // The wallet program would find no blocks there, and keep a balance that looks current.
     if (nettype && TEST_NETWORKS.includes(nettype)) {
       return { ok: false, height, status, ofTestNetwork: true };
     }
-    return { ok: Boolean(height), height, status };
+    return { ok: Boolean(height), height, status, ...(target > height && { isSyncing: true }) };
   } catch (error) {
     return { ok: false, error: (error as Error).message };
   }

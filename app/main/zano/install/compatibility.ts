@@ -52,12 +52,16 @@ const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
 const REINSTALL = "Clear the custom backend path in Settings → Info, or reinstall Zuderud Eviduv.";
 
 /** The fields of a node's `/getinfo` reply that are used here. */
+/** The network state of a node that has the whole chain. */
+const ONLINE = 2;
+
 export interface NodeInfo {
   status?: unknown;
   height?: unknown;
   version?: unknown;
   /** The misspelling is the node's. */
   is_hardfok_active?: unknown;
+  daemon_network_state?: unknown;
 }
 
 export type NodeProbe =
@@ -68,6 +72,8 @@ export type NodeProbe =
       outdated: boolean;
       /** The network has had a hard fork that the wallet program doesn't know. */
       hasUnknownFork: boolean;
+      /** It is still reading the chain itself. */
+      isSyncing: boolean;
       height: unknown;
       status: unknown;
       version: unknown;
@@ -201,6 +207,7 @@ async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
       reachable,
       outdated,
       hasUnknownFork: hasUnknownFork(info),
+      isSyncing: (info.daemon_network_state ?? ONLINE) !== ONLINE,
       height,
       status,
       version,

@@ -10,8 +10,8 @@ handle("daemon:getinfo", async (request) => {
   if (!node) return { ok: false, error: "No daemon address" };
   // Never a cached probe: the page measures the response time.
   const probe = (await probeZanoNode(node)) as NodeInfoAnswer;
-  const { ok, outdated, height, status, version, error } = probe;
-  return { ok, outdated, height, status, version, error };
+  const { ok, isSyncing, outdated, height, status, version, error } = probe;
+  return { ok, isSyncing, outdated, height, status, version, error };
 });
 
 handle("daemon:resolveAlias", resolveAlias);

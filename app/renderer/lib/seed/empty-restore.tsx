@@ -36,6 +36,8 @@ export function initEmptyRestore(options: EmptyRestoreOptions): () => void {
   const { chain, session, showsIncome, hasReceived } = options;
   const { currentSession, currentWallet, isUnlocked, onSessionChange } = session;
   let isShown = false;
+  /** Until the next session, also if that can't be saved. */
+  let isOver = false;
 
   function show(explanation: ComponentChild): void {
     isShown = explanation !== null;
@@ -44,6 +46,7 @@ export function initEmptyRestore(options: EmptyRestoreOptions): () => void {
   }
 
   async function end(identity: string): Promise<void> {
+    isOver = true;
     show(null);
     await saveConfiguration({ restoredWallets: { [identity]: null } }).catch((error: Error) =>
       log.warn("a restored wallet could not be noted as explained:", error.message),
@@ -51,10 +54,10 @@ export function initEmptyRestore(options: EmptyRestoreOptions): () => void {
   }
 
   async function check(): Promise<void> {
-    if (!isUnlocked()) return;
+    if (!isUnlocked() || isOver) return;
     const isCurrent = currentSession();
     const { restoredWallets, pendingFullScan } = await readConfiguration();
-    if (!isCurrent()) return;
+    if (!isCurrent() || isOver) return;
     const found = Object.entries(restoredWallets).find(
       ([, wallet]) =>
         wallet?.chain === chain &&
@@ -72,7 +75,10 @@ export function initEmptyRestore(options: EmptyRestoreOptions): () => void {
     show(<Explanation wallet={wallet} onClose={() => void end(identity)} />);
   }
 
-  onSessionChange(() => show(null));
+  onSessionChange(() => {
+    isOver = false;
+    show(null);
+  });
   const checkInTurn = coalesced(() =>
     check().catch((error: Error) => log.warn("a restored wallet wasn't checked:", error.message)),
   );

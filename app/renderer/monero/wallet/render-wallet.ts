@@ -24,7 +24,7 @@ export function initWalletDisplay(): void {
       chain: "monero",
       session,
       showsIncome: () => state.transfers.length > 0,
-      hasReceived: () => (hasReadAll(state.program) ? false : null),
+      hasReceived,
     }),
   );
   $("btnRefresh").addEventListener("click", () => void refresh());
@@ -40,6 +40,14 @@ export async function renderWallet(): Promise<void> {
 export async function updateWallet(): Promise<void> {
   keepXmrPriceRecent();
   await Promise.allSettled([loadAccounts(), updateHistory()]);
+}
+
+/** Only called while the wallet lists no transfers, which proves nothing before it has read the whole chain. */
+async function hasReceived(): Promise<false | null> {
+  const { daemonAddress, missesUpgrade } = state.program;
+  if (!hasReadAll(state.program) || missesUpgrade) return null;
+  const node = await monero.getinfo({ daemonAddress: daemonAddress ?? undefined });
+  return node.ok && !node.isSyncing ? false : null;
 }
 
 /** During a scan the wallet program doesn't answer. */

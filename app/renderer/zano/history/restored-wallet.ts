@@ -18,8 +18,11 @@ export function initRestoredWallet(): void {
 }
 
 async function hasReceived(): Promise<boolean | null> {
-  const { status, isScanning } = await readProgramState();
-  if (status !== "running" || isScanning || isNodeSilent() || isWalletUnread()) return null;
+  const { status, isScanning, missesUpgrade, daemonAddress } = await readProgramState();
+  const isReading = isScanning || isNodeSilent() || isWalletUnread();
+  if (status !== "running" || isReading || missesUpgrade) return null;
+  const node = await zano.daemonGetinfo({ daemonAddress });
+  if (!node.ok || node.isSyncing) return null;
   const newest = await fetchRecentTxs({ offset: 0, count: 1, withMined: true });
   return Boolean(newest.total_transfers || newest.transfers?.length);
 }

@@ -23,7 +23,11 @@ async function listen(server: Server, result: object): Promise<string> {
 }
 
 test("accepts only nodes with which the wallet program can work", async () => {
-  const plain = await listen(http.createServer(), { height: 7, status: "BUSY" });
+  const plain = await listen(http.createServer(), {
+    height: 7,
+    target_height: 9,
+    status: "BUSY",
+  });
   const secure = await listen(https.createServer({ key: pem, cert: pem }), {
     height: 8,
     nettype: "mainnet",
@@ -32,7 +36,8 @@ test("accepts only nodes with which the wallet program can work", async () => {
   const test = await listen(http.createServer(), { height: 9, nettype: "stagenet" });
   const ask = (daemonAddress: string) => request("monero:getinfo", { daemonAddress });
 
-  assert.deepEqual(await ask(` ${plain} `), { ok: true, height: 7, status: "BUSY" });
+  const syncing = { ok: true, height: 7, status: "BUSY", isSyncing: true };
+  assert.deepEqual(await ask(` ${plain} `), syncing);
   // Its certificate is self-signed, which is usual.
   assert.deepEqual(await ask(secure), { ok: true, height: 8, status: "OK" });
   assert.deepEqual(await ask(empty), { ok: false, height: 0, status: "OK" });

@@ -132,6 +132,15 @@ test("recognises a node by the hard forks it knows, and asks it once a minute", 
     assert.ok(probe.ok && probe.hasUnknownFork === hasUnknownFork);
   }
 
+  for (const [state, isSyncing] of [
+    [1, true],
+    [2, false],
+  ]) {
+    answer = [200, JSON.stringify({ status: "OK", daemon_network_state: state })];
+    const probe = await probeZanoNode(address);
+    assert.ok(probe.reachable && probe.isSyncing === isSyncing);
+  }
+
   node.close();
   node.closeAllConnections();
   const gone = await probeZanoNode(address);

@@ -76,6 +76,12 @@ test("says nothing about income that the page hides, and nothing more once the u
   await page.evaluate(() => {
     config.restoredWallets["bitcoin:/w/a"] = { chain: "bitcoin", walletFile: "/w/a" };
   });
+  assert.deepEqual(
+    await look({}),
+    ["", true],
+    "not twice in a session, even if that can't be saved",
+  );
+  await page.evaluate(() => session.setSessionPassword("right one"));
   assert.deepEqual(await look({ hasReceived: true }), ["", false]);
 });
 
