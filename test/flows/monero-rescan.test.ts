@@ -24,7 +24,7 @@ test("a rescan from the beginning finds missing funds", { skip: moneroIsMissing 
   await waitForText(page, "#sidebarStatus", "Connected");
   await waitForText(page, "#sidebarAccountCard", "Unlocked: 0 XMR");
 
-  await waitForText(page, "#emptyRestore", "never received anything");
+  await waitForText(page, "#emptyRestore", "received nothing on Monero since block");
   await page.locator("#emptyRestore ::-p-text(Rescan wallet…)").click();
   await page.click("#btnConfirmRescan");
   await page.waitForSelector("#pwdConfirmDialog[open]");

@@ -55,7 +55,7 @@ export function listCauses({ chain, hasPassphrase, startHeight }: RestoredWallet
     CAUSES[chain];
   const causes = [
     startHeight &&
-      `The wallet is older than block ${startHeight.toLocaleString("en-US")}, where reading began. Rescan it from an earlier block.`,
+      "The wallet is older than that block, which was entered as the restore height. Rescan it from an earlier one.",
     hasPassphrase && wrongPassphrase,
     otherWallet,
     !hasPassphrase && missingPassphrase,

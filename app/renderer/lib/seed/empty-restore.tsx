@@ -96,7 +96,10 @@ function Explanation({ wallet, onClose }: ExplanationProps) {
       Got it
     </button>
   );
-  const title = `These words have never received anything on ${NETWORKS[wallet.chain].name}`;
+  const { name } = NETWORKS[wallet.chain];
+  const title = wallet.startHeight
+    ? `These words have received nothing on ${name} since block ${wallet.startHeight.toLocaleString("en-US")}`
+    : `These words have never received anything on ${name}`;
   return (
     <Card title={title} actions={closeButton}>
       <p>
