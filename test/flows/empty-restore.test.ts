@@ -13,7 +13,7 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
 test("the owner of a restored wallet learns why it may be empty, until it receives something", async (t) => {
   const { page, network } = await startBitcoinApplication(t);
   await page.locator("#btnWelcomeRestore").click();
-  await page.locator("#restoreWalletView summary").click();
+  await page.locator("#restoreWalletView ::-p-text(Advanced)").click();
   await fill(page, {
     restoreSeed: PHRASE,
     restorePassphrase: "my old password",
