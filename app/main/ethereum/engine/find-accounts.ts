@@ -22,10 +22,10 @@ const INDEXER_PAUSE_MS = 500;
 export async function findAccounts(session: EthereumSession): Promise<void> {
   if (session.now() < session.accountSearchDueAt) return;
   session.accountSearchDueAt = Infinity;
+  updateState({ discoveringAccounts: true });
   // The balance reaches the page first: deriving the addresses takes a moment.
   await nextTurn();
   if (!isOpen(session)) return;
-  updateState({ discoveringAccounts: true });
   try {
     const isFinal = await search(session);
     if (!isFinal) session.accountSearchDueAt = session.now() + REPEAT_AFTER_MS;

@@ -8,6 +8,7 @@ import { isSearchOver } from "./find-accounts.js";
  */
 export async function hasReceived(): Promise<boolean | null> {
   const session = requireSession();
+  if (!isSearchOver(session)) return null;
   const { payload, chainId, proxyBase: baseUrl } = session;
   for (const { index, address } of payload.accounts) {
     const balance = payload.lastBalances?.[index];
@@ -16,5 +17,5 @@ export async function hasReceived(): Promise<boolean | null> {
     // The indexer doesn't list ether that came from a contract.
     if (ethTxs.length > 0 || tokenTxs.length > 0 || balance.wei !== "0") return true;
   }
-  return isSearchOver(session) ? false : null;
+  return false;
 }

@@ -7,7 +7,7 @@ import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
 import { initEmptyRestore } from "../../lib/seed/empty-restore.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { applyEthState } from "../current-record.js";
+import { applyEthState, onEthState } from "../current-record.js";
 import { onHistoryChange, refreshHistory } from "../history/rows.js";
 import { loadEthPrice } from "../prices.js";
 import { loadAddress } from "../receive/index.js";
@@ -34,19 +34,19 @@ export function initWalletDisplay(): void {
   eth.onState(receiveState);
   onSessionChange(forgetWallet);
   initPaymentButtons();
-  onHistoryChange(
-    initEmptyRestore({
-      chain: "ethereum",
-      session,
-      showsIncome: () =>
-        Boolean(state.balanceWei || state.history.length || state.unlistedTokens.length),
-      hasReceived: async () =>
-        // Without its service, the history says nothing.
-        state.lastEthState?.historyUnavailable === false
-          ? (await eth.hasReceived()).hasReceived
-          : null,
-    }),
-  );
+  const checkRestored = initEmptyRestore({
+    chain: "ethereum",
+    session,
+    showsIncome: () =>
+      Boolean(state.balanceWei || state.history.length || state.unlistedTokens.length),
+    hasReceived: async () =>
+      // Without its service, the history says nothing.
+      state.lastEthState?.historyUnavailable === false
+        ? (await eth.hasReceived()).hasReceived
+        : null,
+  });
+  // The search for further accounts may end after the history is there.
+  for (const onChange of [onHistoryChange, onEthState]) onChange(checkRestored);
   $("btnRefresh").addEventListener("click", () => {
     // The result arrives as a state record. The balance should include the payments that the history
     // shows.

@@ -29,7 +29,7 @@ test("every account and every token counts, also one that isn't on the list", as
     await ethereum.fund(addresses[2]!, 1_000n, token);
     await ethereum.mine();
     openWallet(file, { tokensFor: () => [{ ...USDT, name: "Tether" }] });
-    await until(({ accounts }) => accounts.every(({ balanceWei }) => balanceWei !== null));
+    await until(() => isSearchOver(requireSession()));
     assert.equal(await hasReceived(), true, token);
   }
 });
