@@ -58,8 +58,6 @@ export interface PendingFullScan {
 export interface RestoredWallet {
   chain: Chain;
   walletFile: string;
-  /** The words were combined with a passphrase. */
-  hasPassphrase?: boolean;
   /** The block from which the chain was read; missing or 0 for the first one. */
   startHeight?: number;
 }

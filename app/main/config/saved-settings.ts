@@ -77,7 +77,7 @@ const fullScan = record<PendingFullScan>(
 );
 
 const restoredWallet = record<RestoredWallet>(
-  { chain: oneOf(...CHAINS), walletFile: file, hasPassphrase: flag, startHeight: number },
+  { chain: oneOf(...CHAINS), walletFile: file, startHeight: number },
   ["chain", "walletFile"],
 );
 

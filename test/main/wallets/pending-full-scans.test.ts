@@ -30,7 +30,7 @@ test(
     assert.equal(findPendingFullScan(monero)?.startHeight, 10);
     assert.deepEqual(Object.values(getConfig().restoredWallets), [
       { ...monero, startHeight: 10 },
-      { ...zano, hasPassphrase: false },
+      zano,
     ]);
 
     // The balance of a wallet reopened in the middle of its scan isn't known yet.

@@ -15,10 +15,9 @@ for (const [chain, prefix] of [
   ["ethereum", "eth"],
 ] as const) {
   test(`a restored ${chain} wallet is marked, and a new one of the same name isn't`, async () => {
-    const passphrase = "Rosebud";
-    const { walletFile } = await request(`${prefix}:restore`, { ...wallet, mnemonic, passphrase });
+    const { walletFile } = await request(`${prefix}:restore`, { ...wallet, mnemonic });
     const marks = () => Object.values(getConfig().restoredWallets);
-    assert.deepEqual(marks(), [{ chain, walletFile, hasPassphrase: true }]);
+    assert.deepEqual(marks(), [{ chain, walletFile }]);
     rmSync(walletFile);
     await request(`${prefix}:generate`, wallet);
     assert.deepEqual(marks(), []);

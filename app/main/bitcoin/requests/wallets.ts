@@ -40,14 +40,13 @@ handle("btc:generate", ({ words, ...request }) => {
 });
 
 handle("btc:restore", ({ mnemonic, ...request }) => {
-  const wallet = readNewWallet("bitcoin", request);
   const { walletFile } = restoreWalletFile({
-    ...wallet,
+    ...readNewWallet("bitcoin", request),
     network: getConfig().bitcoin.network,
     mnemonic: String(mnemonic ?? ""),
   });
   rememberNewWallet("bitcoin", walletFile);
-  markRestored({ chain: "bitcoin", walletFile, hasPassphrase: wallet.passphrase !== "" });
+  markRestored({ chain: "bitcoin", walletFile });
   return { ok: true, walletFile };
 });
 

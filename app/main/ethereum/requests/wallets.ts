@@ -43,15 +43,14 @@ handle("eth:generate", ({ words, ...request }) => {
 });
 
 handle("eth:restore", ({ mnemonic, ...request }) => {
-  const wallet = readNewWallet("ethereum", request);
   const made = restoreWalletFile({
-    ...wallet,
+    ...readNewWallet("ethereum", request),
     network: getConfig().ethereum.network,
     mnemonic: String(mnemonic ?? ""),
   });
   const { walletFile, address } = made;
   rememberNewWallet("ethereum", walletFile, address);
-  markRestored({ chain: "ethereum", walletFile, hasPassphrase: wallet.passphrase !== "" });
+  markRestored({ chain: "ethereum", walletFile });
   return { ok: true, ...made };
 });
 

@@ -78,7 +78,7 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   if (!isRestored(result)) throw restoreFailure(result, seed);
   checkRestoredFile(walletFile);
   markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
-  markRestored({ chain: "zano", walletFile, hasPassphrase: needsPassphrase });
+  markRestored({ chain: "zano", walletFile });
   rememberAddress(walletFile, result);
   const note =
     " The seed phrase isn't protected by a passphrase, so the one you entered was not used.";

@@ -25,7 +25,7 @@ beforeEach(async () => {
   await loadModule(page, "lib/seed/empty-restore.tsx", "emptyRestore");
   await page.evaluate(() => {
     document.body.innerHTML = `<div id="emptyRestore" hidden></div>`;
-    const restored = { chain: "bitcoin", walletFile: "/w/a", hasPassphrase: true };
+    const restored = { chain: "bitcoin", walletFile: "/w/a" };
     globalThis.config = { restoredWallets: { "bitcoin:/w/a": restored }, pendingFullScan: {} };
     const configSet = async ({ restoredWallets }: typeof config) => {
       Object.assign(config.restoredWallets, restoredWallets);
@@ -61,7 +61,10 @@ test("explains an empty restored wallet only once all of it was read, and until 
   assert.deepEqual(await look({ hasReceived: null }), ["", true]);
   assert.deepEqual(await look({ hasReceived: false, pendingFullScan: scan }), ["", true]);
   const [text, isKept] = await look({});
-  assert.match(String(text), /never received anything on Bitcoin.*The seed passphrase is wrong/);
+  assert.match(
+    String(text),
+    /never received anything on Bitcoin.*The seed passphrase .* is missing or wrong/,
+  );
   assert.equal(isKept, true);
   assert.deepEqual(await look({ pendingFullScan: scan }), ["", true], "a rescan may find money");
   assert.notEqual((await look({}))[0], "");
