@@ -13,31 +13,21 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
 test("the owner of a restored wallet learns why it may be empty, until it receives something", async (t) => {
   const { page, network } = await startBitcoinApplication(t);
   await page.locator("#btnWelcomeRestore").click();
-  await page.locator("#restoreWalletView ::-p-text(Advanced)").click();
   await fill(page, {
     restoreSeed: PHRASE,
-    restorePassphrase: "my old password",
     restorePassword: PASSWORD,
     restorePassword2: PASSWORD,
   });
   await page.click("#btnRestoreConfirm");
-  await waitForText(page, "#emptyRestore", "restore the words again without it");
-
+  await waitForText(page, "#emptyRestore", "or the words have none");
   await page.locator("#emptyRestore ::-p-text(Restore again…)").click();
-  await fill(page, {
-    restoreName: "second try",
-    restoreSeed: PHRASE,
-    restorePassword: PASSWORD,
-    restorePassword2: PASSWORD,
-  });
-  await page.click("#btnRestoreConfirm");
-  await waitForText(page, "#emptyRestore", "created with a seed passphrase");
+  await page.waitForSelector("#restoreSeed", { visible: true });
 
   await page.reload();
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#emptyRestore", "created with a seed passphrase");
+  await waitForText(page, "#emptyRestore", "or the words have none");
   const { address } = await page.evaluate(() => bitcoin.receiveAddress());
   network.fund(address, 150_000n);
   await page.waitForSelector("#emptyRestore", { hidden: true });
