@@ -13,10 +13,9 @@ export function createRequestRegistry(): RequestRegistry {
     handlers.set(channel, { handler, once });
   }
 
-  async function load(channel: string) {
+  async function load(channel: string): Promise<void> {
     const found = provided.find(({ beginning }) => channel.startsWith(beginning));
     if (found) await (found.loading ??= found.load());
-    return handlers.get(channel);
   }
 
   return {
@@ -25,7 +24,9 @@ export function createRequestRegistry(): RequestRegistry {
     handleOnce: (channel, handler) => add(channel, handler, true),
     removeHandler: (channel) => void handlers.delete(channel),
     async answer(channel, sender, ...args) {
-      const entry = handlers.get(channel) ?? (await load(channel));
+      // Even if the channel has its handler already, that may need a module which is still loading.
+      await load(channel);
+      const entry = handlers.get(channel);
       if (!entry) throw new Error(`No handler registered for '${channel}'`);
       if (entry.once) handlers.delete(channel);
       return entry.handler(sender, ...args);

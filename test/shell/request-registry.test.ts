@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setImmediate as pause } from "node:timers/promises";
 import { createRequestRegistry } from "../../app/shell/request-registry.js";
 
 test("loads a provided channel's handlers at the first request, and answers in the order of the requests", async () => {
@@ -17,4 +18,17 @@ test("loads a provided channel's handlers at the first request, and answers in t
   assert.equal(loads, 1);
   await assert.rejects(registry.answer("late:other", sender), /No handler registered/);
   await assert.rejects(registry.answer("never:note", sender), /No handler registered/);
+});
+
+test("a handler gets no request before everything that loads with it is ready", async () => {
+  const registry = createRequestRegistry();
+  const sender = { frameUrl: "file:///page.html" };
+  const sources = ["exchanges"];
+  registry.provide("late:", async () => {
+    registry.handle("late:sources", () => [...sources]);
+    await pause();
+    sources.push("bridge");
+  });
+  const ask = () => registry.answer("late:sources", sender);
+  assert.deepEqual(await Promise.all([ask(), ask()]), [sources, sources]);
 });
