@@ -227,9 +227,19 @@ function AssetRows({ label, items, accent, constraints, onChoose }: AssetRowsPro
 }
 
 function matchesSearch(asset: SwapAsset, query: string): boolean {
-  const { network, networkLabel } = asset;
-  return isNamed(asset, query) || isIn([network, networkLabel, networkName(network)], query);
+  const { ticker, coin, name, network, networkLabel } = asset;
+  const texts = [ticker, coin, name, network, networkLabel, networkName(network)];
+  return isIn(texts, query) || haveWords(texts, query);
 }
+
+/** Whether every word of the query begins one of the texts' words: "usdt eth" doesn't mean each "Tether". */
+function haveWords(texts: readonly string[], query: string): boolean {
+  const words = splitWords(texts.join(" "));
+  return splitWords(query).every((typed) => words.some((word) => word.startsWith(typed)));
+}
+
+/** Without brackets, because the form itself writes "USDT (ERC20)". */
+const splitWords = (text: string) => text.toLowerCase().split(/[\s()]+/);
 
 /** What was typed in full comes first. A coin comes before the tokens on its network. */
 function rankMatch(asset: SwapAsset, query: string): number {

@@ -87,6 +87,11 @@ test("finds an asset by its name or network, an exact match first, and Enter pic
     ["dollar", "Stablecoins", "Zano Network: qUSD Zano"],
     ["btc", "All", "All assets: BTC Bitcoin; Zano Network: BTCX Zano"],
     ["Ethereum", "Ethereum", "All assets: ETH Ethereum, USDT ERC20, USDC ERC20, DAI ERC20"],
+    ["usdt erc20", "All", "All assets: USDT ERC20"],
+    ["ethereum  usdt", "All", "All assets: USDT ERC20"],
+    ["usdt eth", "All", "All assets: USDT ERC20"],
+    ["USDT (TRC20)", "All", "All assets: USDT TRC20"],
+    ["usdt monero", "All", "No assets match."],
     ["<b>", "All", "No assets match."],
   ] as const;
   for (const [text, chip, expected] of cases) {
