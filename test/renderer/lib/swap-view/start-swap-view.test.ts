@@ -40,3 +40,28 @@ test("leaving an order that failed fills in its swap again", async () => {
   assert.equal(await readField("#extFromAmount"), "0.5");
   assert.equal(await readField("#extDestAddressInput"), PAYOUT);
 });
+
+test("an order opened without leaving the amount field replaces the form, which can be reached again", async () => {
+  const order = sampleOrder({ startedAt: Date.now() });
+  const entry = { id: "cross:a1", kind: "cross", orderId: "a1", status: "waiting" };
+  const kept = JSON.stringify({ entries: [{ ...entry, envelope: order }] });
+  const page = await openBitcoinPage({
+    answers: {
+      keptRead: { zuderud_eviduv_bitcoin_swaps: kept },
+      swapPayRecords: [],
+      swap2Status: { ok: true, data: { id: "a1", status: "waiting" } },
+    },
+  });
+  const click = (id: string) => page.$eval(id, (control) => (control as HTMLElement).click());
+  const countCards = () => page.$$eval("#externalSwapCard > fieldset", ({ length }) => length);
+  await click("#navSwap");
+  await page.locator("#extFromAmount").fill("0.1");
+  await page.focus("#extFromAmount");
+  // A screen reader presses a button without moving the focus to it.
+  await click("#swapHistoryList button");
+  await page.waitForSelector("#btnExtSwapStartOver");
+  assert.deepEqual([await countCards(), await page.$("#extFromAmount")], [1, null]);
+  await click("#btnExtSwapStartOver");
+  await page.waitForSelector("#extFromAmount");
+  assert.equal(await countCards(), 1);
+});

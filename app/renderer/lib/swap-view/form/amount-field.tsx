@@ -45,7 +45,8 @@ export function AmountField({ side, label, figures, actions, isFirstFocus }: Amo
           readOnly={isReadOnly}
           data-first-focus={isFirstFocus || undefined}
           onType={(text) => actions.typeAmount(typedSide, text)}
-          onBlur={() => actions.leaveAmount(typedSide)}
+          // The field also loses the focus when a render removes it, and that render has to finish first.
+          onBlur={() => queueMicrotask(() => actions.leaveAmount(typedSide))}
           onWheel={(event) => {
             // Scrolling past the field mustn't change the amount.
             const isMeant = side === "from" && event.currentTarget === document.activeElement;
