@@ -19,6 +19,7 @@ import { initCapsLock } from "../session/caps-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
 import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
+import { initPromptFocus } from "../ui/prompt-focus.js";
 import { askBeforeRestart } from "../updates/restart.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
@@ -89,6 +90,7 @@ function sharedFeatures(page: WalletPageStart) {
   return {
     scrollLock: initDialogScrollLock,
     capsLock: initCapsLock,
+    promptFocus: initPromptFocus,
     windowHold: () => addEventListener("beforeunload", holdWindow),
     updater: initUpdaterUi,
     restart: () =>
