@@ -43,7 +43,7 @@ test("a new wallet can be locked, unlocked and restored from its seed", async (t
   await view(page, "welcome");
   await page.click("#btnWelcomeCreate");
   await fill(page, { addWalletName: "Мой кошелёк: 1", addWalletPassword: "with blanks" });
-  await page.waitForSelector("#addWalletPasswordProblem:not([hidden])");
+  await waitForText(page, "#addWalletPasswordProblem", "The password can't contain spaces.");
   await fill(page, { addWalletPassword: NEW_PASSWORD, addWalletPassword2: NEW_PASSWORD });
   await page.waitForFunction(() =>
     document.getElementById("addWalletPathHint")!.textContent.endsWith("/Мой кошелёк 1.zan"),

@@ -2,7 +2,7 @@
 import { existsSync, mkdirSync, statSync } from "node:fs";
 import path from "node:path";
 import { listPasswordForms } from "../../../contract/typed-password.js";
-import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
+import { findZanoPasswordProblem } from "../../../contract/zano-password.js";
 import { getConfig } from "../../config/config.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { handle } from "../../handle.js";
@@ -32,7 +32,8 @@ const RESTORE_TIMEOUT_MS = 120_000;
 
 handle("wallet:generate", async ({ walletFile, password }) => {
   checkWallet({ walletFile, password });
-  if (!NEW_PASSWORD.test(password)) throw new Error(NEW_PASSWORD_RULE);
+  const problem = findZanoPasswordProblem("The password", password);
+  if (problem) throw new Error(problem);
   checkNewFile(walletFile);
   await freePath(walletFile);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });

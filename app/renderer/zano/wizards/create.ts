@@ -1,6 +1,6 @@
 // Creates a new wallet: first its file, then the seed for the user to write down, and only then the
 // wallet program.
-import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
+import { findZanoPasswordProblem } from "../../../contract/zano-password.js";
 import { showSeedBackupForWallet } from "../../lib/seed/back-up-seed.js";
 import { noteNewWallet } from "../../lib/seed/note-new-wallet.js";
 import { readZanoSeed } from "../../lib/seed/zano-seed.js";
@@ -25,18 +25,20 @@ export function initCreateWallet(form: WalletForm): void {
   });
 }
 
-/** Returns whether the wallet program accepts the password, and shows the rule if not. */
+/** Returns whether the wallet program accepts the password, and shows the reason if not. */
 function checkPassword(): boolean {
-  const isUsable = NEW_PASSWORD.test($<HTMLInputElement>("addWalletPassword").value);
-  const problem = $("addWalletPasswordProblem");
-  setText(problem, isUsable ? "" : NEW_PASSWORD_RULE);
-  problem.toggleAttribute("hidden", isUsable);
-  return isUsable;
+  const { value } = $<HTMLInputElement>("addWalletPassword");
+  const problem = findZanoPasswordProblem("The password", value);
+  const line = $("addWalletPasswordProblem");
+  setText(line, problem);
+  line.toggleAttribute("hidden", !problem);
+  return !problem;
 }
 
 async function createWallet(form: WalletForm): Promise<void> {
+  if (!checkPassword()) return form.returnToPassword();
   const input = form.read();
-  if (!input || !checkPassword()) return;
+  if (!input) return;
   const { password } = input;
   await form.run("Creating wallet…", async () => {
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();

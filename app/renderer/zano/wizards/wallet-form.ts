@@ -100,6 +100,12 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       await proposeFile(fileName);
     },
 
+    /** For a password whose own line already says what is wrong with it. */
+    returnToPassword(): void {
+      log.replaceChildren();
+      field("Password").focus();
+    },
+
     /** Returns the name and password, or null after showing what is wrong with the form. */
     read(ownProblem = ""): { name: string; password: string } | null {
       log.replaceChildren();

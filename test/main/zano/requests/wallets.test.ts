@@ -65,7 +65,7 @@ test("refuses what can't become a wallet", async (t) => {
   for (const password of ["with blank", "back\\slash", "accentué"]) {
     await assert.rejects(
       request("wallet:generate", { walletFile, password }),
-      /can hold only unaccented letters/,
+      /: The password can't contain /,
     );
   }
   await assert.rejects(

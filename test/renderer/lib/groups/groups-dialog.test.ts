@@ -248,20 +248,32 @@ test("closing the dialog clears its passwords, but not those typed after reopeni
   assert.equal(await page.$eval(field, (input) => input.value), "typed anew");
 });
 
+test("a click beside a form keeps what the user has typed, and closes any other view", async () => {
+  await open({ view: "create" });
+  await fillNewGroup();
+  await page.mouse.click(5, 300);
+  const confirmation = "input#newGroupConfirmation";
+  assert.equal(await page.$eval(confirmation, (input) => input.value), "master");
+  await click("Back");
+  await page.waitForSelector(confirmation, { hidden: true });
+  await page.mouse.click(5, 300);
+  await page.waitForSelector("#groupsDialog[open]", { hidden: true });
+});
+
 test("refuses a master password that doesn't suit a new Zano wallet only if one is to be created", async () => {
   await open({ view: "create", defaultChains: ["zano"] });
   await fillNewGroup();
-  const addToPassword = async (text: string) => {
-    for (const id of ["newGroupPassword", "newGroupConfirmation"]) await page.type(`#${id}`, text);
-    await click("Create Group");
-  };
-  await addToPassword(" ");
+  for (const id of ["newGroupConfirmation", "newGroupPassword"]) await page.type(`#${id}`, " ");
+  const problem = "The password of a new Zano wallet can't contain spaces.";
+  await sees(problem);
+  await click("Create Group");
+  await sees(problem);
+  await page.click("#groupsDialog [name=zano]");
+  await click("Create Group");
   await sees("The password ends with a space.");
-  await addToPassword("key");
-  await sees("The password of a new Zano wallet can hold only");
   assert.ok(!(await calls()).includes("groupsCreate"));
   await answerWith({ groupsCreate: group });
-  await page.click("#groupsDialog [name=zano]");
+  for (const id of ["newGroupConfirmation", "newGroupPassword"]) await page.type(`#${id}`, "key");
   await click("Create Group");
   await page.waitForFunction(() => engine.calls.some(([method]) => method === "groupsCreate"));
 });

@@ -1,7 +1,7 @@
 import { useState } from "preact/hooks";
 import { type Chain, CHAINS, NETWORKS } from "../../../../contract/networks.js";
 import { findBlankProblem } from "../../../../contract/typed-password.js";
-import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../../contract/zano-password.js";
+import { findZanoPasswordProblem } from "../../../../contract/zano-password.js";
 import { NetworkMark } from "../../page/network-mark.js";
 import { SecretField, TextField } from "../../ui/fields.js";
 import { notifyGroupsChanged } from "../group-status.js";
@@ -24,14 +24,10 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
     const { name, password, confirmation } = values;
     if (!name!.trim()) return { text: "Enter a group name.", field: "name" };
     if (!password) return { text: "Enter a master password.", field: "password" };
-    const blank = findBlankProblem("The password", password);
-    if (blank) return { text: blank, field: "password" };
+    const problem = findZanoProblem(values) || findBlankProblem("The password", password);
+    if (problem) return { text: problem, field: "password" };
     if (confirmation !== password) {
       return { text: "Passwords do not match.", field: "confirmation" };
-    }
-    // The new Zano wallet gets the master password, so creating it would fail at every retry.
-    if ("zano" in values && !NEW_PASSWORD.test(password)) {
-      return { text: NEW_PASSWORD_RULE, field: "password" };
     }
     if (isLockAgreed || !hasToLock(values)) return undefined;
     setLockAgreed(true);
@@ -67,6 +63,7 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
       onBack={() => show({ view: "list" })}
       action={isLockAgreed ? "Lock & Create Group" : "Create Group"}
       pendingAction="Creating…"
+      checkTyped={findZanoProblem}
       check={check}
       send={create}
     >
@@ -99,6 +96,12 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
       </div>
     </GroupForm>
   );
+}
+
+/** The new Zano wallet gets the master password, so creating it would fail at every retry. */
+function findZanoProblem(values: FormValues): string {
+  if (!("zano" in values)) return "";
+  return findZanoPasswordProblem("The password of a new Zano wallet", values.password!);
 }
 
 /** New wallets can't be created while one is open. */

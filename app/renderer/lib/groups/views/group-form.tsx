@@ -1,6 +1,7 @@
-import type { ComponentChildren, TargetedSubmitEvent } from "preact";
+import type { ComponentChildren, TargetedInputEvent, TargetedSubmitEvent } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { DialogForm } from "../../ui/dialog.js";
+import { $ } from "../../ui/dom.js";
 import { GROUPS_DIALOG_ID } from "./groups-view.js";
 import { useRequest } from "./use-request.js";
 
@@ -32,6 +33,8 @@ interface GroupFormProps {
   isDangerous?: boolean;
   /** Set while the form's own button has to be used first. */
   isActionDisabled?: boolean;
+  /** Returns what is already wrong while the user types, or "". */
+  checkTyped?: (values: FormValues) => string;
   check?: (values: FormValues) => FormMessage | undefined;
   /** Returns why nothing was changed, or shows another view. */
   send: (values: FormValues) => Promise<FormMessage | void>;
@@ -45,6 +48,13 @@ export function GroupForm(props: GroupFormProps) {
   const [message, setMessage] = useState<FormMessage>();
   const form = useRef<HTMLFormElement | null>(null);
 
+  // A click beside the other views closes the dialog. Here, it would lose what the user has typed.
+  useLayoutEffect(() => {
+    const dialog = $<HTMLDialogElement>(GROUPS_DIALOG_ID);
+    dialog.closedBy = "closerequest";
+    return () => void (dialog.closedBy = "any");
+  }, []);
+
   useLayoutEffect(() => {
     if (isBusy || !message?.field) return;
     const field = form.current!.elements.namedItem(message.field) as HTMLInputElement;
@@ -52,10 +62,15 @@ export function GroupForm(props: GroupFormProps) {
     field.focus();
   }, [message, isBusy]);
 
+  function showTypedProblem({ currentTarget }: TargetedInputEvent<HTMLFieldSetElement>): void {
+    const text = props.checkTyped?.(readValues(currentTarget.querySelector("form")!));
+    setMessage(text ? { text } : undefined);
+  }
+
   async function submit(event: TargetedSubmitEvent<HTMLFormElement>): Promise<void> {
     event.preventDefault();
     form.current = event.currentTarget;
-    const values = Object.fromEntries(new FormData(form.current)) as FormValues;
+    const values = readValues(form.current);
     const obstacle = props.check?.(values);
     setMessage(obstacle);
     if (obstacle) return;
@@ -63,7 +78,7 @@ export function GroupForm(props: GroupFormProps) {
   }
 
   return (
-    <fieldset disabled={isBusy} onInput={() => setMessage(undefined)}>
+    <fieldset disabled={isBusy} onInput={showTypedProblem}>
       <DialogForm
         id={GROUPS_DIALOG_ID}
         title={title}
@@ -91,4 +106,8 @@ export function GroupForm(props: GroupFormProps) {
       </DialogForm>
     </fieldset>
   );
+}
+
+function readValues(form: HTMLFormElement): FormValues {
+  return Object.fromEntries(new FormData(form)) as FormValues;
 }
