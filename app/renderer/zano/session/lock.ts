@@ -35,7 +35,8 @@ export async function refreshLockButtonState(): Promise<void> {
   setText(button.querySelector(".navLabel"), isUnlocked() ? "Lock wallet" : "Unlock wallet");
   if (!isUnlocked()) button.title = "Reopen the last wallet";
   else if (config?.hardLock) {
-    button.title = "Lock the wallet — stops the wallet process (re-unlock resyncs)";
+    button.title =
+      "Lock the wallet — stops the wallet process, after any scan in progress (re-unlock resyncs)";
   } else button.title = "Lock the wallet — backend keeps running for fast re-unlock";
 }
 

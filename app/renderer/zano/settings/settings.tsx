@@ -119,7 +119,7 @@ function WalletTab() {
         <SwitchRow
           id="hardLockToggle"
           title="Hard lock"
-          text="When locking from the sidebar, fully stop the wallet process. Unlocking then takes longer, because the wallet has to sync again."
+          text="When locking from the sidebar, also stop the wallet process. If it is scanning, it finishes the scan first. The next unlock may take longer, because the wallet has to sync again."
           noteId="hardLockNote"
         />
         <SwitchRow
