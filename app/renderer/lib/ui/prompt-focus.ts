@@ -2,8 +2,6 @@
 // focus away, and a password typed after that would be lost.
 
 const PROMPT_FIELD = ":is(dialog, .overlay) :is(input, textarea)";
-/** `Dead` and `AltGraph` begin a character that takes two keys, and `Process` one of an input method. */
-const TYPING = /^(.|Dead|AltGraph|Process)$/u;
 
 let lastField: HTMLElement | null = null;
 
@@ -14,10 +12,10 @@ export function initPromptFocus(): void {
     // Selected text can be copied only while it keeps the focus.
     if (getSelection()?.isCollapsed) returnFocus();
   });
-  // The character goes to the field, since it is inserted after this event.
-  document.addEventListener("keydown", (event) => {
-    const hasCommandKey = event.ctrlKey || event.metaKey;
-    if (hasCommandKey ? event.key === "v" : TYPING.test(event.key)) returnFocus();
+  // Typed and pasted text is inserted after this event, and so reaches the field.
+  document.addEventListener("keydown", ({ key, ctrlKey, metaKey }) => {
+    const isText = ctrlKey || metaKey ? key.toLowerCase() === "v" : key.length === 1;
+    if (isText) returnFocus();
   });
 }
 

@@ -29,7 +29,7 @@ const WALLET_ACTIONS = [
     id: "btnSettingsLockWallet",
     isHeldWhileBusy: true,
     title: "Lock this wallet",
-    text: "Stop the wallet backend and require the password again.",
+    text: "Require the password again, and stop the wallet backend. If it is scanning, it finishes the scan first.",
   },
   {
     id: "btnViewSeed",
