@@ -17,6 +17,7 @@ import { createWindow, type ShellWindow } from "./window.js";
 
 export type * from "./desktop.js";
 export { moveFile } from "./move-file.js";
+export { windowsProgram } from "./windows-program.js";
 
 /** SIGHUP comes when the terminal is closed. */
 const QUIT_SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;

@@ -2,6 +2,7 @@
 import path from "node:path";
 import type { CameraStatus } from "./desktop.js";
 import { handToProgram, runProgram } from "./run-program.js";
+import { windowsProgram } from "./windows-program.js";
 
 const CAMERA_SWITCH =
   "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\webcam";
@@ -12,14 +13,17 @@ export const openExternal = async (url: string) => open(new URL(url).href);
 export async function openFolder(folder: string): Promise<void> {
   const target = path.resolve(folder);
   // The handler for links loses letters that the system's code page lacks. Explorer exits with 1 on success.
-  if (process.platform === "win32") return handToProgram("explorer.exe", [target], [0, 1]);
+  if (process.platform === "win32") {
+    return handToProgram(windowsProgram("explorer.exe"), [target], [0, 1]);
+  }
   return open(target);
 }
 
 /** On macOS the setting belongs to the browser, which asks the user itself and doesn't reveal the answer. */
 export async function cameraStatus(): Promise<CameraStatus> {
   if (process.platform !== "win32") return "unknown";
-  const { output } = await runProgram("reg.exe", ["query", CAMERA_SWITCH, "/v", "Value"]);
+  const question = ["query", CAMERA_SWITCH, "/v", "Value"];
+  const { output } = await runProgram(windowsProgram("reg.exe"), question);
   if (/\bAllow\b/.test(output)) return "granted";
   return /\bDeny\b/.test(output) ? "denied" : "unknown";
 }
@@ -27,7 +31,7 @@ export async function cameraStatus(): Promise<CameraStatus> {
 async function open(target: string): Promise<void> {
   if (process.platform === "darwin") return handToProgram("open", [target]);
   if (process.platform === "win32") {
-    return handToProgram("rundll32.exe", ["url.dll,FileProtocolHandler", target]);
+    return handToProgram(windowsProgram("rundll32.exe"), ["url.dll,FileProtocolHandler", target]);
   }
   try {
     await handToProgram("xdg-open", [target]);

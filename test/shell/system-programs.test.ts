@@ -146,9 +146,14 @@ test(
   { skip },
   async (t) => {
     const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
-    t.after(() => Object.defineProperty(process, "platform", platform));
+    t.after(() => {
+      Object.defineProperty(process, "platform", platform);
+      delete process.env.SystemRoot;
+    });
     Object.defineProperty(process, "platform", { ...platform, value: "win32" });
     const getArguments = install("explorer.exe", "", 1);
+    // An installer may have damaged the search path.
+    Object.assign(process.env, { PATH: "/nowhere", SystemRoot: folder });
     await openFolder("/home/Michał/Zano wallets");
     assert.deepEqual(getArguments(), ["/home/Michał/Zano wallets"]);
   },

@@ -4,7 +4,7 @@
 import { createHash } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
 import os from "node:os";
-import { desktop } from "../../shell/index.js";
+import { desktop, windowsProgram } from "../../shell/index.js";
 import { runTool } from "../run-tool.js";
 import { notesConfigEntry } from "./sharing-entry.js";
 
@@ -47,7 +47,8 @@ export async function nameSystem(platform = process.platform): Promise<string> {
   try {
     const question = QUESTIONS[platform];
     if (!question) return readFileSync("/etc/machine-id", "utf8").trim();
-    const [program, args, id] = question;
+    const [name, args, id] = question;
+    const program = platform === "win32" ? windowsProgram(name) : name;
     return id.exec(await runTool(program, args, ANSWER_LIMIT_MS))?.[1] ?? "";
   } catch {
     return "";

@@ -2,18 +2,15 @@ import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { createReadStream, createWriteStream } from "node:fs";
 import { stat, statfs } from "node:fs/promises";
-import path from "node:path";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
+import { windowsProgram } from "../../shell/index.js";
 import type { Release } from "./release.js";
 
 /** A disk with less free space than this counts as full. */
 const FULL_DISK_BYTES = 1_000_000;
 
-export const systemTar =
-  process.platform === "win32"
-    ? path.join(process.env.SystemRoot ?? "C:\\Windows", "System32", "tar.exe")
-    : "tar";
+export const systemTar = process.platform === "win32" ? windowsProgram("tar.exe") : "tar";
 
 /** SHA-256 in hexadecimal digits. */
 export async function hashFile(file: string): Promise<string> {

@@ -1,6 +1,7 @@
 // Finds out whether a program listens on a port of this machine. Another one may listen there instead.
 import type { ChildProcess } from "node:child_process";
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
+import { windowsProgram } from "../../shell/index.js";
 import { runTool } from "../run-tool.js";
 import { isAlive } from "./child-process.js";
 
@@ -76,7 +77,8 @@ async function listensOnMac(port: number, pid: number): Promise<boolean> {
 }
 
 async function listensOnWindows(port: number, pid: number): Promise<boolean> {
-  return listeningPids(await run("netstat", "-ano"), port).includes(String(pid));
+  const table = await run(windowsProgram("netstat.exe"), "-ano");
+  return listeningPids(table, port).includes(String(pid));
 }
 
 const run = (tool: string, ...args: string[]) => runTool(tool, args, TOOL_TIMEOUT_MS);

@@ -1,5 +1,6 @@
 // What Windows tells about processes, through the programs that come with it.
 import path from "node:path";
+import { windowsProgram } from "../../shell/index.js";
 import { runTool } from "../run-tool.js";
 
 /** PowerShell alone may need several seconds to start. */
@@ -21,7 +22,7 @@ const lastSeen = new Map<string, Process[]>();
  */
 export async function listOnWindows(program: string): Promise<Process[]> {
   const name = path.basename(program);
-  const rows = await run("tasklist", "/FI", `IMAGENAME eq ${name}`, "/FO", "CSV", "/NH");
+  const rows = await run("tasklist.exe", "/FI", `IMAGENAME eq ${name}`, "/FO", "CSV", "/NH");
   const pids = Array.from(rows.matchAll(/^"[^"]+","(\d+)"/gm), ([, pid]) => Number(pid));
   let processes = (lastSeen.get(name) ?? []).filter(({ pid }) => pids.includes(pid));
   if (processes.length < pids.length) processes = await describeProcesses(name);
@@ -57,4 +58,5 @@ export async function readCpuSecondsOnWindows(pid: number | undefined): Promise<
 const runPowerShell = (script: string) =>
   run("powershell.exe", "-NoProfile", "-NonInteractive", "-Command", script);
 
-const run = (tool: string, ...args: string[]) => runTool(tool, args, TOOL_TIMEOUT_MS);
+const run = (tool: string, ...args: string[]) =>
+  runTool(windowsProgram(tool), args, TOOL_TIMEOUT_MS);

@@ -1,6 +1,7 @@
 import path from "node:path";
 import type { FileFilter } from "../desktop.js";
 import { runProgram } from "../run-program.js";
+import { windowsProgram } from "../windows-program.js";
 import type { DialogTool } from "./dialog-tool.js";
 
 /** The dialog's owner is an invisible window that keeps it in front of the application's windows. */
@@ -50,5 +51,6 @@ export const windowsDialogs: DialogTool = {
 
 function runScript(script: string, options: object) {
   const args = ["-NoProfile", "-STA", "-Command", script];
-  return runProgram("powershell.exe", args, { DIALOG_OPTIONS: JSON.stringify(options) });
+  const env = { DIALOG_OPTIONS: JSON.stringify(options) };
+  return runProgram(windowsProgram("powershell.exe"), args, env);
 }

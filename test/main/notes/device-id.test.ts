@@ -5,6 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { makeDeviceId, nameSystem } from "../../../app/main/notes/device-id.js";
 import { temporaryFolder } from "../../support/temporary-folder.js";
+import { installWindowsPrograms } from "../../support/windows-programs.js";
 
 test("a copied profile gets another id on another computer or in another folder", () => {
   const [home, other] = [temporaryFolder(), temporaryFolder()];
@@ -45,9 +46,7 @@ test("finds the system's name where each platform has it", async (t) => {
     }
 `,
   );
-  install(
-    "reg.exe",
-    `\r\nHKEY_LOCAL_MACHINE\\SOFTWARE\\Microsoft\\Cryptography\r\n    MachineGuid    REG_SZ    ${uuid}\r\n\r\n`,
-  );
+  const row = `    MachineGuid    REG_SZ    ${uuid}`;
+  installWindowsPrograms(t, { "reg.exe": `printf '\\r\\nHKEY_LOCAL_MACHINE\\r\\n${row}\\r\\n'` });
   assert.deepEqual([await nameSystem("darwin"), await nameSystem("win32")], [uuid, uuid]);
 });

@@ -6,6 +6,7 @@ import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { pretendMacProcessorTime } from "../../support/mac-processor-time.js";
+import { installWindowsPrograms } from "../../support/windows-programs.js";
 import { endLeftPrograms } from "../../../app/main/wallet-program/left-behind.js";
 
 const SERVER = ["--wallet-file=w", "--rpc-bind-port=1"];
@@ -68,22 +69,14 @@ test("kills a program that is stuck, or that only reads the chain again", async 
 });
 
 test("on Windows, where any signal kills, a program that is still saving gets none", async (t) => {
-  const { folder, program, saved, leave } = prepare(t, "touch saved; exit");
+  const { program, saved, leave } = prepare(t, "touch saved; exit");
   const pid = leave(program, ...SERVER);
-  const tools = {
-    tasklist: `kill -0 ${pid} 2>/dev/null && printf '"simplewallet","${pid}","Console"\\r\\n'; true`,
+  installWindowsPrograms(t, {
+    "tasklist.exe": `kill -0 ${pid} 2>/dev/null && printf '"simplewallet","${pid}","Console"\\r\\n'; true`,
     "powershell.exe": `printf '${pid} 1 "${program}" "${SERVER.join('" "')}"\\r\\n'`,
-  };
-  for (const [name, command] of Object.entries(tools)) {
-    writeFileSync(path.join(folder, name), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
-  }
-  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
-  const { PATH } = process.env;
-  t.after(() => {
-    process.env.PATH = PATH;
-    Object.defineProperty(process, "platform", platform);
   });
-  process.env.PATH = `${folder}:${PATH}`;
+  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+  t.after(() => Object.defineProperty(process, "platform", platform));
   Object.defineProperty(process, "platform", { ...platform, value: "win32" });
   const ending = end(program, 100);
   await sleep(1_000);

@@ -12,29 +12,22 @@ test("on Windows, wallets work for a user with an accent in their name", { skip 
   // Set before the application is loaded, because it looks up its folders at that point.
   Object.assign(process.env, { TMPDIR: home, ZANO_STAND_IN_READS_CODE_PAGE: "yes" });
   const { prepareZanoPage } = await import("../../../support/zano-page.js");
+  const { installWindowsPrograms } = await import("../../../support/windows-programs.js");
   const { request } = await import("../../../support/request.js");
   const { setConfig } = await import("../../../../app/main/config/config.js");
   const { getUserDataPaths } = await import("../../../../app/main/config/folders.js");
   const { launch } = await prepareZanoPage(t);
 
-  const tools = path.join(home, "tools");
-  mkdirSync(tools);
-  const addTool = (name: string, command: string) =>
-    writeFileSync(path.join(tools, name), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
-  addTool("simplewallet.exe", `exec "${launch.simplewalletExePath}" "$@"`);
-  setConfig({ simplewalletExePath: path.join(tools, "simplewallet.exe") });
+  const simplewalletExePath = path.join(home, "simplewallet.exe");
+  const script = `#!/bin/sh\nexec "${launch.simplewalletExePath}" "$@"\n`;
+  writeFileSync(simplewalletExePath, script, { mode: 0o755 });
+  setConfig({ simplewalletExePath });
   const port = launch.rpcBindPort;
   const listener = `  TCP    127.0.0.1:${port}    0.0.0.0:0    LISTENING    $(pgrep -of bind-port=${port})`;
-  addTool("netstat", `echo "${listener}"`);
-  addTool("tasklist", "");
+  installWindowsPrograms(t, { "netstat.exe": `echo "${listener}"`, "tasklist.exe": "" });
   const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
-  const { PATH } = process.env;
-  process.env.PATH = `${tools}:${PATH}`;
   Object.defineProperty(process, "platform", { ...platform, value: "win32" });
-  t.after(() => {
-    process.env.PATH = PATH;
-    Object.defineProperty(process, "platform", platform);
-  });
+  t.after(() => Object.defineProperty(process, "platform", platform));
 
   const create = (name: string) => {
     const walletFile = path.join(getUserDataPaths().walletsDir, `${name}.zan`);

@@ -1,13 +1,13 @@
-import { dataFolder } from "../../../support/data-folder.js";
+import "../../../support/data-folder.js";
 import { controlWaits } from "../../../support/long-waits.js";
 import { pretendMacProcessorTime } from "../../../support/mac-processor-time.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import { until } from "../../../support/until.js";
+import { installWindowsPrograms } from "../../../support/windows-programs.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import path from "node:path";
+import { readFileSync } from "node:fs";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
@@ -30,11 +30,7 @@ async function openWallet(t: TestContext) {
 
 /** Makes Windows report a processor time for every program, which a shell command prints. */
 function showCpuTime(t: TestContext, command: string): void {
-  const folder = mkdtempSync(path.join(dataFolder, "tools-"));
-  writeFileSync(path.join(folder, "powershell.exe"), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
-  const { PATH } = process.env;
-  process.env.PATH = `${folder}:${PATH}`;
-  t.after(() => (process.env.PATH = PATH));
+  installWindowsPrograms(t, { "powershell.exe": command });
 }
 
 test("a program that is scanning or works gets more time to save, if its node answers", async (t) => {
