@@ -14,10 +14,11 @@ import { createRequestRegistry } from "./request-registry.js";
 import { findOtherScreen } from "./screens.js";
 import { watchSuspend } from "./suspend.js";
 import { createWindow, type ShellWindow } from "./window.js";
+import { windowsProgram } from "./windows-program.js";
 
 export type * from "./desktop.js";
 export { moveFile } from "./move-file.js";
-export { windowsProgram } from "./windows-program.js";
+export { windowsProgram };
 
 /** SIGHUP comes when the terminal is closed. */
 const QUIT_SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
@@ -160,7 +161,8 @@ function relaunch(): void {
   // On Windows a detached process has no console, so that each program it starts would open one. The launcher
   // provides a hidden one, and starts the new version after an update. Copies with another launcher don't use it.
   const launcher = about.launcher && path.join(application, about.launcher);
-  const command = launcher && existsSync(launcher) ? ["wscript.exe", launcher] : relaunchCommand!;
+  const command =
+    launcher && existsSync(launcher) ? [windowsProgram("wscript.exe"), launcher] : relaunchCommand!;
   const [program, ...args] = command;
   spawn(program!, args, { stdio: "ignore", detached: true }).unref();
 }

@@ -33,6 +33,6 @@ export { stopSimplewallet, waitForLeftPrograms } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
 export { findClosedScan, takeBack } from "./take-back.js";
 export { handleSystemResume } from "./wake.js";
-export { toProgramPath } from "./wallet-path.js";
+export { hasUnreadablePath, toProgramPath } from "./wallet-path.js";
 
 endWithApplication(getLiveProgram);

@@ -13,6 +13,7 @@ import {
   isManagedProcessRunning,
   isStopRequested,
   notePasswordAccepted,
+  type Program,
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
 import { refuseShortChain } from "./short-chain.js";
@@ -20,6 +21,7 @@ import { startSimplewallet } from "./start.js";
 import { getSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { getSyncMonitor } from "./sync-monitor.js";
+import { hasUnreadablePath } from "./wallet-path.js";
 
 // Short, so that an unlock is no slower than the program itself.
 const TCP_TIMEOUT_MS = 50;
@@ -126,9 +128,24 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
       return new Error(explainBlockedProgram(launch.simplewalletExePath));
     }
   }
+  if (program && hasUnreadablePath(program.launch.walletFile) && !hasReadWallet(program)) {
+    return new Error(explainUnreadablePath(program.launch.walletFile));
+  }
   return new Error(
     `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
   );
+}
+
+/** Before it reports a wrong password, the program has found and read the wallet's file. */
+const hasReadWallet = ({ stdout }: Program) =>
+  getSimplewalletState().passwordVerified === true || stdout.raw().includes("invalid password");
+
+function explainUnreadablePath(walletFile: string): string {
+  const { dir, base } = path.parse(walletFile);
+  const advice = /\P{ASCII}/u.test(base)
+    ? `Rename the file “${base}”, using only the letters A to Z and digits, and then choose the wallet again.`
+    : `Move the file “${base}” out of the folder “${dir}” into one without such letters, and then choose the wallet again.`;
+  return `On Windows, Zano's wallet program can't open a file with accents or other special letters in its name or folder. ${advice}`;
 }
 
 /** The program writes its errors to its standard output. */

@@ -22,7 +22,7 @@ import {
   runOneShot,
   runSimplewalletCommand,
 } from "../one-shot.js";
-import { freePath, toProgramPath, walletRpcCall } from "../program/index.js";
+import { freePath, hasUnreadablePath, toProgramPath, walletRpcCall } from "../program/index.js";
 import { isSeedWord } from "../seed-words.js";
 import { findOpening } from "../start-wallet.js";
 
@@ -150,7 +150,7 @@ function checkWallet({ walletFile, password }: { walletFile: string; password: s
 function checkNewFile(walletFile: string): void {
   const fault = findNameFault("Wallet", path.parse(walletFile).name);
   if (fault) throw new Error(fault);
-  if (process.platform === "win32" && /\P{ASCII}/u.test(toProgramPath(walletFile))) {
+  if (hasUnreadablePath(walletFile)) {
     throw new Error(
       "On Windows, the name and the folder of a Zano wallet can't have accents or other special letters. Choose a name with the letters A to Z and digits, or another folder.",
     );

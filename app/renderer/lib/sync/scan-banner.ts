@@ -9,8 +9,8 @@ import {
 } from "./describe-sync.js";
 import { formatScanEta } from "./scan-format.js";
 
-/** Elsewhere the wallet program outlives the application, and saves when its scan is complete. */
-export const doesClosingLoseScan = (): boolean => navigator.userAgent.includes("Windows");
+/** The wallet program saves nothing before the end of such a scan. On Windows the application stays for it, unseen. */
+const GOES_ON = "You can close the application: the scan goes on without a window.";
 
 const count = (value: number) => value.toLocaleString("en-US");
 
@@ -27,7 +27,9 @@ export function renderScanBanner(record: SyncRecord): void {
   const fill = $("scanBannerFill");
   fill.style.width = sync.pct === null ? "" : `${sync.pct}%`;
   setText($("scanBannerStatus"), describeStatus(sync, record));
-  const lines = [describeBlocks(sync, record.daemonHeight ?? 0), describeCost(sync)];
+  // Without a node, the program would soon be ended.
+  const goesOn = sync.fragile && !sync.stale && record.daemonHeight;
+  const lines = [describeBlocks(sync, record.daemonHeight ?? 0), goesOn && GOES_ON];
   setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));
 }
 
@@ -42,10 +44,4 @@ function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height
   if (!knownHeight) return `${countBlocks(height)} to read`;
   const left = blocksRemaining ? ` · ${count(blocksRemaining)} to go` : "";
   return `Block ${count(knownHeight)} of ${count(height)}${left}`;
-}
-
-/** Says so in advance, because the application can't ask once the user closes the window. */
-function describeCost({ fragile }: SyncDescriptor): string {
-  if (!fragile || !doesClosingLoseScan()) return "";
-  return "Closing the application now would start this scan from the beginning.";
 }

@@ -1,6 +1,5 @@
 // Asks the user before the wallet program is stopped during a scan that it hasn't saved yet.
 import { askYesOrNo } from "../ui/question.js";
-import { doesClosingLoseScan } from "./scan-banner.js";
 import { describeCurrentSync } from "./sync-details.js";
 
 export interface ScanLoss {
@@ -15,17 +14,9 @@ export const NODE_CHANGE: ScanLoss = {
   cost: "Switching nodes restarts the wallet, which would start that scan from the beginning.",
 };
 
-/** A restart of the application. */
-export const RESTART: ScanLoss = {
-  action: "Restart",
-  cost: "A restart stops the wallet, which would start that scan from the beginning next time.",
-};
-
 /** Returns true right away when there is nothing to lose. */
-export async function confirmScanLoss(loss: ScanLoss): Promise<boolean> {
+export async function confirmScanLoss({ action, cost }: ScanLoss): Promise<boolean> {
   if (!describeCurrentSync().fragile) return true;
-  if (loss === RESTART && !doesClosingLoseScan()) return true;
-  const { action, cost } = loss;
   return askYesOrNo({
     id: "scanLossDialog",
     title: `${action} anyway?`,

@@ -17,7 +17,7 @@ import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { initCapsLock } from "../session/caps-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
-import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
+import type { ScanLoss } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
 import { initPromptFocus } from "../ui/prompt-focus.js";
 import { askBeforeRestart } from "../updates/restart.js";
@@ -93,8 +93,7 @@ function sharedFeatures(page: WalletPageStart) {
     promptFocus: initPromptFocus,
     windowHold: () => addEventListener("beforeunload", holdWindow),
     updater: initUpdaterUi,
-    restart: () =>
-      askBeforeRestart(async () => (await leaveSeedBackup()) && mayCloseWallet(RESTART)),
+    restart: () => askBeforeRestart(async () => (await leaveSeedBackup()) && mayCloseWallet()),
     chainSwitch: () => askBeforeSwitch(() => mayCloseWallet()),
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>

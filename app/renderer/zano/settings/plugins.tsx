@@ -4,7 +4,6 @@ import { render } from "preact";
 import type { DiscoveredPlugin } from "../../../contract/records/application.js";
 import { revealFolder } from "../../lib/settings/reveal-folder.js";
 import { ActionRow } from "../../lib/settings/settings.js";
-import { RESTART } from "../../lib/sync/scan-loss.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { Icon } from "../../lib/ui/icon.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
@@ -184,5 +183,5 @@ async function mayRestart(displayName: string, choice: "enabled" | "disabled"): 
     no: "Later",
     yes: "Restart now",
   });
-  return restarts && mayCloseWallet(RESTART);
+  return restarts && mayCloseWallet();
 }

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { temporaryFolder } from "../../../support/temporary-folder.js";
@@ -41,6 +41,22 @@ test("on Windows, wallets work for a user with an accent in their name", { skip 
   const started = await request("simplewallet:start", { walletFile, password: "password" });
   assert.ok(started.ok);
   await request("simplewallet:stop");
+
+  const open = (file: string) =>
+    request("simplewallet:start", { walletFile: file, password: "password" });
+  const { dir } = path.parse(walletFile);
+  mkdirSync(path.join(dir, "Käse"));
+  for (const [place, advice] of [
+    ["Zoë.zan", /Rename the file “Zoë\.zan”/],
+    ["Käse/savings.zan", /Move the file “savings\.zan” out of the folder “.+Käse”/],
+  ] as const) {
+    const moved = path.join(dir, place);
+    renameSync(walletFile, moved);
+    await assert.rejects(open(moved), advice);
+    renameSync(moved, walletFile);
+    assert.ok((await open(walletFile)).ok);
+    await request("simplewallet:stop");
+  }
 
   const refused: [name: string, reason: RegExp][] = [
     ["Café", /can't have accents/],

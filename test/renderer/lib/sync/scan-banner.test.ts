@@ -10,38 +10,34 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const scanBanner: typeof pageModule;
 
 const scan: SyncRecord = { status: "running", isScanning: true, scanIsFullScan: true };
-const COST = "Closing the application now would start this scan from the beginning.";
+const GOES_ON = "You can close the application: the scan goes on without a window.";
 
 const cases: [SyncRecord, shown: string[] | null][] = [
   [{ ...scan, scanIsFullScan: false }, null],
   [{ ...scan, scanConfident: false }, null],
-  [scan, ["Connecting to the network…", COST, "is-indeterminate", ""]],
+  [scan, ["Connecting to the network…", "", "is-indeterminate", ""]],
   [
     { ...scan, daemonHeight: 2000 },
-    ["Starting scan…", `2,000 blocks to read. ${COST}`, "is-indeterminate", ""],
+    ["Starting scan…", `2,000 blocks to read. ${GOES_ON}`, "is-indeterminate", ""],
   ],
   [
     { ...scan, daemonHeight: 2000, walletHeight: 500, scanEtaMs: 300_000 },
-    ["25% · ~5 min left", `Block 500 of 2,000 · 1,500 to go. ${COST}`, "", "25%"],
+    ["25% · ~5 min left", `Block 500 of 2,000 · 1,500 to go. ${GOES_ON}`, "", "25%"],
   ],
   [
     { ...scan, daemonHeight: 2000, walletHeight: 500, walletUnresponsive: true },
-    ["Not responding", `Block 500 of 2,000 · 1,500 to go. ${COST}`, "is-stale", "25%"],
+    ["Not responding", "Block 500 of 2,000 · 1,500 to go", "is-stale", "25%"],
+  ],
+  // A wallet that saves its progress ends with the application.
+  [
+    { ...scan, daemonHeight: 2000, keepsScan: true },
+    ["Starting scan…", "2,000 blocks to read", "is-indeterminate", ""],
   ],
   [{ ...scan, status: "stopped" }, null],
 ];
 
-for (const system of ["Windows", "Linux"]) {
-  test(`shows the progress of a full scan, and stays hidden otherwise, on ${system}`, () =>
-    checkBanner(system));
-}
-
-/** Only on Windows does closing the application cost the scan. */
-async function checkBanner(system: string): Promise<void> {
+test("shows the progress of a full scan, and stays hidden otherwise", async () => {
   const page = await openPage("start/get-started.html");
-  await page.evaluate((value) => {
-    Object.defineProperty(navigator, "userAgent", { value });
-  }, system);
   await page.evaluate(
     (markup) => {
       document.body.innerHTML = markup;
@@ -58,10 +54,6 @@ async function checkBanner(system: string): Promise<void> {
       const texts = ["scanBannerStatus", "scanBannerBlocks"].map((id) => find(id).textContent);
       return [...texts, bar, find("scanBannerFill").style.width];
     }, record);
-    const isLost = system === "Windows";
-    assert.deepEqual(shown, isLost ? expected : withoutCost(expected));
+    assert.deepEqual(shown, expected);
   }
-}
-
-const withoutCost = (shown: string[] | null) =>
-  shown && shown.map((text) => text.replace(COST, "").replace(/\. $/, ""));
+});
