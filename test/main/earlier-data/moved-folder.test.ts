@@ -20,15 +20,13 @@ import {
 import { hashWalletPath, walletKeyHash } from "../../../app/main/wallet-path.js";
 import { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";
 import { isSeedUnsaved, noteUnsavedSeed } from "../../../app/renderer/lib/seed/unsaved-seeds.js";
-import {
-  findUnknownSends,
-  rememberUnknownSend,
-} from "../../../app/renderer/lib/send/send-attempts.js";
+import { rememberUnknownSend } from "../../../app/renderer/lib/send/send-attempts.js";
 import { createKeptSwaps, putEntry } from "../../../app/renderer/lib/swap/kept-swaps.js";
 import { getNotedTransactions, setTxNote } from "../../../app/renderer/zano/notes/own-notes.js";
 import { getReadRecords, startReading } from "../../../app/renderer/zano/notes/shared-notes.js";
 import { desktop } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
+import { warnedAsUnknown } from "../../support/send-warning.js";
 
 globalThis.zano = {
   keptRead: () => request("kept:read"),
@@ -79,7 +77,7 @@ async function countKnown(wallet: string): Promise<number> {
   const { lastWalletPath, knownWalletAddresses } = getConfig();
   const { entries, onCard } = swaps.read();
   return [
-    findUnknownSends(payment(wallet)).length === 1,
+    warnedAsUnknown(payment(wallet)).length === 1,
     isSeedUnsaved({ chain, walletFile: wallet }),
     getNotedTransactions(wallet).includes(txId),
     getReadRecords(walletKeyHash(wallet)),
@@ -143,7 +141,7 @@ test("finds the wallets of a computer with Windows, whose keys have lost the cas
   await loadKeptItems();
   assert.ok(notesConfigEntry(walletFile).enabled);
   assert.ok(findPendingFullScan({ chain, walletFile }));
-  assert.deepEqual(findUnknownSends(payment(walletFile)), ["5 ZANO"]);
+  assert.deepEqual(warnedAsUnknown(payment(walletFile)), ["5 ZANO"]);
   assert.ok(isSeedUnsaved({ chain, walletFile }));
   assert.ok(getReadRecords(walletKeyHash(walletFile)));
 });
@@ -166,7 +164,7 @@ test("paths are rewritten only once, even if a file is damaged", async () => {
   await rememberUnknownSend(payment(walletIn(former)));
   followMovedFolder();
   await loadKeptItems();
-  assert.deepEqual(findUnknownSends(payment(walletIn(former))), ["5 ZANO"]);
+  assert.deepEqual(warnedAsUnknown(payment(walletIn(former))), ["5 ZANO"]);
 });
 
 test("rewrites a file that another program holds for a moment", async (t) => {
@@ -209,7 +207,7 @@ test("a file that can't be read is rewritten at a later start, with what was add
   setConfig({ dataFolder: { ...getConfig().dataFolder!, former: [former], hasRest: true } });
   followMovedFolder();
   await loadKeptItems();
-  assert.deepEqual(findUnknownSends(payment(walletFile)), ["5 ZANO", "7 ZANO"]);
+  assert.deepEqual(warnedAsUnknown(payment(walletFile)), ["5 ZANO", "7 ZANO"]);
   assert.ok(readFileSync(contactsPath(), "utf8").includes(walletKeyHash(walletFile)));
   assert.equal(getConfig().dataFolder!.hasRest, false);
 });

@@ -1,10 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import {
-  findUnknownSends,
-  findWaitingSends,
-  rememberUnknownSend,
-} from "../../../app/renderer/lib/send/send-attempts.js";
+import { rememberUnknownSend } from "../../../app/renderer/lib/send/send-attempts.js";
 import { loadHistory } from "../../../app/renderer/monero/history/load-history.js";
 import { initLostPayments } from "../../../app/renderer/monero/history/lost-payments.js";
 import { toAttempt } from "../../../app/renderer/monero/send/payment.js";
@@ -12,6 +8,7 @@ import { send } from "../../../app/renderer/monero/send/transfer.js";
 import { state } from "../../../app/renderer/monero/state.js";
 import { txNotes } from "../../../app/renderer/monero/tx-notes.js";
 import { startWithKeptItems } from "../../support/kept-items.js";
+import { warnedAsUnknown, warnedAsWaiting } from "../../support/send-warning.js";
 
 const XMR = 10 ** 12;
 const payment = { wallet: "/w/alice", recipient: "4Bob", assetId: "XMR" };
@@ -61,26 +58,26 @@ test("a payment whose answer was lost is settled once the wallet lists it in a b
     failed: [sent({ txid: "b5" })],
   };
   await read(others);
-  assert.deepEqual(findUnknownSends(payment), [attempt.amount]);
+  assert.deepEqual(warnedAsUnknown(payment), [attempt.amount]);
 
   state.sendInProgress = true;
   await read({ ...others, pending: [sent({ height: 0 })] });
-  assert.deepEqual(findUnknownSends(payment), [attempt.amount]);
+  assert.deepEqual(warnedAsUnknown(payment), [attempt.amount]);
   state.sendInProgress = false;
   await read({ ...others, pending: [sent({ height: 0 })] });
-  assert.deepEqual(findUnknownSends(payment), []);
-  assert.deepEqual(findWaitingSends(payment), [attempt.amount]);
+  assert.deepEqual(warnedAsUnknown(payment), []);
+  assert.deepEqual(warnedAsWaiting(payment), [attempt.amount]);
   assert.equal(txNotes.getTxNote("a1"), "Rent");
 
   // After a rescan.
   const found = sent({ height: 90, destinations: undefined });
   await read({ out: [...others.out, found] });
-  assert.deepEqual(findWaitingSends(payment), []);
+  assert.deepEqual(warnedAsWaiting(payment), []);
 
   // The next equal payment is another one.
   await rememberUnknownSend(attempt);
   await read({ out: [...others.out, found] });
-  assert.deepEqual(findUnknownSends(payment), [attempt.amount]);
+  assert.deepEqual(warnedAsUnknown(payment), [attempt.amount]);
 });
 
 test("a lost payment with a known hash is only that transaction, and an answered one is never taken for a lost one", async () => {
@@ -94,7 +91,7 @@ test("a lost payment with a known hash is only that transaction, and an answered
   // The application ended before this payment had an answer.
   await rememberUnknownSend(attempt);
   await read({ out: [earlier] });
-  assert.deepEqual([findUnknownSends(payment), notes()], [[attempt.amount], ["", ""]]);
+  assert.deepEqual([warnedAsUnknown(payment), notes()], [[attempt.amount], ["", ""]]);
 
   await startWithKeptItems();
   transferReply = { ok: false, error: "[SEND_OUTCOME_UNKNOWN] no answer", txid: "c2" };
@@ -104,11 +101,11 @@ test("a lost payment with a known hash is only that transaction, and an answered
     /no answer/,
   );
   await read({ out: [earlier], pending: [sent({ txid: "c3" })] });
-  assert.deepEqual([findUnknownSends(payment), notes()], [[attempt.amount], ["", ""]]);
+  assert.deepEqual([warnedAsUnknown(payment), notes()], [[attempt.amount], ["", ""]]);
   await read({ out: [earlier], pending: [sent({ txid: "c2" })] });
-  assert.deepEqual([findWaitingSends(payment), notes()], [[attempt.amount], ["", "Rent"]]);
+  assert.deepEqual([warnedAsWaiting(payment), notes()], [[attempt.amount], ["", "Rent"]]);
   await read({ out: [earlier], failed: [sent({ txid: "c2" })] });
-  assert.deepEqual(findWaitingSends(payment), []);
+  assert.deepEqual(warnedAsWaiting(payment), []);
 });
 
 test("a lost payment is settled even if the disk was full in between", async (t) => {
@@ -123,5 +120,5 @@ test("a lost payment is settled even if the disk was full in between", async (t)
     return keptWrite(...item);
   });
   for (room of [1, 1, 1, Infinity]) await read({ pending });
-  assert.deepEqual([findUnknownSends(payment), txNotes.getTxNote("d1")], [[], "Rent"]);
+  assert.deepEqual([warnedAsUnknown(payment), txNotes.getTxNote("d1")], [[], "Rent"]);
 });

@@ -174,16 +174,6 @@ export function forgetListed(txIds: string[]): void {
   unlisted = unlisted.filter(({ txId }) => !txIds.includes(txId));
 }
 
-/** The amounts of the payments to this recipient whose outcome is unknown, oldest first. */
-export function findUnknownSends(payment: Recipient): string[] {
-  return amountsOf(findSends(payment).filter(({ txId }) => !txId));
-}
-
-/** The amounts of the payments that were found to have gone out, and that are waiting for a block. */
-export function findWaitingSends(payment: Recipient): string[] {
-  return amountsOf(findSends(payment).filter(({ txId }) => txId));
-}
-
 /** Called when the payment was refused, or found to have gone out. */
 export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<void> {
   return change(payment, (sends) => withoutLatest(sends, amount));

@@ -5,7 +5,6 @@ import { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 import {
   dismissUnknownSend,
   earlierSendsWarning,
-  findUnknownSends,
   forgetListed,
   forgetSendsOf,
   forgetUnknownSend,
@@ -19,6 +18,7 @@ import {
   secondPaymentWarning,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
 import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
+import { warnedAsUnknown } from "../../../support/send-warning.js";
 
 const payment = { wallet: "/w/a.zan", recipient: "ZxRecipient", assetId: "a1" };
 
@@ -28,17 +28,17 @@ test("a repeat has the same recipient, asset and wallet", async () => {
   for (const amount of ["5 qUSD", "7 qUSD", "5 qUSD"]) {
     await rememberUnknownSend({ ...payment, amount });
   }
-  assert.deepEqual(findUnknownSends({ ...payment, recipient: " ZxRecipient\n" }), [
+  assert.deepEqual(warnedAsUnknown({ ...payment, recipient: " ZxRecipient\n" }), [
     "5 qUSD",
     "7 qUSD",
     "5 qUSD",
   ]);
   for (const other of [{ wallet: "/w/A.zan" }, { recipient: "ZxOther" }, { assetId: "b2" }]) {
-    assert.deepEqual(findUnknownSends({ ...payment, ...other }), []);
+    assert.deepEqual(warnedAsUnknown({ ...payment, ...other }), []);
   }
   await forgetUnknownSend({ ...payment, amount: "5 qUSD" });
   await forgetUnknownSend({ ...payment, amount: "6 qUSD" });
-  assert.deepEqual(findUnknownSends(payment), ["5 qUSD", "7 qUSD"]);
+  assert.deepEqual(warnedAsUnknown(payment), ["5 qUSD", "7 qUSD"]);
 });
 
 test("records a payment before sending it, until its outcome is known", async () => {
@@ -46,7 +46,7 @@ test("records a payment before sending it, until its outcome is known", async ()
   /** The unknown payments that a start finds after a crash. */
   const findAfterCrash = async () => {
     await loadKeptItems();
-    return findUnknownSends(payment);
+    return warnedAsUnknown(payment);
   };
   const refused = () => Promise.reject(new Error("not enough money"));
   const lost = () => Promise.reject(new Error(markSendOutcomeUnknown("time-out")));
@@ -132,7 +132,7 @@ test("a new wallet isn't warned of the payments of a deleted one that had its na
   for (const each of [payment, other]) await rememberUnknownSend({ ...each, amount: "5 qUSD" });
   await forgetSendsOf(payment.wallet);
   await loadKeptItems();
-  assert.deepEqual([findUnknownSends(payment), findUnknownSends(other)], [[], ["5 qUSD"]]);
+  assert.deepEqual([warnedAsUnknown(payment), warnedAsUnknown(other)], [[], ["5 qUSD"]]);
 });
 
 test("doesn't send a payment that can't be recorded", async () => {
@@ -152,9 +152,9 @@ test("stops warning of a payment after a month", async (t) => {
   await rememberUnknownSend({ ...payment, amount: "5 qUSD" });
   const day = 24 * 60 * 60_000;
   t.mock.timers.enable({ apis: ["Date"], now: Date.now() + 29 * day });
-  assert.deepEqual(findUnknownSends(payment), ["5 qUSD"]);
+  assert.deepEqual(warnedAsUnknown(payment), ["5 qUSD"]);
   t.mock.timers.setTime(Date.now() + 2 * day);
-  assert.deepEqual(findUnknownSends(payment), []);
+  assert.deepEqual(warnedAsUnknown(payment), []);
   await rememberUnknownSend({ ...payment, recipient: "ZxOther", amount: "1 qUSD" });
   assert.equal(Object.keys(keptOnDisk.read("zuderud_eviduv_unknown_sends")).length, 1);
 });

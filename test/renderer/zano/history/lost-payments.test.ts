@@ -2,8 +2,6 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import {
-  findUnknownSends,
-  findWaitingSends,
   payRecorded,
   rememberUnknownSend,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
@@ -18,6 +16,7 @@ import { setSessionPassword, state } from "../../../../app/renderer/zano/state.j
 import { SWAP_RECIPIENT } from "../../../../app/renderer/zano/swap/swap-attempt.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { startWithKeptItems } from "../../../support/kept-items.js";
+import { warnedAsUnknown, warnedAsWaiting } from "../../../support/send-warning.js";
 
 const friend = formatAddress(Buffer.alloc(64, 2));
 const exchange = formatAddress(Buffer.alloc(64, 2), "0123456789abcdef");
@@ -65,15 +64,15 @@ test("a lost payment gets its recipient and note back, and is settled once it is
   await settle([transfer("a1", { remote_addresses: [friend] })]);
   const { address, alias } = getSentRecipient("a1")!;
   assert.deepEqual([address, alias, getTxNote("a1")], [exchange, "exchange", "rent"]);
-  assert.deepEqual([findUnknownSends(payment), findWaitingSends(payment)], [[], ["7 qUSD"]]);
+  assert.deepEqual([warnedAsUnknown(payment), warnedAsWaiting(payment)], [[], ["7 qUSD"]]);
 
   // The next transfer of the same amount is a different payment.
   await rememberUnknownSend({ ...attempt, note: "food" });
   await settle([transfer("b2"), transfer("a1", { height: 5 })]);
   assert.deepEqual([getTxNote("a1"), getTxNote("b2")], ["rent", "food"]);
-  assert.deepEqual([findUnknownSends(payment), findWaitingSends(payment)], [[], ["7 qUSD"]]);
+  assert.deepEqual([warnedAsUnknown(payment), warnedAsWaiting(payment)], [[], ["7 qUSD"]]);
   await settle([transfer("b2", { height: 6 }), transfer("a1", { height: 5 })]);
-  assert.deepEqual(findWaitingSends(payment), []);
+  assert.deepEqual(warnedAsWaiting(payment), []);
 });
 
 test("finds a payment behind all the later ones", async () => {
@@ -84,13 +83,13 @@ test("finds a payment behind all the later ones", async () => {
   await rememberUnknownSend(attempt);
   await settle([transfer("a1")]);
   await settle([...later, transfer("a1", { height: 8 })]);
-  assert.deepEqual([getTxNote("a1"), findWaitingSends(payment)], ["rent", []]);
+  assert.deepEqual([getTxNote("a1"), warnedAsWaiting(payment)], ["rent", []]);
 
   // As after a restart.
   await rememberUnknownSend({ ...attempt, note: "food" });
   setSessionPassword("right one");
   await settle([...later, transfer("b2", { height: 8 }), transfer("a1", { height: 8 })]);
-  assert.deepEqual([getTxNote("b2"), findUnknownSends(payment)], ["food", []]);
+  assert.deepEqual([getTxNote("b2"), warnedAsUnknown(payment)], ["food", []]);
 });
 
 test("tells equal payments to one recipient apart by their order", async (t) => {
@@ -104,17 +103,17 @@ test("tells equal payments to one recipient apart by their order", async (t) => 
   // The first payment never went out.
   await settle(transfers.slice(0, 2));
   assert.deepEqual([getTxNote("June"), getTxNote("July")], ["June", "July"]);
-  assert.deepEqual(findUnknownSends(payment), ["7 qUSD"]);
+  assert.deepEqual(warnedAsUnknown(payment), ["7 qUSD"]);
 });
 
 test("a payment that was repeated before it was found still gets its note", async () => {
   await rememberUnknownSend(attempt);
   await payRecorded({ ...attempt, note: "again" }, async () => {});
   await recordSentRecipient("b2", { address: exchange }, Date.now());
-  assert.deepEqual(findUnknownSends(payment), []);
+  assert.deepEqual(warnedAsUnknown(payment), []);
   await settle([transfer("b2"), transfer("a1")]);
   assert.equal(getTxNote("a1"), "rent");
-  assert.deepEqual(findWaitingSends(payment), []);
+  assert.deepEqual(warnedAsWaiting(payment), []);
 });
 
 test("gives no recipient to a transfer that may be a different payment", async () => {
@@ -139,6 +138,6 @@ test("gives no recipient to a transfer that may be a different payment", async (
     for (const lost of attempts) await rememberUnknownSend(lost);
     await settle(transfers);
     assert.equal(getSentRecipient("a1"), undefined, reason);
-    for (const lost of attempts) assert.deepEqual(findUnknownSends(lost), [lost.amount], reason);
+    for (const lost of attempts) assert.deepEqual(warnedAsUnknown(lost), [lost.amount], reason);
   }
 });
