@@ -31,11 +31,17 @@ export const WALLET_BUSY_ERROR =
 
 /** The message when a payment would combine more coins than fit into one transaction. */
 export const TOO_MANY_COINS_TEXT =
-  "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.";
+  "Nothing was sent. This amount is spread over too many small coins to go out in one payment. Send it in several smaller payments.";
 
 /** The message when a wallet without its spend key is asked to pay. */
 export const VIEW_ONLY_TEXT =
   "This is a view-only wallet: it shows payments, but can't make any. To pay, restore the wallet from its seed phrase.";
+
+/**
+ * The code of the error when a payment has failed although a server had been given it. Its message says what is known,
+ * and nothing may be added to that.
+ */
+export const HANDED_OUT_CODE = "handed-out";
 
 /** The reply to a payment was lost: it may have gone out, and must not be reported as failed. */
 export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";

@@ -29,6 +29,8 @@ export interface MoneroRpcFailure extends Failure {
   timedOut?: boolean;
   /** Identifies a payment that may have gone out. */
   txid?: string;
+  /** `HANDED_OUT_CODE`, if it applies. */
+  code?: string;
 }
 
 /** The wallet that a request has opened. */

@@ -6,6 +6,8 @@ export interface RpcError extends Error {
   isTimeout?: true;
   /** The id of a payment that may have gone out. */
   txid?: string;
+  /** `HANDED_OUT_CODE`, if it applies. */
+  code?: string;
 }
 
 /** Throws with the main process's or the wallet program's message. */
@@ -19,5 +21,6 @@ export async function rpc<Result = unknown>(
   const error: RpcError = new Error(answer.error || "Monero RPC error");
   if (answer.timedOut) error.isTimeout = true;
   if (answer.txid) error.txid = answer.txid;
+  if (answer.code) error.code = answer.code;
   throw error;
 }

@@ -335,7 +335,7 @@ test("says what to do when there isn't enough for the fee", withMonero, async ()
   await balanceOfAlice();
   const { unlocked_balance } = await call<{ unlocked_balance: number }>("get_balance");
   const error = await failure(transferTo(address, BigInt(unlocked_balance)));
-  assert.match(error.message!, /nothing was sent\. Send a little less/);
+  assert.match(error.message!, /^Nothing was sent\. .* Send a little less/);
 });
 
 test(

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SendPlanPreview, SendResult } from "../../../app/contract/records/bitcoin.js";
+import { describeFailedPayment } from "../../../app/renderer/lib/send/failed-payment.js";
 import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
 import { paste } from "../../support/paste.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
@@ -490,9 +491,30 @@ test("shows why a send was refused, and doesn't show it as sent", async () => {
   await preview(page);
   await page.click("#btnConfirmSend");
   await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
-  assert.equal(await text(page, "sendLog"), "This send preview has expired");
+  assert.equal(await text(page, "sendLog"), "Nothing was sent. This send preview has expired");
   assert.equal(await isOpen(page, "sendStatusDialog"), false);
   assert.equal(await text(page, "sendAmount"), "0.0125");
+});
+
+test("doesn't say that nothing was sent once a server had the payment", async () => {
+  const error = Object.assign(new Error("The server refused this payment."), {
+    code: "handed-out",
+  });
+  assert.equal(describeFailedPayment(error), error.message);
+});
+
+test("a half-filled payment stays while the user looks at another view", async () => {
+  const page = await openSend();
+  const fields = { sendAddress: FRIEND, sendAmount: "0.1", sendNote: "Rent" };
+  for (const [id, value] of Object.entries(fields)) await fill(page, id, value);
+  await page.evaluate(() => {
+    btc.switchView("account");
+    document.getElementById("btnOpenSend")!.click();
+  });
+  const read = () => Promise.all(Object.keys(fields).map((id) => text(page, id)));
+  assert.deepEqual(await read(), Object.values(fields));
+  await page.evaluate(() => btc.setSessionPassword(null));
+  assert.deepEqual(await read(), ["", "", ""]);
 });
 
 test("says after the next unlock that a lock kept the payment from being sent", async () => {

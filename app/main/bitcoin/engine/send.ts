@@ -1,6 +1,7 @@
 // Signs a payment as it was reviewed and broadcasts it. Its record is on disk before its bytes leave, so
 // that a lost reply, a quit or a crash can't make the wallet pay twice. A payment that may have gone out is
 // never reported as failed.
+import { HANDED_OUT_CODE } from "../../../contract/error-marks.js";
 import type { SendResult } from "../../../contract/records/bitcoin.js";
 import { satsToBtc, toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
@@ -24,7 +25,7 @@ import { type BitcoinSession, type HeldPlan, isOpen, requireSession } from "./se
 import { allCoins } from "./spendable.js";
 import { publishPendingSends } from "./view.js";
 
-const CLOSED_MEANWHILE = "The wallet was closed before the payment was sent, so nothing was sent";
+const CLOSED_MEANWHILE = "Nothing was sent. The wallet was closed before the payment went out.";
 interface SendArguments {
   planId: string;
   acknowledgedFeeSat?: unknown;
@@ -67,8 +68,8 @@ function assertFeeAcknowledged(plan: TxPlan, acknowledgedFeeSat: unknown): void 
   const fee = satsToBtc(plan.feeSat);
   throw new Error(
     warnings.every(({ code }) => code === "fee-share-high")
-      ? `The network fee for this payment (${fee} BTC) is a large part of the amount being sent and was not confirmed separately, so nothing was sent`
-      : `The network fee for this payment is unusually high (${fee} BTC) and was not confirmed separately, so nothing was sent`,
+      ? `Nothing was sent. The network fee for this payment (${fee} BTC) is a large part of the amount being sent and was not confirmed separately.`
+      : `Nothing was sent. The network fee for this payment is unusually high (${fee} BTC) and was not confirmed separately.`,
   );
 }
 
@@ -151,7 +152,7 @@ async function broadcast(
       const written = await keepAsRefused(session, record, replaced);
       // The wallet hasn't heard yet that one of its coins is gone.
       if (outcome.answer.code === "inputs-missing") refreshInDoubt(session);
-      if (written === "written") throw new Error(refusalText(outcome.answer));
+      if (written === "written") throw handedOut(refusalText(outcome.answer));
       if (written !== "settled") return stopInMemory(session, record, written.why, outcome.answer);
       verdict = readVerdict(session, record);
       break;
@@ -165,7 +166,7 @@ async function broadcast(
       break;
     }
   }
-  if (verdict === "failed") throw new Error(failedText(record));
+  if (verdict === "failed") throw handedOut(failedText(record));
   scheduleRefresh(session, session.timing.afterSendRefreshMs);
   return verdict === "accepted";
 }
@@ -180,6 +181,8 @@ function stopInMemory(
   Object.assign(record, { stoppedAt: session.now(), recordsError, lastAnswer });
   return false;
 }
+
+const handedOut = (message: string) => Object.assign(new Error(message), { code: HANDED_OUT_CODE });
 
 function refusalText(answer: BroadcastAnswer): string {
   return `The server refused this payment: ${answerText(answer)} The payment can be made again.`;

@@ -1,5 +1,6 @@
 // Writes a signed transaction into the wallet file and only then broadcasts it. After a crash, the wallet
 // sends the very same bytes again instead of signing a second transaction for the same purpose.
+import { HANDED_OUT_CODE } from "../../../contract/error-marks.js";
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { RpcError } from "../../ethereum-rpc/client.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
@@ -64,8 +65,10 @@ export async function recordAndBroadcast(
 async function broadcast(session: EthereumSession, record: SignedRecord): Promise<Error | void> {
   const sent = await broadcastInTurn(session, record);
   session.handed.set(record.hash, new Set(sent.handed));
-  if (sent.handed.length === 0 && !sent.refusal)
-    return offlineError(session.manager, sent.unreached);
+  if (sent.handed.length === 0 && !sent.refusal) {
+    const error = offlineError(session.manager, sent.unreached);
+    return sent.isAnswered ? Object.assign(error, { code: HANDED_OUT_CODE }) : error;
+  }
   await checkStatus(session, record, { sent });
   if (sent.handed.length === 0) return sent.refusal;
   for (const delayMs of RETRY_DELAYS_MS) {
@@ -118,7 +121,8 @@ function explainRefusal(error: Error): Error {
     adviseOn(error),
     `The node said: "${shortLine(error.message)}".`,
   ];
-  return new RpcError(sentences.filter(Boolean).join(" "), error.rpcCode, error.data);
+  const explained = new RpcError(sentences.filter(Boolean).join(" "), error.rpcCode, error.data);
+  return Object.assign(explained, { code: HANDED_OUT_CODE });
 }
 
 function stillSending(record: PendingTx): BroadcastReport {

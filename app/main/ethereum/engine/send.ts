@@ -63,7 +63,7 @@ async function assertStillCoversBaseFee(
   if (!ladder?.baseFeeWei || maxFeePerGas >= ladder.baseFeeWei) return;
   throw new TxPlanError(
     "fee-below-base",
-    "The network's fee has risen above the maximum that you confirmed, so nothing was sent. Please review the payment again with the new fee.",
+    "Nothing was sent. The network's fee has risen above the maximum that you confirmed. Please review the payment again with the new fee.",
     { baseFeeWei: ladder.baseFeeWei },
   );
 }

@@ -134,6 +134,12 @@ export function sendOutcome(error: unknown): SendOutcome {
   return failures.length > 0 && failures.every(neverConnected) ? "unsent" : "lost";
 }
 
+/** Whether the request reached a server, which may then have read the payment. */
+export function hasAnswered(error: Error): boolean {
+  if (isNotSent(error)) return false;
+  return error instanceof RpcError || (error as TransportError).httpStatus !== undefined;
+}
+
 /** Null if the error isn't a node's refusal. */
 export function refusalKind(error: unknown): RefusalKind | null {
   if (!(error instanceof RpcError) || isNotSent(error) || isAlreadyKnown(error)) return null;

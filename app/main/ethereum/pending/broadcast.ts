@@ -4,7 +4,7 @@ import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/manager.js";
 import { hostOf } from "../../host-of.js";
 import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "../session.js";
-import { refusalKind, sendOutcome } from "./broadcast-verdict.js";
+import { hasAnswered, refusalKind, sendOutcome } from "./broadcast-verdict.js";
 
 type SignedBytes = Readonly<{ hash: string; rawTransaction: string }>;
 
@@ -17,6 +17,8 @@ export interface Submission {
   refusal?: Error;
   /** Why an endpoint never got it. */
   unreached?: Error;
+  /** An endpoint was asked, and answered. */
+  isAnswered?: true;
 }
 
 /** Goes from endpoint to endpoint until one takes the bytes, or two refuse them as every other would. */
@@ -64,6 +66,7 @@ async function submit(
   } catch (caught) {
     error = caught as Error;
   }
+  if (!error || hasAnswered(error)) result.isAnswered = true;
   const outcome = error ? sendOutcome(error) : "known";
   if (outcome === "known") result.isClaimed = true;
   if (outcome === "known" || outcome === "lost") result.handed.push(url);

@@ -1,7 +1,11 @@
 // Pays from the open wallet. The wallet program reports a payment as failed even if only the node's reply was
 // lost, and a second attempt would then pay twice. So a payment is built first, then recorded, and only then sent:
 // whatever happens after that, its id reveals what became of it.
-import { markSendOutcomeUnknown, VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
+import {
+  HANDED_OUT_CODE,
+  markSendOutcomeUnknown,
+  VIEW_ONLY_TEXT,
+} from "../../../contract/error-marks.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
@@ -51,7 +55,7 @@ const NOT_RECORDED_TEXT =
 const EARLIER_OPEN_TEXT =
   "Nothing was sent, because an earlier payment isn't settled yet: the Monero node doesn't confirm it. Try again in a few minutes, or choose another node in Settings.";
 const EARLIER_SENT_TEXT =
-  "Your earlier payment to this recipient has gone out after all, so this one was not sent. If you want to pay a second time, send it again.";
+  "Nothing was sent now, because your earlier payment to this recipient has gone out after all. If you want to pay a second time, send it again.";
 const REFUSED_TEXT =
   "The Monero network refused this payment, and nothing was sent. Its coins may have been spent from another copy of this wallet. Wait until that payment shows in History, then send again.";
 
@@ -137,7 +141,9 @@ async function send(payment: OpenPayment): Promise<void> {
   } catch {
     const fate = await settleSoon(payment);
     if (fate === null) throw openOutcome(payment);
-    if (fate === "refused") throw new Error(REFUSED_TEXT);
+    if (fate === "refused") {
+      throw Object.assign(new Error(REFUSED_TEXT), { code: HANDED_OUT_CODE });
+    }
     if (fate === "out") await leaveToBook(payment);
   }
 }

@@ -5,11 +5,11 @@ import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
 const FEE_MISSING_TEXT =
-  "Your unlocked XMR doesn't cover this amount and its network fee, so nothing was sent. Send a little less. The more coins a payment combines, the higher its fee, which can be more than the 0.001 XMR that Max sets aside for it.";
+  "Nothing was sent. Your unlocked XMR doesn't cover this amount and its network fee. Send a little less. The more coins a payment combines, the higher its fee, which can be more than the 0.001 XMR that Max sets aside for it.";
 const NO_ANSWER_TEXT =
-  "The Monero wallet program didn't answer, so nothing was sent. Try again when the wallet is connected.";
+  "Nothing was sent. The Monero wallet program didn't answer. Try again when the wallet is connected.";
 const NODE_AWAY_TEXT =
-  "The wallet can't reach its Monero node, so nothing was sent. Check your internet connection, or choose another node in Settings.";
+  "Nothing was sent. The wallet can't reach its Monero node. Check your internet connection, or choose another node in Settings.";
 
 const TOO_LARGE = /too large|transfer_split/i;
 const MONEY_MISSING = /not enough (unlocked )?money|tx not possible/i;
@@ -21,12 +21,12 @@ const WORDINGS: [RegExp, text: string][] = [
   [/no connection to daemon|failed to get/i, NODE_AWAY_TEXT],
   [
     /daemon is busy/i,
-    "The Monero node is busy, so nothing was sent. Try again in a minute, or choose another node in Settings.",
+    "Nothing was sent. The Monero node is busy. Try again in a minute, or choose another node in Settings.",
   ],
   [/wrong_address/i, "Invalid Monero address."],
   [
     /timed out/i,
-    "The wallet is busy reading the chain, so nothing was sent. Send the payment again when it has caught up.",
+    "Nothing was sent. The wallet is busy reading the chain. Send the payment again when it has caught up.",
   ],
 ];
 

@@ -1,4 +1,5 @@
 // The page's calls to the open Monero wallet.
+import { HANDED_OUT_CODE } from "../../../contract/error-marks.js";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
@@ -33,8 +34,14 @@ handle("monero:rpc", async ({ method, params, id, timeoutMs = CALL_TIMEOUT_MS })
   try {
     return { ok: true, data: await run({ method, params, id, timeoutMs }) };
   } catch (error) {
-    const { message, txid } = error as Error & { txid?: string };
-    return { ok: false, error: message, timedOut: isTimeout(error), ...(txid && { txid }) };
+    const { message, txid, code } = error as Error & { txid?: string; code?: unknown };
+    return {
+      ok: false,
+      error: message,
+      timedOut: isTimeout(error),
+      ...(txid && { txid }),
+      ...(code === HANDED_OUT_CODE && { code }),
+    };
   }
 });
 

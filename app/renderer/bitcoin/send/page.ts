@@ -24,6 +24,7 @@ export function createSendPage(resetForm: () => void): void {
     paintConfirmation,
     confirmPlan: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     send: sendPlan,
+    isConnected: async () => Boolean(state.lastBtcState?.server),
     describeResult: (result) => ({
       ...sendResultText(result),
       txId: result.txid,

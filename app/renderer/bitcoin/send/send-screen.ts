@@ -50,7 +50,7 @@ export function initSend(): void {
   createSendPage(resetForm);
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");
-    resetForm();
+    repaint();
     void loadBtcPrice();
     void refreshFeeTiers();
   });

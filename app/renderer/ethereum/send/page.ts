@@ -1,4 +1,5 @@
 // The Ethereum-specific parts of sending a payment.
+import { describeFailedPayment } from "../../lib/send/failed-payment.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
@@ -9,6 +10,9 @@ import { paintConfirmation } from "./confirmation.js";
 import { initContacts } from "./contacts.js";
 import { planPayment, sendPlan } from "./payment.js";
 import { describeSendResult } from "./result-text.js";
+
+/** The payment that took this one's place may be this very payment, confirmed twice. */
+const NONCE_TAKEN_CODE = "nonce-taken";
 
 export function createSendPage(resetForm: () => void) {
   const { promptSaveRecipient } = initContacts();
@@ -23,6 +27,11 @@ export function createSendPage(resetForm: () => void) {
     paintConfirmation,
     confirmPlan,
     send: sendPlan,
+    describeFailure,
+    async isConnected() {
+      await eth.estimateFee();
+      return !state.lastEthState?.isWaitingForBlock;
+    },
     describeResult: (result, plan) => ({
       ...describeSendResult(result, plan),
       txId: result.hash,
@@ -34,4 +43,9 @@ export function createSendPage(resetForm: () => void) {
       void promptSaveRecipient(toAddress);
     },
   });
+}
+
+function describeFailure(error: unknown): string {
+  const { code, message } = error as Error & { code?: unknown };
+  return code === NONCE_TAKEN_CODE ? message : describeFailedPayment(error);
 }

@@ -62,7 +62,7 @@ export function initSend(): void {
   const { edited } = createSendPage(resetForm);
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");
-    resetForm();
+    paintForm();
     void loadEthPrice();
     void refreshFeeTiers();
   });

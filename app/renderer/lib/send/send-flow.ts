@@ -7,6 +7,7 @@ import { confirmWithPassword } from "../session/password-confirm.js";
 import type { Session } from "../session/session.js";
 import { notePaidAddress, oneTimeAddressWarning } from "../swap/one-time-addresses.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
+import { describeFailedPayment, isConnectionBack } from "./failed-payment.js";
 import { FormProblem } from "./form-problem.js";
 import { isKeptResultShown, keepSendResult } from "./kept-result.js";
 import { clearRecipient } from "./recipient.js";
@@ -40,7 +41,7 @@ export interface SendFlowOptions<Plan extends { note: string }, Result> {
   onViewShown: (listener: () => void) => void;
   /** Left out if `send` keeps the note. */
   txNotes?: TxNotes;
-  /** The recipient stays in the form after a payment, until the user opens a view. */
+  /** The recipient stays in the form after a payment, until the user opens a view or begins the next payment. */
   keepsRecipient?: true;
   /** Reads the form. Throws a `FormProblem`, or another reason why this payment can't be made. */
   plan: () => Plan | Promise<Plan>;
@@ -50,13 +51,15 @@ export interface SendFlowOptions<Plan extends { note: string }, Result> {
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
   confirmPlan?: (plan: Plan) => Promise<boolean>;
   /**
-   * Throws with the reason why nothing was sent, or an error that is marked if the payment may have gone out. An
+   * Throws with the reason why nothing was paid, or an error that is marked if the payment may have gone out. An
    * engine that closes with the session needs no `sessionEnded`. Otherwise, check it right before the call that
    * pays, with nothing awaited in between.
    */
   send: (plan: Plan, sessionEnded: () => boolean) => Promise<Result>;
-  /** Says why nothing was sent. Left out if the error's message is for the user. */
+  /** Left out if `describeFailedPayment` says it all. */
   describeFailure?: (error: unknown) => string;
+  /** Asks whether the network can be reached now. Throwing means that it can't. */
+  isConnected: () => Promise<boolean>;
   describeResult: (
     result: Result,
     plan: Plan,
@@ -86,8 +89,9 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   /** True from the confirmation until the outcome is known. */
   let isSending = false;
   let viewChanges = 0;
-  /** Whether the form still names the recipient of a payment that has gone out, or may have. */
-  let isRecipientPaid = false;
+  let failures = 0;
+  /** Whether the form still holds a payment that has gone out, or may have, or its recipient. */
+  let isFormPaid = false;
   /** Whether an edit clears the last message. One about an unknown outcome stays. */
   let endsWithEdit = false;
   /** Whether to say again, in the next session's form, that the end of the last one stopped a payment. */
@@ -162,7 +166,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     });
     if (!isSameSession()) return;
     // A recipient that stays would invite the user to pay twice.
-    if (page.keepsRecipient) isRecipientPaid = true;
+    if (page.keepsRecipient) isFormPaid = true;
     else clearRecipient();
     page.resetForm();
     showSendResult(words.log);
@@ -177,13 +181,22 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     if (isUnknown) {
       void notePaidAddress(page.getRecipient(plan));
       showSendProblem(SEND_OUTCOME_UNKNOWN_TEXT);
-      isRecipientPaid = page.keepsRecipient === true;
+      isFormPaid = page.keepsRecipient === true;
       page.afterUnknown?.(plan, error);
       return;
     }
     isEndUnread = !isSameSession;
-    if (isEndUnread) refuse(SESSION_ENDED_TEXT);
-    else refuse(page.describeFailure?.(error) ?? messageOf(error));
+    if (isEndUnread) return refuse(SESSION_ENDED_TEXT);
+    refuse((page.describeFailure ?? describeFailedPayment)(error));
+    void clearOnceConnected();
+  }
+
+  /** Without a connection, that is why the payment failed. Once it is back, the message would be wrong. */
+  async function clearOnceConnected(): Promise<void> {
+    const own = ++failures;
+    const message = $("sendLog").textContent;
+    const isShown = () => own === failures && $("sendLog").textContent === message;
+    if (await isConnectionBack(page.isConnected, isShown)) clearMessage();
   }
 
   function cancel(): void {
@@ -209,6 +222,8 @@ export function createSendFlow<Plan extends { note: string }, Result>(
 
   /** Called whenever the user changes the form. */
   function edited(): void {
+    // What was entered since is meant for the next payment.
+    isFormPaid = false;
     // The last payment's outcome stays visible while the user types the next one.
     if (!isKeptResultShown()) clearMessage();
   }
@@ -226,10 +241,11 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   }
   page.onViewShown(() => {
     viewChanges++;
-    if (isRecipientPaid) clearRecipient();
+    if (!isFormPaid) return;
+    isFormPaid = false;
+    clearRecipient();
+    page.resetForm();
   });
-  // A recipient that was entered again is meant for the next payment.
-  $("sendAddress").addEventListener("input", () => (isRecipientPaid = false));
   $("btnOpenSend").addEventListener("click", clearReadMessage);
   $("sendView").addEventListener("input", edited);
   for (const id of ["btnSendAmountMode", "btnSendMax"]) $(id).addEventListener("click", edited);

@@ -29,6 +29,10 @@ export function createSendPage(resetForm: () => void): void {
     getRecipient: ({ address }) => address,
     paintConfirmation,
     send,
+    async isConnected() {
+      const { daemonAddress } = state.program;
+      return (await monero.getinfo({ daemonAddress: daemonAddress ?? undefined })).ok;
+    },
     describeResult: ({ tx_hash: txId }) => ({
       ...describeSent(SENT_TEXT, `Sent. Tx: ${txId}`),
       txId,

@@ -4,7 +4,7 @@ import { clearStaleResult } from "../../lib/send/kept-result.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { onBalanceChange } from "../accounts/accounts.js";
+import { onAccountChange, onBalanceChange } from "../accounts/accounts.js";
 import { formatXmr } from "../amounts.js";
 import { onHistoryChange } from "../history/load-history.js";
 import { loadXmrPrice, onPriceChange } from "../price.js";
@@ -40,7 +40,7 @@ export function initSend(): void {
   createSendPage(resetForm);
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");
-    resetForm();
+    repaintForm();
     void loadXmrPrice();
   });
   initRecipientFields(
@@ -49,6 +49,8 @@ export function initSend(): void {
   );
   onPriceChange(repaintForm);
   onBalanceChange(updateSendDialogBalances);
+  // "Max" has written what the other account holds.
+  onAccountChange(resetForm);
   onHistoryChange(() => {
     clearStaleResult((txId) => state.transfers.find(({ txid }) => txid === txId)?.bucket);
   });

@@ -57,12 +57,6 @@ export function resetNote(): void {
   requested = null;
 }
 
-/** The code's note stays with its recipient while the user visits another view. */
-export function reopenNote(): void {
-  writeNote("", false);
-  if (requested?.isMeant) writeNote(requested.text, true);
-}
-
 /** Returns a warning for the confirmation, or "". */
 export function paymentIdWarning({ note, toRaw }: SendPlan): string {
   const isOwn = note !== requested?.text;

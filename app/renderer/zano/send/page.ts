@@ -1,5 +1,6 @@
 // The Zano-specific parts of sending a payment.
 import { isContactAddress } from "../../../contract/zano-recipient.js";
+import { sayUnsent } from "../../lib/send/failed-payment.js";
 import { clearRecipient } from "../../lib/send/recipient.js";
 import { listRecordedSends, onUnknownSendsChange } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
@@ -13,7 +14,7 @@ import { onViewShown } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { paintConfirmation } from "./confirmation.js";
 import { confirmSendText, readSendForm, type SendPlan } from "./plan.js";
-import { describeSendFailure } from "./refusals.js";
+import { describeSendFailure, isBeforeBroadcast } from "./refusals.js";
 import { send } from "./transfer.js";
 
 const SENT_TEXT =
@@ -37,7 +38,11 @@ export function createSendPage(resetForm: () => void) {
     getRecipient: ({ toRaw }) => toRaw,
     paintConfirmation,
     send,
-    describeFailure: describeSendFailure,
+    describeFailure(error) {
+      const reason = describeSendFailure(error);
+      return isBeforeBroadcast(error) ? sayUnsent(reason) : reason;
+    },
+    isConnected: () => zano.walletCheckNode().then(() => true),
     describeResult: (txId, plan) => ({ ...describeSent(SENT_TEXT, listDetails(plan)), txId }),
     resetForm,
     afterSent({ toRaw, aliasLabel }) {
@@ -66,7 +71,7 @@ export function createSendPage(resetForm: () => void) {
 
 const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
 
-/** Leaves out the note and the message below the button, which go when the user looks at the history and returns. */
+/** Leaves out the note: whatever it says, this is still the payment that may have gone out. */
 function readTyped(): string {
   const fields = ["sendAddress", "sendAmount"].map((id) => $<HTMLInputElement>(id).value);
   return JSON.stringify([...fields, state.selectedAssetId]);

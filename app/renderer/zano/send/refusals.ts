@@ -20,18 +20,21 @@ const MISSING_MONEY_TEXT =
 
 const OLD_COINS = /daemon omitted (the real bare output|a bare candidate batch)/i;
 
+const BEFORE_BROADCAST =
+  /not[_ ]enough|wrong_address|tx_is_too_big|view-only wallet|^No Zano wallet backend is running/i;
+
 const WORDINGS: [RegExp, text: string][] = [
   [
     OLD_COINS,
-    "This payment needs ZANO you received before March 2024, and the connected Zano node is too old to help spend those coins. Nothing was sent. It will work once the node is updated.",
+    "Nothing was sent. This payment needs ZANO you received before March 2024, and the connected Zano node is too old to help spend those coins. It will work once the node is updated.",
   ],
   [
     /daemon returned .{0,200}bare (output|candidate)/is,
-    "The Zano node sent back invalid data for coins you received before March 2024, so the wallet stopped. Nothing was sent. Switch to a different node and try again.",
+    "Nothing was sent. The Zano node sent back invalid data for coins you received before March 2024, so the wallet stopped. Switch to a different node and try again.",
   ],
   [
     /no_connection_to_daemon|no connection to daemon/i,
-    "The wallet lost its connection to the Zano node. Nothing was sent. Check your internet connection. If it works, try again in a few minutes, or choose another node in Settings.",
+    "Nothing was sent. The wallet lost its connection to the Zano node. Check your internet connection. If it works, try again in a few minutes, or choose another node in Settings.",
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
   [/view-only wallet/, VIEW_ONLY_TEXT],
@@ -39,11 +42,11 @@ const WORDINGS: [RegExp, text: string][] = [
   [/tx_is_too_big/i, TOO_MANY_COINS_TEXT],
   [
     /^authorization_required/,
-    "The wallet took so long that your password confirmation expired. Nothing was sent. Send the payment again.",
+    "Nothing was sent. The wallet took so long that your password confirmation expired. Send the payment again.",
   ],
   [
     /^wallet_busy/,
-    "The wallet was busy for too long to take this payment. Nothing was sent. Send it again in a minute.",
+    "Nothing was sent. The wallet was busy for too long to take this payment. Send it again in a minute.",
   ],
   [
     /not_enough_outs|not enough (outputs|outs)/i,
@@ -64,6 +67,11 @@ export function describeSendFailure(error: unknown): string {
   const wholeText = error instanceof Error ? error.message : String(error);
   // The program may mention missing money only in its output. Unknown errors are shown unchanged.
   return MISSING_MONEY.test(wholeText) ? MISSING_MONEY_TEXT : wholeText;
+}
+
+/** Whether the payment failed before the node was given it. The wallet program says "busy", for one, in both cases. */
+export function isBeforeBroadcast(error: unknown): boolean {
+  return error instanceof SendRefusal || BEFORE_BROADCAST.test(failureText(error));
 }
 
 /** The node can't help to spend the wallet's oldest coins, so trying again won't help. */

@@ -26,13 +26,7 @@ import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
 import { describeLastZano } from "../wallet/missing-zano.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { describePending } from "./funds.js";
-import {
-  followRecipient,
-  paintSendNoteHint,
-  readRequestedNote,
-  reopenNote,
-  resetNote,
-} from "./note.js";
+import { followRecipient, paintSendNoteHint, readRequestedNote, resetNote } from "./note.js";
 import { createSendPage } from "./page.js";
 import { sendAmountField } from "./plan.js";
 import { findRequestedAsset } from "./requested-asset.js";
@@ -151,10 +145,8 @@ function describeAmount(reading: AmountReading, decimalPoint?: number): string {
   return reading.reason === "price" ? "—" : "0";
 }
 
-/** The address and the amount stay when the user visits another view and comes back. */
 function openSend(): void {
   switchView("send");
-  reopenNote();
   resolveAliasDebounced(getInput("sendAddress").value);
   repaintSendForm();
   getInput("sendAddress").focus();

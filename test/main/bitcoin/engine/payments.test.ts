@@ -443,7 +443,7 @@ test("a wallet that is locked while it signs sends nothing", async (t) => {
     feeRateSatPerVb: 2,
   });
   const refused = assert.rejects(send({ planId }), {
-    message: "The wallet was closed before the payment was sent, so nothing was sent",
+    message: "Nothing was sent. The wallet was closed before the payment went out.",
   });
   // Signing takes several turns of the event loop.
   await new Promise(setImmediate);

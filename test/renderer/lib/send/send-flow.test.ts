@@ -18,7 +18,7 @@ declare global {
   /** Ends the payment under way: with a transaction's id, or with an error's message. */
   var settle: (answer: { txId: string } | { error: string }) => void;
   var changeSession: () => void;
-  var form: { password: string | null; breaksAt: string };
+  var form: { password: string | null; breaksAt: string; isConnected: boolean };
 }
 
 let page: Page;
@@ -35,7 +35,7 @@ beforeEach(async () => {
     const listeners: (() => void)[] = [];
     let sessions = 0;
     globalThis.events = [];
-    globalThis.form = { password: "secret", breaksAt: "" };
+    globalThis.form = { password: "secret", breaksAt: "", isConnected: true };
     globalThis.changeSession = () => {
       sessions++;
       for (const listener of listeners) {
@@ -67,6 +67,7 @@ beforeEach(async () => {
         return { to: address.value, note: "" };
       },
       getRecipient: ({ to }) => to,
+      isConnected: async () => form.isConnected,
       paintConfirmation() {},
       send({ to }, sessionEnded) {
         note(sessionEnded() ? "too late" : `pay ${to}`);
@@ -137,7 +138,7 @@ test("pays a confirmation once, whatever is pressed meanwhile", async () => {
 test("a refused payment stays in the form, and so does one that may have gone out", async () => {
   const lost = markSendOutcomeUnknown("time-out, not enough money");
   for (const [error, message, event, afterEdit] of [
-    ["too little", "too little", "pay Bob", ""],
+    ["too little", "Nothing was sent. too little", "pay Bob", ""],
     [lost, SEND_OUTCOME_UNKNOWN_TEXT, "pay Bob, Bob is unknown", SEND_OUTCOME_UNKNOWN_TEXT],
   ] as const) {
     await confirmPayment();
@@ -146,6 +147,22 @@ test("a refused payment stays in the form, and so does one that may have gone ou
     assert.equal(await page.$("#sendStatusDialog[open]"), null);
     await page.type("#sendAddress", "by");
     assert.deepEqual(await read(), ["Bobby", afterEdit, ""]);
+  }
+});
+
+test("the reason goes once a lost connection is back, unless the payment may have gone out", async () => {
+  const lost = markSendOutcomeUnknown("time-out");
+  for (const [error, message, later] of [
+    ["offline", "Nothing was sent. offline", ""],
+    [lost, SEND_OUTCOME_UNKNOWN_TEXT, SEND_OUTCOME_UNKNOWN_TEXT],
+  ] as const) {
+    await page.evaluate(() => (form.isConnected = false));
+    await confirmPayment();
+    await end({ error });
+    assert.equal((await read())[1], message);
+    await page.evaluate(() => (form.isConnected = true));
+    await new Promise((resolve) => setTimeout(resolve, 3500));
+    assert.deepEqual((await read()).slice(0, 2), ["Bob", later]);
   }
 });
 
