@@ -547,7 +547,7 @@ test("lets the user choose whether to pay after a payment that waits elsewhere, 
   for (const choice of ["after", "replace"]) {
     await answer(choice);
     if (choice === "replace") await page.locator("#feeConfirmDialog[open] .danger").click();
-    await waitForLog(page, /^Refused$/);
+    await waitForLog(page, /^Nothing was sent\. Refused$/);
   }
   assert.deepEqual(await calls(page, "send"), [
     { planId: "plan-1" },
@@ -635,7 +635,7 @@ test("shows why a send was refused, and keeps what was typed", async () => {
   const page = await openSend({ send: { error: "This preview has expired" } });
   await preview(page);
   await page.click("#btnConfirmSend");
-  await waitForLog(page, /^This preview has expired$/);
+  await waitForLog(page, /^Nothing was sent\. This preview has expired$/);
   assert.equal(await page.$("#sendStatusDialog[open]"), null);
   assert.equal(await text(page, "sendAmount"), "0.001");
 });
