@@ -69,3 +69,43 @@ test("a payment arrives with the chosen fee, and one that no server accepted is 
   const arrived = electrum.mempool().flatMap(({ outputs }) => outputs);
   assert.ok(arrived.some(({ valueSat }) => valueSat === 2_000_000n));
 });
+
+test("a payment that finds no connection is kept, and says that nothing was sent until there is one", async (t) => {
+  const electrum = await startElectrum();
+  t.after(() => electrum.stop());
+  const folder = temporaryFolder();
+  const wallet = electrum.createWallet(path.join(folder, "savings.btcw"), PASSWORD);
+  const friend = electrum.createWallet(path.join(folder, "friend.btcw"), PASSWORD).address;
+  electrum.fund(wallet.address, 5_000_000n);
+  electrum.mine();
+  const { page } = await startBitcoinApplication(t, {
+    electrum,
+    config: {
+      bitcoin: {
+        network: "signet",
+        electrumServers: [electrum.server],
+        lastWalletPath: wallet.file,
+      },
+    },
+  });
+  await unlock(page, PASSWORD);
+  await waitForText(page, "#sidebarBalanceAmount", "0.05");
+  await page.locator("#btnOpenSend").click();
+  await pay(page, friend, "0.01");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  electrum.behaviour.connections = "refused";
+  electrum.disconnect();
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#sendLog", "Nothing was sent. Not connected to an Electrum server");
+  assert.deepEqual(electrum.mempool(), []);
+
+  delete electrum.behaviour.connections;
+  await page.waitForFunction(() => !document.getElementById("sendLog")!.textContent);
+  await page.click("#btnOpenReceive");
+  await page.click("#btnOpenSend");
+  assert.equal(
+    await page.$eval("#sendAmount", (field) => (field as HTMLInputElement).value),
+    "0.01",
+  );
+});
