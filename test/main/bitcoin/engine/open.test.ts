@@ -213,7 +213,9 @@ test("keeps asking the only server until it works", async (t) => {
 });
 
 test("a slow connection to the only server slows down a first scan, but doesn't end it", async (t) => {
-  const { network, openWallet, walletFile, asked } = await prepareWallet(t, { firstLookMs: 100 });
+  // The scan takes several times as long as one request may.
+  const timing = { firstLookMs: 100, requestTimeoutMs: 2_000 };
+  const { network, openWallet, walletFile, asked } = await prepareWallet(t, timing);
   const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
   network.behaviour.bytesPerSecond = 60_000;
   await openWallet();
