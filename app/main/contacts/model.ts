@@ -4,7 +4,7 @@ import type { ContactFields, ContactRecord } from "../../contract/records/contac
 /** Times in epoch milliseconds, keyed by contact key. */
 export type Stamps = Record<string, number>;
 
-/** Who has written or deleted a contact. The first two are missing where the user did it. */
+/** Who wrote or deleted a contact. If the user did, `wallets` and `changedIn` are missing. */
 export interface Origin {
   /** The wallets whose other holders gave it to the user. */
   wallets?: string[];

@@ -12,7 +12,7 @@ import { MAX_ACCOUNTS } from "./account-list.js";
  * ends after this many unused ones in a row.
  */
 const GAP_LIMIT = 5;
-/** Nobody has its key, so it can't have sent anything. */
+/** Nobody can send anything from here. An endpoint that says otherwise can't be trusted. */
 const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 
 interface AccountDiscovery {
