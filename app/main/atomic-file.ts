@@ -8,6 +8,7 @@ import {
   unlinkSync,
   writeFileSync,
 } from "node:fs";
+import { rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { moveFile } from "../shell/index.js";
 import { throwDescribed } from "./describe-fault.js";
@@ -57,6 +58,27 @@ export function writeFileAtomic(
     throwDescribed(error);
   }
   flushFolder(folder);
+}
+
+/**
+ * The same for a large file, without blocking the process. Tries only once, and throws a plain error. `isMeant` is
+ * asked in the last moment whether the file may still be replaced.
+ */
+export async function replaceFile(
+  file: string,
+  content: Uint8Array,
+  isMeant: () => boolean,
+): Promise<void> {
+  const temporary = `${file}.${process.pid}.tmp`;
+  try {
+    await writeFile(temporary, content, { mode: 0o600, flush: true });
+    if (!isMeant()) throw new Error("Another file has taken its place.");
+    await rename(temporary, file);
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {});
+    throw error;
+  }
+  flushFolder(path.dirname(file));
 }
 
 /**

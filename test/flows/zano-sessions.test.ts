@@ -123,31 +123,33 @@ test("a wallet on a drive that isn't connected at the start can be opened once i
   );
 });
 
-test("an open wallet is closed when another file takes its place, and warns when its file is deleted", async (t) => {
+test("a wallet whose file is replaced or deleted while it is open gets another name", async (t) => {
   const { network, page, wallet, folder } = await startZanoApplication(t);
   const other = network.createWallet(path.join(folder, "other.zan"), NEW_PASSWORD);
   await unlock(page);
   await unlocked(page);
   assert.equal(await readAddress(page), wallet.address);
-  const firstSave = () =>
-    page.waitForFunction(async () => (await zano.simplewalletState()).isRestartDue);
-  // A file that arrives in the moment of a save can't be told from the saved one.
-  await firstSave();
   copyFileSync(other.file, wallet.file);
   await waitForText(page, "#unlockHint", "its file was replaced");
+  await waitForText(page, "#unlockHint", "is now “savings (2)”");
   await unlock(page, NEW_PASSWORD);
   await unlocked(page);
   assert.equal(await readAddress(page), other.address);
 
-  await firstSave();
-  rmSync(wallet.file);
-  await waitForText(page, "#sidebarStatusText", "Files missing");
-  // The advice sends the user there.
+  for (const file of [wallet.file, other.file]) rmSync(file);
+  await page.waitForFunction(async () => (await zano.simplewalletState()).fileFault === "gone");
   await page.click("#navSettings");
-  await page.locator("#btnViewSeed").click();
-  await page.locator("#seedConfirmPassword").fill(NEW_PASSWORD);
-  await page.keyboard.press("Enter");
-  await waitForText(page, "#seedKeysDialog", other.seed.split(" ")[5]!);
+  await page.locator("#btnSettingsLockWallet").click();
+  await waitForText(page, "#unlockHint", "is now “savings (3)”");
+  const { walletsDir } = await page.evaluate(() => zano.getPaths());
+  await page.click("#btnUnlockSwitch");
+  await page
+    .locator(`#welcomeWalletList [title="${path.join(walletsDir, "savings (3).zan")}"]`)
+    .click();
+  await prompt(page);
+  await unlock(page, NEW_PASSWORD);
+  await unlocked(page);
+  assert.equal(await readAddress(page), other.address);
 });
 
 test("switching between wallets: Cancel, the way back, and the auto-lock", async (t) => {

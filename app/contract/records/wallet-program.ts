@@ -32,7 +32,7 @@ export interface WalletProgramState {
   recoveryAdvised?: boolean;
   lastAnswerAt?: number | null;
   lastHeightProgressAt?: number | null;
-  /** Why the open wallet isn't saved any more: it would be written over another one, or bring a deleted one back. */
+  /** Why the open wallet isn't saved to its file: it would be written over another one, or bring a deleted one back. */
   fileFault?: FileFault | null;
   /** The open wallet lacks its spend key, and can't pay. Absent while that isn't known. */
   isViewOnly?: boolean;

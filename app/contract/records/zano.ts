@@ -21,6 +21,8 @@ export interface LeftRun {
 export interface SimplewalletState extends WalletProgramState {
   /** The running program has shown that its password opened the wallet. */
   passwordVerified?: boolean;
+  /** The name or path of the wallet now, since its own file was deleted or replaced while it was open. */
+  keptAs?: string;
   /** The wallet's address, known once the program has read the wallet file. */
   walletAddress?: string;
   /** 0 is an answer (an empty local chain); null means none since the launch. */

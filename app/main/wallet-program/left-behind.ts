@@ -98,7 +98,8 @@ async function findLeft(
   return [...listOwn(), ...others];
 }
 
-async function listProcesses(program: string): Promise<Process[]> {
+/** Lists this user's processes that run the program, and on most systems all others, too. */
+export async function listProcesses(program: string): Promise<Process[]> {
   if (process.platform === "linux") return listOnLinux();
   try {
     if (process.platform === "win32") return await listOnWindows(program);

@@ -1,4 +1,5 @@
 // The Zano wallet as the rest of the main process sees it: a wallet program, and the proxy in front of it.
+import { getUserDataPaths } from "../config/folders.js";
 import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
 import { checkPassword } from "./check-password.js";
@@ -9,6 +10,7 @@ import {
   init,
   isManagedProcessRunning,
   isStopRequested,
+  settleLeftCopies,
   stopSimplewallet,
   waitForLeftPrograms,
 } from "./program/index.js";
@@ -23,7 +25,10 @@ interface CloseOptions {
 
 export const engine = {
   label: "simplewallet",
-  init,
+  init(window) {
+    init(window);
+    void settleLeftCopies(getUserDataPaths().simplewalletRuntimePath);
+  },
   handleSystemResume,
   async close({ endsScan = false, ...options }: CloseOptions = {}) {
     stopCompanionProxy();

@@ -2,10 +2,6 @@
 // standard input: other users of the machine can read a command line.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { copyFile, mkdir, rm } from "node:fs/promises";
-import path from "node:path";
-import { getUserDataPaths } from "../config/folders.js";
-import { throwDescribed } from "../describe-fault.js";
 import { describeRefusal } from "../wallet-program/blocked-program.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
@@ -13,8 +9,9 @@ import { createOutputTail } from "../wallet-program/output-tail.js";
 import { readCpuSecondsOnWindows } from "../wallet-program/windows-tools.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import {
+  copyWallet,
+  deleteCopy,
   NO_ASSET_LIST_OPTION,
-  type OwnFile,
   redactWalletOutput,
   spawnSimplewalletEnv,
   toProgramPath,
@@ -23,7 +20,6 @@ import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
 const LAST_WORDS_MS = 1_000;
-const DELETE_AGAIN_MS = 5_000;
 
 export interface OneShot {
   args: string[];
@@ -32,8 +28,6 @@ export interface OneShot {
   /** The run is killed after this time; with `restartsWithWork`, after so long without output or work. */
   timeout?: { ms: number; restartsWithWork?: boolean };
   onOutput?: (text: string) => void;
-  /** The wallet that the run saves at its end. */
-  file?: OwnFile;
 }
 
 export interface OneShotResult {
@@ -83,11 +77,9 @@ export async function runOneShot({
   input,
   timeout,
   onOutput,
-  file,
 }: OneShot): Promise<OneShotResult> {
   const program = requireResolvedExe();
   const child = await spawnChild(program, [...args, NO_ASSET_LIST_OPTION]);
-  file?.protectFrom(child);
   const kill = () => void child.kill("SIGKILL");
   process.once("exit", kill);
 
@@ -173,18 +165,11 @@ export async function runSimplewalletCommand(run: WalletCommand): Promise<string
 /** The same, but a failed run is returned too, for callers that judge it themselves. */
 export async function runWalletCommand(run: WalletCommand): Promise<OneShotResult> {
   const { walletFile, daemonAddress, command, stdinLines } = run;
-  // The program saves the wallet when it ends, so it gets a copy. Saved to the wallet's own file, it would undo
-  // what the program that has the wallet open saved meanwhile, such as the recipient of a payment.
-  const folder = path.join(getUserDataPaths().userData, "one-shot");
-  // The next start recognises by this name what was left behind. With the time in it, no earlier copy is in the way.
-  const copy = path.join(folder, `wallet.zan.${process.pid}.${Date.now()}.tmp`);
+  // The program saves the wallet when it ends. That would undo what another program has saved meanwhile, such as the
+  // recipient of a payment.
+  const copy = copyWallet(walletFile);
   let result: OneShotResult;
   try {
-    // The wallet may come from a folder that no other user of the machine can read, so the copy is private too.
-    await mkdir(folder, { recursive: true, mode: 0o700 }).catch(throwDescribed);
-    await copyFile(walletFile, copy).catch(throwDescribed);
-    // Only a view-only wallet has this file, and can't be opened without it.
-    await copyFile(keyImagesBeside(walletFile), keyImagesBeside(copy)).catch(() => {});
     result = await runOneShot({
       args: [
         `--wallet-file=${toProgramPath(copy)}`,
@@ -196,32 +181,12 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
       timeout: { ms: COMMAND_TIMEOUT_MS },
     });
   } finally {
-    await deleteCopy(folder);
+    await deleteCopy(copy);
   }
   if (result.timedOut) {
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);
   }
   return result;
-}
-
-function keyImagesBeside(walletFile: string): string {
-  const { dir, name } = path.parse(walletFile);
-  return path.join(dir, `${name}.outkey2ki`);
-}
-
-/**
- * On Windows a virus scanner may hold the copy. It is then deleted later, at the latest by the next start: the run
- * itself has succeeded.
- */
-async function deleteCopy(folder: string): Promise<void> {
-  try {
-    await rm(folder, { recursive: true, force: true, maxRetries: 4 });
-  } catch (error) {
-    console.warn("[sw] the copy of a wallet can't be deleted yet:", (error as Error).message);
-    // In turn, because the next run has its copy in the same folder.
-    const deleteAgain = () => void serializeOneShot(() => deleteCopy(folder));
-    setTimeout(deleteAgain, DELETE_AGAIN_MS).unref();
-  }
 }
 
 /** A key that isn't in the text is returned as an empty string. */

@@ -3,19 +3,19 @@ import { controlWaits } from "../../support/long-waits.js";
 import { pretendMacProcessorTime } from "../../support/mac-processor-time.js";
 import { until } from "../../support/until.js";
 import assert from "node:assert/strict";
-import { existsSync, writeFileSync } from "node:fs";
+import { writeFileSync } from "node:fs";
 import files from "node:fs/promises";
 import { syncBuiltinESMExports } from "node:module";
 import path from "node:path";
 import { test } from "node:test";
 import { setConfig } from "../../../app/main/config/config.js";
-import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import {
   parseSimplewalletKeyPair,
   runExclusiveOneShot,
   runOneShot,
   runSimplewalletCommand,
 } from "../../../app/main/zano/one-shot.js";
+import { listCopies } from "../../../app/main/zano/program/copies.js";
 
 const program = path.join(dataFolder, "simplewallet");
 writeFileSync(
@@ -66,12 +66,11 @@ test("a seed is shown although a virus scanner holds the wallet's copy, which is
   syncBuiltinESMExports();
   const run = { walletFile: program, daemonAddress: "", command: "show_seed", stdinLines: [] };
   assert.equal(await runSimplewalletCommand(run), "the seed\n");
-  const folder = path.join(getUserDataPaths().userData, "one-shot");
-  assert.equal(existsSync(folder), true);
+  assert.equal(listCopies().length, 1);
   mock.restore();
   syncBuiltinESMExports();
   assert.equal(endWait(5_000), true);
-  await until("the copy is deleted", () => !existsSync(folder));
+  await until("the copy is deleted", () => listCopies().length === 0);
 });
 
 test("runs on wallet files wait for each other, even for one that fails", async () => {

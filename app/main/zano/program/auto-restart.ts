@@ -43,10 +43,12 @@ export function armAutoRestart({ check, launch, noteRefusal }: Restart): void {
       (error: Error) => error,
     );
     if (timer !== own) return;
-    timer = null;
-    if (refusal) return noteRefusal(refusal);
-    await launch().catch((error: Error) =>
-      console.error("[sw] auto-restart failed:", error.message),
-    );
+    if (refusal) noteRefusal(refusal);
+    else {
+      await launch().catch((error: Error) =>
+        console.error("[sw] auto-restart failed:", error.message),
+      );
+    }
+    if (timer === own) timer = null;
   }
 }

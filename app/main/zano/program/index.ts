@@ -12,6 +12,7 @@ export {
   clearStartArgs,
   getActiveJwtSecret,
   getLaunch,
+  getLiveProgram,
   getLastStartedDaemonAddress,
   getProcessInstance,
   getWalletRpcHeaders,
@@ -21,10 +22,10 @@ export {
   onProcessEvent,
   runningWalletRpcUrl,
 } from "./program.js";
-export { endReplacedWallet, freePath } from "./free-path.js";
+export { copyWallet, createPrivatePath, deleteCopy } from "./copies.js";
+export { settleLeftCopies } from "./left-copies.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";
 export { waitForWalletRpcReady } from "./readiness.js";
-export { createOwnFile, type OwnFile } from "./own-file.js";
 export { redactWalletOutput } from "./redact.js";
 export { checkNode, checkPayment, storeWallet, walletRpcCall } from "./rpc.js";
 export { refuseShortChain } from "./short-chain.js";
@@ -33,6 +34,7 @@ export { stopSimplewallet, waitForLeftPrograms } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
 export { findClosedScan, takeBack } from "./take-back.js";
 export { handleSystemResume } from "./wake.js";
-export { hasUnreadablePath, toProgramPath } from "./wallet-path.js";
+export { toProgramPath } from "./wallet-path.js";
+export { openCopy } from "./working-copy.js";
 
 endWithApplication(getLiveProgram);

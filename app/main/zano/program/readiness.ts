@@ -13,7 +13,6 @@ import {
   isManagedProcessRunning,
   isStopRequested,
   notePasswordAccepted,
-  type Program,
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
 import { refuseShortChain } from "./short-chain.js";
@@ -21,7 +20,6 @@ import { startSimplewallet } from "./start.js";
 import { getSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { getSyncMonitor } from "./sync-monitor.js";
-import { hasUnreadablePath } from "./wallet-path.js";
 
 // Short, so that an unlock is no slower than the program itself.
 const TCP_TIMEOUT_MS = 50;
@@ -107,6 +105,11 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
       `The wallet program can't listen on ${rpcBindIp}, port ${rpcBindPort}. Choose ${choice} in Settings → Info.`,
     );
   }
+  if (program?.copy.isDamaged()) {
+    return new Error(
+      "What a scan had read while the application was closed was damaged, perhaps by a power failure. Unlock again to go on with what was saved before.",
+    );
+  }
   if (program?.stdout.raw().includes(".outkey2ki file?")) {
     const { name, base } = path.parse(program.launch.walletFile);
     return new Error(
@@ -128,24 +131,9 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
       return new Error(explainBlockedProgram(launch.simplewalletExePath));
     }
   }
-  if (program && hasUnreadablePath(program.launch.walletFile) && !hasReadWallet(program)) {
-    return new Error(explainUnreadablePath(program.launch.walletFile));
-  }
   return new Error(
     `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
   );
-}
-
-/** Before it reports a wrong password, the program has found and read the wallet's file. */
-const hasReadWallet = ({ stdout }: Program) =>
-  getSimplewalletState().passwordVerified === true || stdout.raw().includes("invalid password");
-
-function explainUnreadablePath(walletFile: string): string {
-  const { dir, base } = path.parse(walletFile);
-  const advice = /\P{ASCII}/u.test(base)
-    ? `Rename the file “${base}”, using only the letters A to Z and digits, and then choose the wallet again.`
-    : `Move the file “${base}” out of the folder “${dir}” into one without such letters, and then choose the wallet again.`;
-  return `On Windows, Zano's wallet program can't open a file with accents or other special letters in its name or folder. ${advice}`;
 }
 
 /** The program writes its errors to its standard output. */

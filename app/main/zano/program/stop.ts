@@ -29,6 +29,7 @@ import { abortInFlightCalls, doesNodeAnswer, isAbortError, jsonRpcCall } from ".
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopSyncMonitor } from "./sync-monitor.js";
 import { cancelResumeProbe } from "./wake.js";
+import { waitForLastSaves } from "./working-copy.js";
 
 /** The next wallet waits no longer than this for a program that was told to end. */
 const LEAVE_AFTER_MS = 2_000;
@@ -84,8 +85,6 @@ export async function stopSimplewallet({
   const isEnding = underWay?.program === program;
   // A second stop would get the short grace period, since the state no longer shows a scan.
   if (save && isEnding) return underWay!.result;
-  // While the program saves, its file is missing for a moment.
-  if (!isEnding) program.file.killIfLost();
 
   setSimplewalletState({ status: "stopping", ...NO_LIVE_SCAN });
   if (!save) {
@@ -105,6 +104,7 @@ export async function stopSimplewallet({
 export async function waitForLeftPrograms(): Promise<void> {
   if (process.platform !== "win32") return;
   await Promise.all(getLeftPrograms().map(({ child }) => once(child, "exit")));
+  await waitForLastSaves();
 }
 
 /** Ends the program to start another; `wanted` is false when another caller requested a stop meanwhile. */
@@ -137,6 +137,7 @@ async function endProgram(program: Program, isBusy: boolean): Promise<StopResult
   const ending = endChild(child, { graceMs: SAVE_LIMIT_MS, needsMoreMs, tag: "sw" });
   void hasWorked();
   const exited = await ending;
+  await waitForLastSaves();
   return { exited, ms: elapsed() };
 }
 
@@ -147,6 +148,7 @@ async function closeWallet(program: Program, seen: SimplewalletState): Promise<S
   if (isScanning) void endAfterScan(program, seen);
   else void tellToEnd(program);
   const exited = !isScanning && (await waitForExit(program.child, LEAVE_AFTER_MS));
+  if (exited) await waitForLastSaves();
   // Another program may have replaced it meanwhile.
   if (!exited && getProgram() === program) {
     leaveProgram(program);
@@ -186,7 +188,6 @@ async function endAfterScan(program: Program, seen: SimplewalletState): Promise<
 
 async function tellToEnd(program: Program): Promise<void> {
   program.closedDuringScan = undefined;
-  if (program.file.killIfLost()) return;
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, LONGEST_CALL_MS);
   sendSignal(program.child, "SIGTERM", "sw");

@@ -9,11 +9,6 @@ export function toProgramPath(walletFile: string): string {
   return path.relative(getUserDataPaths().simplewalletRuntimeDir, walletFile);
 }
 
-/** Whether the program can't find the file, because it takes the code page for UTF-8. */
-export function hasUnreadablePath(walletFile: string): boolean {
-  return process.platform === "win32" && /\P{ASCII}/u.test(toProgramPath(walletFile));
-}
-
 export function fromProgramPath(programPath: string): string {
   return path.resolve(getUserDataPaths().simplewalletRuntimeDir, programPath);
 }

@@ -1,7 +1,7 @@
 // Creates the wallets of a new group from any network's page, and leaves none of them open.
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { saveConfiguration } from "../page/configuration.js";
-import { toProgramWalletName, toWalletName } from "../page/wallet-name.js";
+import { toMoneroWalletName, toWalletName } from "../page/wallet-name.js";
 import { splitSeed } from "../seed/split-seed.js";
 import { readZanoSeed } from "../seed/zano-seed.js";
 import { createMoneroMaker, isNameTaken } from "./monero-maker.js";
@@ -21,12 +21,11 @@ const MAX_NAMES = 9;
 export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal) {
   const moneroMaker = createMoneroMaker(signal);
   const phrase = (name: string) => ({ ...wallet, name, words: 12 });
-  const programName = toProgramWalletName(wallet.name) || DEFAULT_NAME;
+  const moneroName = toMoneroWalletName(wallet.name) || DEFAULT_NAME;
 
   const makers: Record<Chain, () => Promise<{ walletFile: string }>> = {
-    zano: () => makeZanoWallet({ ...wallet, name: programName }, signal),
-    monero: () =>
-      withFreeName(programName, signal, (name) => moneroMaker.make({ ...wallet, name })),
+    zano: () => makeZanoWallet(wallet, signal),
+    monero: () => withFreeName(moneroName, signal, (name) => moneroMaker.make({ ...wallet, name })),
     bitcoin: () =>
       withFreeName(wallet.name, signal, (name) => bitcoin.generateWallet(phrase(name))),
     ethereum: () => withFreeName(wallet.name, signal, (name) => eth.generateWallet(phrase(name))),

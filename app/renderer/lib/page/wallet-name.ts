@@ -22,10 +22,10 @@ export function toWalletName(text: string): string {
 }
 
 /**
- * The same for Monero and Zano. On Windows their wallet programs can't open a file whose name has accents or other
- * special letters, so these are left out too.
+ * The same for Monero. On Windows its wallet program can't open a file whose name has accents or other special letters,
+ * so these are left out too.
  */
-export function toProgramWalletName(text: string): string {
+export function toMoneroWalletName(text: string): string {
   if (!navigator.userAgent.includes("Windows")) return toWalletName(text);
   return toWalletName(text.normalize("NFD").replace(/\P{ASCII}/gu, ""));
 }

@@ -33,7 +33,7 @@ const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept. Unl
 const FILE_NOTICES: Record<FileFault, string> = {
   replaced:
     "This wallet was closed because its file was replaced. Unlock to open the file that is there now.",
-  gone: "This wallet was closed because its file was moved or deleted.",
+  gone: "This wallet's file was moved or deleted while the wallet was open.",
 };
 
 const tell = (line: string) => appendLog($("logArea"), line);
@@ -82,7 +82,9 @@ function handleBackendState(backend: SimplewalletState): void {
   if (status !== "running") cancelWarmup();
   const isLost = hasStopped || (status === "running" && backend.resumeStale);
   const isUnexpected = !state.intentionalBackendStop && !isUnlockInProgress();
-  if (hasStopped && backend.fileFault && !isUnlockInProgress()) closeLostWallet(backend);
+  // Its new name is known a moment after the program has ended.
+  const isNews = hasStopped || (status === "stopped" && backend.keptAs !== before.keptAs);
+  if (isNews && backend.fileFault && !isUnlockInProgress()) closeLostWallet(backend);
   else if (isLost && isUnexpected && !getSessionPassword()) {
     showSleepDisconnectNotice(SLEEP_NOTICE);
   }
@@ -101,10 +103,11 @@ function handleBackendState(backend: SimplewalletState): void {
 }
 
 /** What the page shows isn't the wallet that the next unlock opens. */
-function closeLostWallet({ walletFile = "", fileFault }: SimplewalletState): void {
+function closeLostWallet({ walletFile = "", fileFault, keptAs }: SimplewalletState): void {
   if (!isSameWalletFile(walletFile, state.currentWalletFile)) return;
   if (isUnlocked()) lockPage();
-  showMessage(FILE_NOTICES[fileFault!]);
+  const place = keptAs ? ` The wallet that was open is now “${keptAs}”.` : "";
+  showMessage(FILE_NOTICES[fileFault!] + place);
 }
 
 function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
@@ -157,8 +160,7 @@ function showLinkDown(backend: SimplewalletState): void {
 }
 
 function paintDetails(backend: SyncRecord & Pick<SimplewalletState, "daemonAddress">): void {
-  const hasLostFiles = backend.fileFault === "gone";
-  paintSyncDetails({ ...backend, hasLostFiles }, nodeLabelOf(backend.daemonAddress));
+  paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
 }
 
 async function showNeededRescan(backend: SimplewalletState): Promise<void> {

@@ -43,7 +43,7 @@ export function isRestartDue(config: Pick<WindowConfiguration, "companionEnabled
   return last?.isRestartDue === true && !isNeeded;
 }
 
-/** The wallet's file is gone, so the program may have the last copy of its keys. */
+/** The wallet's file was deleted or renamed, so another program couldn't open it. */
 export const isFileGone = (): boolean => last?.fileFault === "gone";
 
 /** False while it isn't known. */

@@ -2,7 +2,7 @@
 // password, and a progress log.
 import { NETWORKS } from "../../../contract/networks.js";
 import { joinNewWalletToGroup, mountGroupJoinField } from "../../lib/groups/join-field.js";
-import { toProgramWalletName } from "../../lib/page/wallet-name.js";
+import { toWalletName } from "../../lib/page/wallet-name.js";
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
@@ -81,7 +81,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
 
   field("Name").addEventListener("input", () => {
     if (isChosenByHand) return;
-    const name = toProgramWalletName(readName());
+    const name = toWalletName(readName());
     void proposeFile(name ? name + NETWORKS.zano.walletFileEnding : fileName);
   });
   $(locationButtonId).addEventListener("click", () => void chooseLocation());

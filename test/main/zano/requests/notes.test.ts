@@ -1,6 +1,6 @@
 import { prepareNotesPage } from "../../../support/notes-page.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Failure } from "../../../../app/contract/records/application.js";
@@ -9,6 +9,7 @@ import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { backoffRemainingMs } from "../../../../app/main/notes/backoff.js";
 import { runExclusiveOneShot } from "../../../../app/main/zano/one-shot.js";
+import { listCopies, readOrigin } from "../../../../app/main/zano/program/copies.js";
 import { getSimplewalletState } from "../../../../app/main/zano/program/index.js";
 import type { HttpFailure } from "../../../../peers/http-failure.js";
 import type { startNotesServer } from "../../../../peers/notes-server/index.js";
@@ -267,8 +268,7 @@ test("recognises by the last record a server that has lost some, even when other
 test("a wallet that is closed while its keys are derived gets none", async (t) => {
   const page = await prepareNotesPage(t);
   const { walletFile, password } = page.wallet;
-  const isRunning = () =>
-    readdirSync(getUserDataPaths().userData).some((name) => name.startsWith("one-shot"));
+  const isRunning = () => listCopies().some((copy) => readOrigin(copy) === null);
   const status = async () => {
     const answer = await request("notes:status", { walletFile });
     return answer.ok && [answer.enabled, answer.keysReady];

@@ -70,7 +70,7 @@ test("refuses what can't become a wallet", async (t) => {
   }
   await assert.rejects(
     request("wallet:generate", { ...wallet, password: "fine" }),
-    /^Error: Wallet generation failed \(exit 1\)\.[^]*file already exists/,
+    /^Error: A Zano wallet with that name already exists/,
   );
 
   for (const name of ["con", ".hidden", "what?", "😀".repeat(51)]) {

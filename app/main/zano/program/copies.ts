@@ -1,0 +1,195 @@
+// The copies of wallets that the wallet program works on. It saves whenever it likes, and over whatever lies there, so it
+// never gets a file of the user's. Each copy has a private folder of its own.
+import {
+  constants,
+  copyFileSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+} from "node:fs";
+import { readFile, rm } from "node:fs/promises";
+import path from "node:path";
+import type { FileFault } from "../../../contract/records/wallet-program.js";
+import { moveFile } from "../../../shell/index.js";
+import { readNames, writeFileAtomic } from "../../atomic-file.js";
+import { getUserDataPaths } from "../../config/folders.js";
+import { throwDescribed } from "../../describe-fault.js";
+import { isSameWallet } from "../../wallet-path.js";
+import { readMark } from "../../wallet-program/file-mark.js";
+
+const COPY = "wallet.zan";
+const ORIGIN = "origin.json";
+const ENDING = ".zan";
+/** Encrypted data never has so many zeros in a row. */
+const LOST_DATA = Buffer.alloc(512);
+const DELETE_AGAIN_MS = 5_000;
+
+/** The wallet's own file, which the copy was made from. */
+export interface Origin {
+  walletFile: string;
+  /** The mark of the file as it was last read or written. While it is being written, the new one is there, too. */
+  marks: string[];
+  /** Where the file's folder is. */
+  device: string;
+  /** The wallet's address, once its program has opened it. */
+  address?: string;
+}
+
+export interface Copy {
+  /** Where the program opens and saves the wallet. */
+  file: string;
+  origin: Origin;
+}
+
+/** Returns a path in a new folder, whose name begins with the id of this process. */
+export function createPrivatePath(): string {
+  const folder = copiesFolder();
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    return path.join(mkdtempSync(path.join(folder, `${process.pid}-`)), COPY);
+  } catch (error) {
+    throwDescribed(error);
+  }
+}
+
+/** Copies a wallet for a run whose changes are of no use, because nothing brings them back. */
+export function copyWallet(walletFile: string): string {
+  const file = createPrivatePath();
+  try {
+    copyFile(walletFile, file);
+    // Only a view-only wallet has this file, and can't be opened without it.
+    const keyImages = keyImagesBeside(walletFile);
+    if (existsSync(keyImages)) copyFile(keyImages, keyImagesBeside(file));
+    return file;
+  } catch (error) {
+    void deleteCopy(file);
+    throwDescribed(error);
+  }
+}
+
+/** On some disks a copy needs no space. On others a link serves while the disk is full, since each save makes a new file. */
+function copyFile(from: string, to: string): void {
+  try {
+    copyFileSync(from, to, constants.COPYFILE_FICLONE);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOSPC") throw error;
+    rmSync(to, { force: true });
+    linkSync(from, to);
+  }
+}
+
+export function createCopy(walletFile: string): Copy {
+  const file = copyWallet(walletFile);
+  const device = readDevice(path.dirname(walletFile));
+  // The wallet's file may have been replaced since it was copied.
+  const copy = { file, origin: { walletFile, marks: [readMark(file) ?? ""], device } };
+  try {
+    noteOrigin(copy);
+    return copy;
+  } catch (error) {
+    void deleteCopy(file);
+    throw error;
+  }
+}
+
+export function noteOrigin({ file, origin }: Copy): void {
+  writeFileAtomic(originBeside(file), JSON.stringify(origin), { ownerOnly: true });
+}
+
+export const listCopies = (): string[] =>
+  readNames(copiesFolder()).map((name) => path.join(copiesFolder(), name, COPY));
+
+/** Returns null for a copy that was made for a short run. */
+export function readOrigin(copy: string): Origin | null {
+  try {
+    return JSON.parse(readFileSync(originBeside(copy), "utf8")) as Origin;
+  } catch {
+    return null;
+  }
+}
+
+/** Finds the copy that was made from a wallet's file, which may have been renamed since. */
+export function findCopy(walletFile: string): Copy | null {
+  const mark = readMark(walletFile);
+  if (!mark) return null;
+  const copies = listCopies().flatMap((file) => {
+    const origin = readOrigin(file);
+    return origin?.marks.includes(mark) ? [{ file, origin }] : [];
+  });
+  const isOwn = ({ origin }: Copy) => isSameWallet(origin.walletFile, walletFile);
+  // The user may have copied the file of another wallet that is open.
+  const isMoved = ({ origin }: Copy) => !origin.marks.includes(readMark(origin.walletFile) ?? "");
+  return copies.find(isOwn) ?? copies.find(isMoved) ?? null;
+}
+
+/** What has become of the wallet's file. Returns null also while its drive isn't connected. */
+export function findFault({ walletFile, marks, device }: Origin): FileFault | null {
+  const found = readMark(walletFile);
+  if (found) return marks.includes(found) ? null : "replaced";
+  const folder = path.dirname(walletFile);
+  const isUnreadable = found === null && existsSync(folder);
+  // An empty folder may be the place of a drive.
+  const isAway = readNames(folder).length === 0 && readDevice(folder) !== device;
+  return isUnreadable || isAway ? null : "gone";
+}
+
+/** The device that a folder is on, or was on if it was deleted. */
+function readDevice(folder: string): string {
+  const found = statSync(folder, { bigint: true, throwIfNoEntry: false });
+  const parent = path.dirname(folder);
+  return found || parent === folder ? String(found?.dev) : readDevice(parent);
+}
+
+/** Finds the wallet's file, even if it was renamed in its folder. */
+export function findOwnFile({ walletFile, marks }: Origin): string | undefined {
+  const isOwn = (file: string) => marks.includes(readMark(file) || "none");
+  if (isOwn(walletFile)) return walletFile;
+  const { dir } = path.parse(walletFile);
+  const names = readNames(dir).filter((name) => name.toLowerCase().endsWith(ENDING));
+  return names.map((name) => path.join(dir, name)).find(isOwn);
+}
+
+/** Whether the copy holds what the wallet's file lacks, for example a scan that went on without the application. */
+export async function isNewer({ file }: Copy, walletFile: string): Promise<boolean> {
+  if (readMark(file) === readMark(walletFile)) return false;
+  // The program never flushes what it saves, so a file may be incomplete after a power failure.
+  const content = await readFile(file).catch(() => LOST_DATA);
+  return content.length > 0 && !content.includes(LOST_DATA);
+}
+
+/**
+ * The program renames its last copy, gives the new one its name, and then deletes the last one. It may end in between,
+ * or a virus scanner may hold the new copy.
+ */
+export function finishSave(file: string): void {
+  if (existsSync(file)) return;
+  const { dir, base } = path.parse(file);
+  const names = readNames(dir).sort().reverse();
+  const last = names.find((name) => name.startsWith(`${base}.oldtmp_`));
+  const saved = last?.replace(".oldtmp_", ".newtmp_");
+  const found = names.find((name) => name === saved) ?? last;
+  if (found) moveFile(path.join(dir, found), file);
+}
+
+/** On Windows a virus scanner may hold a file. It is then deleted later, at the latest by the application's next start. */
+export async function deleteCopy(file: string): Promise<void> {
+  try {
+    await rm(path.dirname(file), { recursive: true, force: true, maxRetries: 4 });
+  } catch (error) {
+    console.warn("[sw] the copy of a wallet can't be deleted yet:", (error as Error).message);
+    setTimeout(() => void deleteCopy(file), DELETE_AGAIN_MS).unref();
+  }
+}
+
+export function keyImagesBeside(walletFile: string): string {
+  const { dir, name } = path.parse(walletFile);
+  return path.join(dir, `${name}.outkey2ki`);
+}
+
+const originBeside = (file: string) => path.join(path.dirname(file), ORIGIN);
+
+const copiesFolder = () => path.join(getUserDataPaths().userData, "open-wallets");

@@ -1,0 +1,48 @@
+// Puts what the wallet program has saved in the place of the wallet's own file. Only the file that was read or written
+// last is replaced, so a backup or another wallet that the user puts there stays as it is.
+import { existsSync } from "node:fs";
+import { copyFile, readFile } from "node:fs/promises";
+import { replaceFile } from "../../atomic-file.js";
+import { MARK_BYTES, readMark } from "../../wallet-program/file-mark.js";
+import { type Copy, findFault, findOwnFile, keyImagesBeside, noteOrigin } from "./copies.js";
+import { choosePlace, noteKept } from "./kept-wallets.js";
+
+/**
+ * Returns false if that has to wait, for example for a drive. Only the last time, a wallet whose file was deleted or
+ * replaced gets a file with another name.
+ */
+export async function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Promise<boolean> {
+  const { file, origin } = copy;
+  const mark = readMark(file);
+  const own = findOwnFile(origin);
+  if (!mark || (own && readMark(own) === mark)) return true;
+  const isLost = isLast && findFault(origin) !== null;
+  const place = own ?? (isLost && choosePlace(origin.walletFile, origin.address));
+  if (!place) return false;
+  try {
+    await replaceWallet(copy, place);
+    return true;
+  } catch (error) {
+    console.warn("[sw] the wallet's file can't be written yet:", (error as Error).message);
+    return false;
+  }
+}
+
+async function replaceWallet(copy: Copy, place: string): Promise<void> {
+  const { file, origin } = copy;
+  const content = await readFile(file);
+  const mark = content.toString("hex", 0, MARK_BYTES);
+  const before = readMark(place) ?? "";
+  const isOwn = origin.marks.includes(before);
+  // The application may be killed before the file is replaced, or right after.
+  if (isOwn) noteOrigin({ ...copy, origin: { ...origin, marks: [before, mark] } });
+  await replaceFile(place, content, () => readMark(place) === before);
+  if (isOwn) {
+    origin.marks = [mark];
+    noteOrigin(copy);
+  }
+  if (place === origin.walletFile) return;
+  const keyImages = keyImagesBeside(file);
+  if (existsSync(keyImages)) await copyFile(keyImages, keyImagesBeside(place));
+  noteKept({ lost: origin.walletFile, file: place, mark, address: origin.address });
+}

@@ -1,0 +1,165 @@
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { randomBytes } from "node:crypto";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { getWalletsDir } from "../../../../app/main/config/folders.js";
+import { createCopy, listCopies } from "../../../../app/main/zano/program/copies.js";
+import { settleLeftCopies } from "../../../../app/main/zano/program/left-copies.js";
+import { openCopy, type WorkingCopy } from "../../../../app/main/zano/program/working-copy.js";
+
+function emptyFolder(): string {
+  const folder = getWalletsDir("zano");
+  rmSync(folder, { recursive: true, force: true });
+  mkdirSync(folder, { recursive: true });
+  return folder;
+}
+
+/** Leaves a wallet's copy like an application that was killed after the program had saved. */
+function prepare() {
+  const folder = emptyFolder();
+  const walletFile = path.join(folder, "savings.zan");
+  const [old, read] = [randomBytes(2_000), randomBytes(3_000)];
+  writeFileSync(walletFile, old);
+  const { file } = createCopy(walletFile);
+  writeFileSync(file, read);
+  const ended = execFileSync(process.execPath, ["-p", "process.pid"], { encoding: "utf8" }).trim();
+  const left = path.join(path.dirname(path.dirname(file)), `${ended}-left`);
+  renameSync(path.dirname(file), left);
+  return { folder, walletFile, old, read, copy: path.join(left, "wallet.zan") };
+}
+
+type Left = ReturnType<typeof prepare>;
+
+const printLoaded = ({ path }: WorkingCopy) =>
+  `(need_to_resync=0)\n[W:ZxAlic] Loaded wallet file ${path} with public address ZxAlice, file_size: 9`;
+
+test("the next start looks after wallets whose application was killed", async () => {
+  const cases: [what: string, change: (left: Left) => void, files: string[]][] = [
+    ["is still there", () => {}, ["savings.zan"]],
+    [
+      "was renamed",
+      ({ walletFile, folder }) => renameSync(walletFile, path.join(folder, "x.zan")),
+      ["x.zan"],
+    ],
+    [
+      "is on a drive that isn't connected",
+      ({ folder, copy }) => {
+        rmSync(folder, { recursive: true });
+        const origin = path.join(path.dirname(copy), "origin.json");
+        writeFileSync(origin, readFileSync(origin, "utf8").replace(/"device":"\d+/, "$&0"));
+      },
+      [],
+    ],
+    [
+      "was deleted with its folder",
+      ({ folder }) => rmSync(folder, { recursive: true }),
+      ["savings (2).zan"],
+    ],
+    ["was deleted", ({ walletFile }) => rmSync(walletFile), ["savings (2).zan"]],
+    [
+      "was replaced",
+      ({ walletFile }) => writeFileSync(walletFile, randomBytes(99)),
+      ["savings (2).zan", "savings.zan"],
+    ],
+  ];
+  for (const [what, change, files] of cases) {
+    const left = prepare();
+    change(left);
+    await settleLeftCopies("no-such-program");
+    const found = existsSync(left.folder) ? readdirSync(left.folder).sort() : [];
+    assert.deepEqual(found, files, what);
+    const kept = files.find((name) => name.includes("(2)"));
+    if (kept) assert.deepEqual(readFileSync(path.join(left.folder, kept)), left.read, what);
+    // The next unlock of the others goes on with the copy.
+    assert.equal(existsSync(left.copy), !kept, what);
+    rmSync(path.dirname(left.copy), { recursive: true, force: true });
+  }
+  const { copy, old } = prepare();
+  writeFileSync(copy, old);
+  await settleLeftCopies("no-such-program");
+  assert.deepEqual(listCopies(), []);
+});
+
+test("an unlock goes on with what was left, unless that is damaged", async () => {
+  const cases: [what: string, change: (left: Left) => void, isUsed: boolean][] = [
+    ["whole", () => {}, true],
+    [
+      "in the middle of a save",
+      ({ copy, old }) => {
+        renameSync(copy, `${copy}.newtmp_2`);
+        writeFileSync(`${copy}.newtmp_1`, "");
+        writeFileSync(`${copy}.oldtmp_2`, old);
+      },
+      true,
+    ],
+    ["empty", ({ copy }) => writeFileSync(copy, ""), false],
+    [
+      "not all on the disk",
+      ({ copy, read }) => writeFileSync(copy, Buffer.concat([read, Buffer.alloc(4_096)])),
+      false,
+    ],
+  ];
+  for (const [what, change, isUsed] of cases) {
+    const left = prepare();
+    change(left);
+    const copy = await openCopy(left.walletFile);
+    assert.deepEqual(readFileSync(copy.path), isUsed ? left.read : left.old, what);
+    await copy.save();
+    // Only its program can tell whether the copy is a wallet.
+    assert.deepEqual(readFileSync(left.walletFile), left.old, what);
+    copy.hear(printLoaded(copy));
+    await copy.close();
+    assert.deepEqual(readFileSync(left.walletFile), isUsed ? left.read : left.old, what);
+    assert.deepEqual(listCopies(), [], what);
+  }
+});
+
+test("a damaged copy is tried once, and one that a wrong password didn't open again", async () => {
+  for (const [printed, isKept] of [
+    ["Detected format: WALLET_FILE_BINARY_HEADER_VERSION_5 (need_to_resync=1)", false],
+    ["internal error: failed to deserialize", false],
+    ["Error: invalid password", true],
+  ] as const) {
+    const { walletFile, old, read } = prepare();
+    const first = await openCopy(walletFile);
+    first.hear(printed);
+    await first.close();
+    assert.deepEqual(readFileSync(walletFile), old);
+    const second = await openCopy(walletFile);
+    assert.deepEqual(readFileSync(second.path), isKept ? read : old, printed);
+    second.hear(printLoaded(second));
+    await second.close();
+  }
+});
+
+test("computers that replace each other's file leave one other file, unless it has changed", async () => {
+  const folder = emptyFolder();
+  const walletFile = path.join(folder, "savings.zan");
+  writeFileSync(walletFile, randomBytes(99));
+  const second = path.join(folder, "savings (2).zan");
+  for (const files of [2, 2, 3]) {
+    const copy = await openCopy(walletFile);
+    copy.hear(printLoaded(copy));
+    const read = randomBytes(99);
+    writeFileSync(copy.path, read);
+    writeFileSync(walletFile, randomBytes(99));
+    if (files === 3) writeFileSync(second, randomBytes(99));
+    await copy.close();
+    assert.equal(readdirSync(folder).length, files);
+    assert.deepEqual(
+      readFileSync(files === 3 ? path.join(folder, "savings (3).zan") : second),
+      read,
+    );
+  }
+});
