@@ -9,7 +9,6 @@ import {
   environmentFor,
   IS_DETACHED,
   isAlive,
-  sendSignal,
   waitForLastWords,
 } from "../../wallet-program/child-process.js";
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
@@ -234,8 +233,6 @@ function listen(program: Program): void {
     // Printed right after the wallet was decrypted, long before its first scan ends.
     if (stdout.raw().includes("Loaded wallet file ")) notePasswordAccepted(instance);
     copy.hear(stdout.raw());
-    // It would read the whole chain again.
-    if (copy.isDamaged()) sendSignal(child, "SIGKILL", "sw");
     program.walletName ??= findWalletName(stdout.raw(), copy.path);
     const { targetHeight, ...parsed } = parseSyncProgress(lines, progress);
     progress = parsed;
