@@ -141,11 +141,8 @@ test("a wallet whose file is replaced or deleted while it is open gets another n
   await page.click("#navSettings");
   await page.locator("#btnSettingsLockWallet").click();
   await waitForText(page, "#unlockHint", "is now “savings (3)”");
-  const { walletsDir } = await page.evaluate(() => zano.getPaths());
   await page.click("#btnUnlockSwitch");
-  await page
-    .locator(`#welcomeWalletList [title="${path.join(walletsDir, "savings (3).zan")}"]`)
-    .click();
+  await page.locator('#welcomeWalletList [title$="savings (3).zan"]').click();
   await prompt(page);
   await unlock(page, NEW_PASSWORD);
   await unlocked(page);

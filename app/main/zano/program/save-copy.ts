@@ -20,7 +20,8 @@ export async function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Pro
   const place = own ?? (isLost && choosePlace(origin.walletFile, origin.address));
   if (!place) return false;
   try {
-    await replaceWallet(copy, place);
+    // The user may replace the file from now on.
+    await replaceWallet(copy, place, readMark(place) ?? "");
     return true;
   } catch (error) {
     console.warn("[sw] the wallet's file can't be written yet:", (error as Error).message);
@@ -28,11 +29,11 @@ export async function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Pro
   }
 }
 
-async function replaceWallet(copy: Copy, place: string): Promise<void> {
+/** Throws if the file has another mark than `before` by then. */
+async function replaceWallet(copy: Copy, place: string, before: string): Promise<void> {
   const { file, origin } = copy;
   const content = await readFile(file);
   const mark = content.toString("hex", 0, MARK_BYTES);
-  const before = readMark(place) ?? "";
   const isOwn = origin.marks.includes(before);
   // The application may be killed before the file is replaced, or right after.
   if (isOwn) noteOrigin({ ...copy, origin: { ...origin, marks: [before, mark] } });

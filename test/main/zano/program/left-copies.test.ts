@@ -125,6 +125,23 @@ test("an unlock goes on with what was left, unless that is damaged", async () =>
   }
 });
 
+test("a file that is replaced in the middle of a save stays", async () => {
+  const copies: WorkingCopy[] = [];
+  for (let step = 0; step < 12; step += 1) {
+    const { walletFile } = prepare();
+    const copy = await openCopy(walletFile);
+    copy.hear(printLoaded(copy));
+    const saving = copy.save();
+    for (let turn = 0; turn < step; turn += 1) await new Promise(setImmediate);
+    const other = randomBytes(99);
+    writeFileSync(walletFile, other);
+    await saving;
+    assert.deepEqual(readFileSync(walletFile), other, `step ${step}`);
+    copies.push(copy);
+  }
+  await Promise.all(copies.map((copy) => copy.close()));
+});
+
 test("a damaged copy is tried once, and one that a wrong password didn't open again", async () => {
   for (const [printed, isKept] of [
     ["Detected format: WALLET_FILE_BINARY_HEADER_VERSION_5 (need_to_resync=1)", false],
