@@ -1,13 +1,14 @@
 // The copies of wallets that the wallet program works on. It saves whenever it likes, and over whatever lies there, so it
 // never gets a file of the user's. Each copy has a private folder of its own.
+import { randomUUID } from "node:crypto";
 import {
   constants,
   copyFileSync,
   existsSync,
   linkSync,
   mkdirSync,
-  mkdtempSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
 } from "node:fs";
@@ -23,6 +24,7 @@ import { readMark } from "../../wallet-program/file-mark.js";
 
 const COPY = "wallet.zan";
 const ORIGIN = "origin.json";
+const SPARE = "spare";
 const ENDING = ".zan";
 /** Encrypted data never has so many zeros in a row. */
 const LOST_DATA = Buffer.alloc(512);
@@ -47,13 +49,21 @@ export interface Copy {
 
 /** Returns a path in a new folder, whose name begins with the id of this process. */
 export function createPrivatePath(): string {
-  const folder = copiesFolder();
+  const spare = path.join(copiesFolder(), SPARE);
+  const folder = path.join(copiesFolder(), `${process.pid}-${randomUUID()}`);
   try {
-    mkdirSync(folder, { recursive: true, mode: 0o700 });
-    return path.join(mkdtempSync(path.join(folder, `${process.pid}-`)), COPY);
+    if (!existsSync(spare)) mkdirSync(spare, { recursive: true, mode: 0o700 });
+    // A full disk has no room for another folder, but a folder can still be renamed.
+    renameSync(spare, folder);
   } catch (error) {
     throwDescribed(error);
   }
+  try {
+    mkdirSync(spare, { mode: 0o700 });
+  } catch {
+    // There is none for the next time.
+  }
+  return path.join(folder, COPY);
 }
 
 /** Copies a wallet for a run whose changes are of no use, because nothing brings them back. */
@@ -89,19 +99,21 @@ export function createCopy(walletFile: string): Copy {
   const copy = { file, origin: { walletFile, marks: [readMark(file) ?? ""], device } };
   try {
     noteOrigin(copy);
-    return copy;
   } catch (error) {
-    void deleteCopy(file);
-    throw error;
+    // On a full disk a wallet can still be opened, and is saved once there is room.
+    console.warn("[sw] a wallet's copy has no record yet:", (error as Error).message);
   }
+  return copy;
 }
 
 export function noteOrigin({ file, origin }: Copy): void {
   writeFileAtomic(originBeside(file), JSON.stringify(origin), { ownerOnly: true });
 }
 
-export const listCopies = (): string[] =>
-  readNames(copiesFolder()).map((name) => path.join(copiesFolder(), name, COPY));
+export function listCopies(): string[] {
+  const names = readNames(copiesFolder()).filter((name) => name !== SPARE);
+  return names.map((name) => path.join(copiesFolder(), name, COPY));
+}
 
 /** Returns null for a copy that was made for a short run. */
 export function readOrigin(copy: string): Origin | null {
