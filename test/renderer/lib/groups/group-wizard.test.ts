@@ -137,7 +137,7 @@ test("takes the first free name, and retries only if a name is taken", async () 
   }
 });
 
-test("leaves accents out of a group's Monero and Zano wallet names on Windows only", async (t) => {
+test("leaves accents out of the name of a group's Monero wallet on Windows only", async (t) => {
   const setSystem = (userAgent: string) =>
     page.evaluate((value) => {
       Object.defineProperty(navigator, "userAgent", { value, configurable: true });
@@ -155,7 +155,7 @@ test("leaves accents out of a group's Monero and Zano wallet names on Windows on
     await summary();
     const asked = (await made()).filter((call) => !call.includes("groupsAddMember"));
     assert.deepEqual(asked, [
-      `zano.walletGenerate /wallets/${name}.zan`,
+      `zano.walletGenerate /wallets/${groupName}.zan`,
       `monero.createWallet ${name}`,
       `bitcoin.generateWallet ${groupName}`,
     ]);
