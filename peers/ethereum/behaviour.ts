@@ -27,6 +27,8 @@ export interface EndpointBehaviour {
   broadcast?: BroadcastBehaviour;
   /** The last block that it received. It answers as of that block, and doesn't pass payments on. */
   stuckAt?: number;
+  /** Has receipts only for this many of the last blocks. */
+  keptReceipts?: number;
   /** Falsifies results, by method. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
 }

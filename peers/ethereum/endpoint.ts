@@ -56,6 +56,8 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     const { stuckAt } = behaviour;
     if (method === "eth_getTransactionCount" && (await isStateGone(params[1])))
       return { error: { code: SERVER_ERROR, message: "missing trie node" } };
+    if (method === "eth_getTransactionReceipt" && (await isReceiptGone(params[0])))
+      return { result: null };
     try {
       const isStuck = stuckAt !== undefined;
       const asking = isStuck ? askStuckNode(stuckAt, method, params) : rpc(method, ...params);
@@ -70,6 +72,15 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   async function isStateGone(block: unknown): Promise<boolean> {
     if (!String(block).startsWith("0x")) return false;
     return Number(await rpc("eth_blockNumber")) - Number(block) >= KEPT_STATES;
+  }
+
+  /** Such an endpoint still shows the transaction, with its block. */
+  async function isReceiptGone(hash: unknown): Promise<boolean> {
+    const { keptReceipts } = behaviour;
+    if (keptReceipts === undefined) return false;
+    const receipt = await rpc<{ blockNumber: string } | null>("eth_getTransactionReceipt", hash);
+    const height = Number(await rpc("eth_blockNumber"));
+    return receipt !== null && height - Number(receipt.blockNumber) >= keptReceipts;
   }
 
   async function broadcast(

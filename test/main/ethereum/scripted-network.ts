@@ -45,9 +45,11 @@ export interface Endpoint {
   mute?: "always" | "eth_getTransactionByHash";
   /** Returns null for every transaction. */
   isBlind?: boolean;
+  /** No longer has the receipts of mined transactions. */
+  isForgetful?: boolean;
   pool: Set<string>;
   /** Receipts by hash. */
-  mined: Map<string, object>;
+  mined: Map<string, Record<string, unknown>>;
   /** How many transactions of the account are mined. */
   count: number;
   /** How often it was sent a transaction. */
@@ -192,9 +194,11 @@ async function answer(asked: Endpoint, init: RequestInit | undefined): Promise<R
   const isKnown = !asked.isBlind && (asked.pool.has(hash) || asked.mined.has(hash));
   switch (method) {
     case "eth_getTransactionByHash":
-      return result(isKnown ? { hash, blockNumber: null } : null);
+      return result(
+        isKnown ? { hash, blockNumber: asked.mined.get(hash)?.blockNumber ?? null } : null,
+      );
     case "eth_getTransactionReceipt":
-      return result(isKnown ? (asked.mined.get(hash) ?? null) : null);
+      return result((isKnown && !asked.isForgetful && asked.mined.get(hash)) || null);
     case "eth_getBlockByNumber":
       return result({ transactions: [...asked.mined.keys()].slice(-1) });
     case "eth_getTransactionCount":

@@ -6,7 +6,7 @@ import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";
 import { type EthereumSession, getEthereumState, isOpen } from "../session.js";
 import { broadcastToAll, type Submission } from "./broadcast.js";
-import { hasTransaction, isMissing, readReports } from "./endpoint-reports.js";
+import { hasTransaction, isIncluded, isMissing, readReports } from "./endpoint-reports.js";
 import { judgeBlocks, judgeLoss } from "./judge-reports.js";
 import { isFinal, isMined, isPending, isWrittenOff, restoreUntil } from "./record.js";
 import { followSuccessor, mayBeRepeated, readBlockOfNonce } from "./repeated-payment.js";
@@ -37,7 +37,7 @@ export async function checkStatus(
   if (!isHeld() || isFinal(record)) return;
   if (indexed) reports.push({ host: "indexer", status: indexed.to, inBlock: indexed });
 
-  const wasNonceUsed = record.nonceUsedSeenAt !== undefined;
+  const { nonceUsedSeenAt } = record;
   const isFound = reports.some(hasTransaction);
   if (isFound) {
     endSearch(session, record);
@@ -45,14 +45,17 @@ export async function checkStatus(
   }
   // Claims are timed, so all must be judged every time.
   const loss = judgeLoss(session, record, isFound ? [] : reports, sent);
-  const block = judgeBlocks(session, record, reports);
+  // Where one endpoint only shows that a block holds it, others may still have the receipt.
+  const isInBlock = reports.some(isIncluded);
+  const telling = isInBlock ? reports.filter(({ inBlock }) => inBlock) : reports;
+  const block = judgeBlocks(session, record, telling);
   // The block that held it may have been replaced by one without it.
   const isUndone =
-    isMined(record) && reports.some(({ status }) => status && status !== record.status);
+    isMined(record) && telling.some(({ status }) => status && status !== record.status);
   const isBack = isUndone || (isFound && isWrittenOff(record));
   const settlement = block ?? (isBack ? ({ to: "pending" } as const) : loss);
   // A repeated payment is looked for at once, since the history would show it beside the one that it replaced.
-  const isNonceNews = !wasNonceUsed && !settlement;
+  const isNonceNews = nonceUsedSeenAt === undefined && !settlement;
   if ((isNonceNews || settlement?.to === "replaced") && mayBeRepeated(session, record)) {
     const { hash, status } = record;
     const search = readBlockOfNonce(session, record);
@@ -66,6 +69,10 @@ export async function checkStatus(
     if (transactions.some((each) => isSameHex(hash, (Object(each) as PendingTx).hash))) return;
   }
   if (settlement) settle(session, record, settlement);
+  // Whether it succeeded isn't known yet, but it no longer waits, and the balance is already without it.
+  if (isInBlock && isPending(record)) {
+    record.nonceUsedSeenAt = nonceUsedSeenAt ?? session.now();
+  }
 
   if (!sent && isPending(record) && reports.some(isMissing)) await restore(session, record);
 }

@@ -15,6 +15,7 @@ import { nonceForNext } from "../../../../app/main/ethereum/engine/choose-nonce.
 import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/pending/notices.js";
 import { getEthereumState, updateState } from "../../../../app/main/ethereum/session.js";
 import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
+import { pendingReservations } from "../../../../app/main/ethereum/engine/reservations.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
 const NONCE_USED = { refuses: "nonce too low" };
@@ -332,6 +333,34 @@ for (const [name, [misbehave, status]] of Object.entries(secondEndpoints)) {
     }
   });
 }
+
+test("an old payment has arrived, although most endpoints have dropped its receipt", async (t) => {
+  const nodes = [endpoint("takes"), endpoint("takes"), endpoint("takes")] as const;
+  const [, denying, last] = nodes;
+  const { session, wait } = openWallet(t, [...nodes]);
+  const { hash, report } = pay(session);
+  await report;
+  const [record] = session.payload.pendingTxs;
+  for (const node of nodes) {
+    mineAt(node, hash);
+    mineAt(node, `0x${"ab".repeat(32)}`);
+    Object.assign(node, { count: 1, isForgetful: true, receives: [NONCE_USED] });
+  }
+  await wait(MINUTE_MS);
+  assert.equal(pendingReservations(session).ethWei, 0n);
+  denying.mined.delete(hash);
+  last.mined.delete(hash);
+  await wait(60 * MINUTE_MS);
+  assert.equal(record?.status, undefined, "it isn't lost, and may have failed");
+
+  mineAt(last, hash);
+  last.isForgetful = false;
+  await wait(MINUTE_MS);
+  assert.equal(record?.status, "confirmed");
+  last.isForgetful = true;
+  await wait(MINUTE_MS);
+  assert.equal(record?.status, "confirmed");
+});
 
 test("a payment that one endpoint keeps to itself reaches the network through another", async (t) => {
   const [selfish, sound] = [endpoint("takes"), endpoint("takes")];
