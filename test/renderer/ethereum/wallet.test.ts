@@ -129,7 +129,7 @@ test("sorts known balances by value, and doesn't show an unreadable one as zero"
     "BRK|—|",
   ]);
   // The stablecoin's dollar is assumed, not a market price, so the total has no "≈".
-  assert.deepEqual(await sidebarOf(page), ["$50.00", "1.2045 ETH"]);
+  assert.deepEqual(await sidebarOf(page), ["$50.00", "+ 1.2045 ETH"]);
   assert.match(
     await page.$eval("#sidebarBalanceAmount", (amount) => (amount as HTMLElement).title),
     /prices are unavailable.+\n.+aren't known/,

@@ -97,23 +97,24 @@ function balanceHeadline(): Headline {
     const isOffline = Boolean(lastEthState?.lastError);
     return { lead: "—", sub: isOffline ? "Balance not known yet" : "Checking balance…" };
   }
-  const { total, hasMarketPriced, isComplete } = computePortfolioUsdTotal();
+  const { total, hasMarketPriced, unpriced } = computePortfolioUsdTotal();
+  const isPriced = unpriced.size === 0;
   const isRead = state.tokens.filter(isInUse).every(({ balanceAtomic }) => balanceAtomic !== null);
-  if (total === 0 && !(isComplete && isRead)) {
+  if (total === 0 && !(isPriced && isRead)) {
     return {
       lead: formatEth(balanceWei),
       isEther: true,
       sub: `Ethereum ${lastEthState?.network ?? "mainnet"}`,
-      title: isComplete
+      title: isPriced
         ? "Some token balances aren't known right now"
         : "USD prices are unavailable right now",
     };
   }
   return {
     lead: formatUsd(total, { isRough: hasMarketPriced }),
-    sub: `${formatEth(balanceWei)} ETH`,
+    sub: `${unpriced.has("ether") ? "+ " : ""}${formatEth(balanceWei)} ETH`,
     title: [
-      !isComplete &&
+      unpriced.has("token") &&
         "Some token prices are unavailable — the total covers the assets we could price",
       !isRead && "Some token balances aren't known right now — the total leaves them out",
     ]

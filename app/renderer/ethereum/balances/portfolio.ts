@@ -11,20 +11,22 @@ interface PortfolioTotal {
   total: number;
   /** Part of the total depends on market prices, so it is only approximate. */
   hasMarketPriced: boolean;
-  /** Every asset that the account holds has a price. */
-  isComplete: boolean;
+  /** What the total leaves out because the price isn't known. */
+  unpriced: ReadonlySet<"ether" | "token">;
 }
 
 export function computePortfolioUsdTotal(): PortfolioTotal {
   const etherPrice = getEthPriceUsd();
   const holdings = [
     {
+      kind: "ether" as const,
       amount: state.balanceWei,
       decimals: ETH_DECIMALS,
       price: etherPrice,
       isMarketPrice: etherPrice !== null,
     },
     ...state.tokens.filter(isInUse).map((token) => ({
+      kind: "token" as const,
       amount: readBalance(token),
       decimals: token.decimals,
       price: assetPriceUsd(token),
@@ -36,7 +38,7 @@ export function computePortfolioUsdTotal(): PortfolioTotal {
       return sum + atomicToUsd(amount!, decimals, price ?? 0);
     }, 0),
     hasMarketPriced: holdings.some(({ isMarketPrice }) => isMarketPrice),
-    isComplete: holdings.every(({ price }) => price !== null),
+    unpriced: new Set(holdings.filter(({ price }) => price === null).map(({ kind }) => kind)),
   };
 }
 

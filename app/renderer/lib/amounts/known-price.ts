@@ -8,6 +8,8 @@ export type Price = FetchedPrice;
 
 /** The last trusted price. */
 export interface KnownPrice extends Price {
+  /** When it was fetched, if it now only serves to check the next answer. `fetchedAt` is 0 then. */
+  retiredFrom?: number;
   /** The latest answer, if it is too far from the trusted price to be believed. */
   doubted?: Price & { since: number };
 }
@@ -25,7 +27,7 @@ export const RECHECK_AFTER_MS = 60_000;
 
 /**
  * Accepts an answer that is near the last price, or near one that has been in doubt for long enough. In between,
- * another source settles the doubt if it can.
+ * another source settles the doubt if it can. A price from the day before says nothing about today's.
  */
 export async function checkAnswer(
   known: KnownPrice | undefined,
@@ -33,7 +35,8 @@ export async function checkAnswer(
   askOther: () => Promise<Price | null | undefined>,
 ): Promise<KnownPrice> {
   if (!known || isNear(answer, known)) return answer;
-  const { doubted } = known;
+  const { doubted, retiredFrom = known.fetchedAt } = known;
+  if (answer.fetchedAt - retiredFrom >= DAY_MS) return answer;
   const isRepeated = doubted && isNear(answer, doubted);
   // The clock may have been set back.
   const since = Math.min(isRepeated ? doubted.since : Infinity, answer.fetchedAt);
@@ -44,6 +47,10 @@ export async function checkAnswer(
     if (isNear(other, known)) return other;
   }
   return { ...known, doubted: { ...answer, since } };
+}
+
+export function retire({ usd, fetchedAt, retiredFrom = fetchedAt }: KnownPrice): KnownPrice {
+  return { usd, fetchedAt: 0, retiredFrom };
 }
 
 /** The price for turning dollars into a payment. */
@@ -76,7 +83,9 @@ export function readPrice(value: unknown): KnownPrice | null {
   const usd = toFiniteNumber(stored.usd) ?? 0;
   if (usd <= 0) return null;
   // Earlier versions stored the time as `at`.
-  const price = { usd, fetchedAt: toFiniteNumber(stored.fetchedAt ?? stored.at) ?? 0 };
+  const fetchedAt = toFiniteNumber(stored.fetchedAt ?? stored.at) ?? 0;
+  const retiredFrom = toFiniteNumber(stored.retiredFrom);
+  const price = { usd, fetchedAt, ...(retiredFrom && { retiredFrom }) };
   const doubted = readPrice(stored.doubted);
   if (!doubted) return price;
   const since = toFiniteNumber((stored.doubted as { since?: unknown }).since) ?? doubted.fetchedAt;

@@ -20,6 +20,7 @@ test("a price that changes suddenly counts once a later answer confirms it", asy
     "the same cache": "0:60000 5:(600) 6:(600) 19:(600)",
     "a real leap": "0:60000 5:(90000) 10:(95000) 20:91000",
     "two different wrong ones": "0:60000 5:(600) 20:(6) 35:6",
+    "the day before is no measure": "0:60000 1439:(90000) 1440:90000",
     "a clock that is set back": "0:60000 500:(90000) 1:(90000) 16:90000",
   };
   for (const [what, answers] of Object.entries(cases)) {

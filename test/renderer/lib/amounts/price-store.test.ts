@@ -120,6 +120,27 @@ test("compares a price with the last one, even if there was none in between", as
   ]);
 });
 
+test("checks a price with one that no longer shows, for a day", async (t) => {
+  t.mock.timers.enable({ apis: ["Date", "setTimeout"], now: NOON });
+  for (const [hours, isDoubted] of [
+    [23, true],
+    [24, false],
+  ] as const) {
+    storage.set(
+      KEY,
+      JSON.stringify({ BTC: { usd: 60_000, fetchedAt: NOON - hours * 60 * MINUTE_MS } }),
+    );
+    const options = { maxStoredAgeMs: 15 * MINUTE_MS };
+    // The first visit saves it again with the price of another coin.
+    market = { SOL: 150 };
+    await openStore(options).load(["SOL"]);
+    market = { BTC: 90_000 };
+    const store = openStore(options);
+    await store.load(["BTC"]);
+    assert.equal(store.isPriceDoubted("BTC"), isDoubted);
+  }
+});
+
 test("reads what earlier versions stored", (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: NOON });
   const at = NOON - 20 * MINUTE_MS;

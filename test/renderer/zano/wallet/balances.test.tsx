@@ -89,7 +89,7 @@ test("shows the wallet's holdings and their value", async () => {
   await receive(unpriced, [zano]);
   assert.equal(await sidebar(unpriced), "— / 12345678.9012 ZANO");
   await receive(unpriced, [qusd, zano]);
-  assert.equal(await sidebar(unpriced), "1,234.50 / 12345678.9012 ZANO");
+  assert.equal(await sidebar(unpriced), "1,234.50 / + 12345678.9012 ZANO");
 
   const price = (usd: number) => ({ usd, fetchedAt: Date.now() });
   const prices = { ZANO: price(10), BTCX: price(79_615.4), ETHX: price(0.5) };

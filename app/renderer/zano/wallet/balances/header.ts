@@ -7,7 +7,7 @@ import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
 import { renderWalletBalances } from "./balance-cards.js";
 import { forgetHeaderSnapshot, readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
-import { getTotal, isPortfolioKnown, portfolioText, toAmountText } from "./holdings.js";
+import { getTotal, isPortfolioKnown, portfolioText, toAmountText, zanoText } from "./holdings.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
 /** Called when balances or prices have changed. */
@@ -20,15 +20,14 @@ export function renderHeaderBalance(): void {
   if (state.isViewOnly) return forgetHeaderSnapshot();
 
   const zano = getTotal(ZANO_ASSET_ID);
-  const zanoText = toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS);
   const zanoUsd = Number(toAmountText(ZANO_ASSET_ID, zano)) * (getAssetPriceUsd("ZANO") ?? 0);
   const qusd = Number(toAmountText(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID)));
   saveHeaderSnapshot({
     headline: `${formatUsd(qusd, { sign: "" })} qUSD`,
-    zano: `${zanoText} ZANO`,
+    zano: `${toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS)} ZANO`,
     zanoUsd: zanoUsd > 0 ? ` ${formatUsd(zanoUsd, { isRough: true })}` : null,
     sidebarQusd: portfolioText(),
-    sidebarZano: zanoText,
+    sidebarZano: zanoText(),
   });
 }
 

@@ -1,7 +1,13 @@
 // What the open wallet holds, and what that is worth.
-import { findZanoAsset, getAssetsFor, QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
+import {
+  findZanoAsset,
+  getAssetsFor,
+  QUSD_ASSET_ID,
+  ZANO_ASSET_ID,
+} from "../../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
 import { formatUsd } from "../../../lib/amounts/dollars.js";
+import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state, type BalanceEntry } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
 
@@ -83,6 +89,14 @@ export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.t
 
 /** False while the balance of any asset that counts towards the portfolio isn't known. */
 export const isPortfolioKnown = () => BALANCE_TILES.every(({ id }) => getTotal(id) !== null);
+
+/** The sidebar's amount of ZANO. A "+" tells that the figure above it doesn't include the amount, for lack of a price. */
+export function zanoText(): string {
+  const zano = getTotal(ZANO_ASSET_ID);
+  const isLeftOut =
+    zano && getAssetPriceUsd("ZANO") === null && computePortfolioUsdTotal().total > 0;
+  return `${isLeftOut ? "+ " : ""}${toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS)}`;
+}
 
 /**
  * The figure beside "qUSD" in the sidebar, marked "≈" if it includes market prices. It is "—" if nothing that the

@@ -1,17 +1,9 @@
 // The open wallet's card in the sidebar.
-import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { type BalanceBadge, showBalanceBadge } from "../../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
 import { $, setText } from "../../../lib/ui/dom.js";
-import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
-import {
-  areBalancesKnown,
-  getTotal,
-  isPortfolioKnown,
-  portfolioText,
-  toAmountText,
-} from "./holdings.js";
+import { areBalancesKnown, isPortfolioKnown, portfolioText, zanoText } from "./holdings.js";
 import { computeLockedSummary } from "./locked-funds.js";
 
 interface SidebarAmounts {
@@ -42,9 +34,8 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
 
   const { isViewOnly } = state;
   showBalanceBadge("Locked", isViewOnly ? VIEW_ONLY_BADGE : computeLockedSummary());
-  const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
   const warning = isViewOnly ? "\nMay include spent money" : "";
-  showFigures(isPortfolioKnown() ? portfolioText() : null, `${zano} ZANO${warning}`);
+  showFigures(isPortfolioKnown() ? portfolioText() : null, `${zanoText()} ZANO${warning}`);
 }
 
 function paintName(): void {
