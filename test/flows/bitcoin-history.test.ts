@@ -40,16 +40,19 @@ test("a payment that the network has dropped is sent again automatically, or giv
 
   network.behaviour.broadcast = { takes: false, then: { refuse: "mempool min fee not met" } };
   network.drop(lost!.txid);
-  await waitForText(page, "#historyList", "Not accepted by the network");
+  await waitForText(page, "#historyList", "The network has dropped this payment, probably because");
   await page.locator("#historyList .rowNotice button").click();
   await page.locator('#giveUpConfirmDialog [value="give-up"]').click();
   await waitForText(page, "#historyList", "Payment given up");
-  await page.locator("#historyList .rowNotice button").click();
-  await page.waitForFunction(() => !document.querySelector("#historyList .rowNotice"));
 
   // A server may still have the first payment, but it can't be confirmed alongside the second.
   delete network.behaviour.broadcast;
   await send(page, friend!.address, "0.0004");
+  await waitForText(page, "#historyList", "In mempool");
+  const notice = await page.$eval("#historyList .rowNotice", (row) => row.textContent);
+  assert.doesNotMatch(notice, /another address|not sent/);
+  await page.locator("#historyList .rowNotice button").click();
+  await page.waitForFunction(() => !document.querySelector("#historyList .rowNotice"));
   network.mine();
   await waitForText(page, "#historyList", "1/6 conf");
   assert.throws(() => network.broadcast(lost!.bytes.toString("hex")), /inputs-missingorspent/);

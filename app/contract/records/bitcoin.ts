@@ -61,6 +61,8 @@ export interface PendingStanding {
   paidInsteadSat: string | null;
   /** A server has accepted it, perhaps before the user gave up on it. */
   taken: boolean;
+  /** The servers no longer have it, probably because of its fee, and nothing else spends its coins. */
+  isDropped: boolean;
   /** The wallet keeps sending it until then. */
   resendUntil: number;
   canGiveUp: boolean;
@@ -69,6 +71,8 @@ export interface PendingStanding {
   stoppedBecause: StoppedBecause | null;
   /** Whether the server lists any coin that it spends; null before the coins have been read. */
   coinsListed: boolean | null;
+  /** If the server lists none of them: the transaction in the history that spends one. */
+  spentBy: string | null;
   /** The user removed its row from the history. */
   hidden: boolean;
 }

@@ -181,6 +181,10 @@ export interface PendingRecord {
   changeSat: string;
   /** Null unless a server is known to have it. */
   acceptedAt: number | null;
+  /** A server has had it, even if none has it now. */
+  wasTaken: boolean;
+  /** It was taken, and the network has lost it since. One server alone can't tell. */
+  isDropped: boolean;
   /** The history has shown it in a block, which can still be replaced. */
   wasInBlock: boolean;
   /** When the history stopped showing a payment that was in a block. The wallet then sends it again. */

@@ -23,11 +23,13 @@ const PAYMENT: PendingHistoryRow = {
   replacedTxid: null,
   paidInsteadSat: null,
   taken: false,
+  isDropped: false,
   resendUntil: LATER,
   canGiveUp: false,
   recordsError: null,
   stoppedBecause: null,
   coinsListed: true,
+  spentBy: null,
   hidden: false,
 };
 const refusal = { refused: true, reason: "the fee is too low", advice: "Choose a higher fee." };
@@ -41,6 +43,9 @@ const UNLISTED =
   "The server does not list the coins it spends, so the wallet cannot tell whether they still exist.";
 const ANOTHER_ADDRESS =
   "To pay the same recipient, use another address of theirs (for a swap, start a new order). If this transaction goes through after all, both payments are made.";
+
+const DROPPED =
+  "The network has dropped this payment, probably because its fee was too low. Give up on it, then pay again with a higher fee.";
 
 type Words = [label: string, status: string, when: string, action: string | null, notice: string];
 
@@ -97,6 +102,34 @@ const CASES: [name: string, change: Partial<PendingHistoryRow>, words: Words][] 
       "Sent to the network",
       "give-up",
       "A server took this payment, but it has not shown in this wallet's history. If you no longer expect it to go through, you can give up on it.",
+    ],
+  ],
+  [
+    "dropped by the network, which refuses it",
+    { lastAnswer: refusal, canGiveUp: true, isDropped: true },
+    ["Sent BTC", "Not accepted by the network", "Still trying", "give-up", DROPPED],
+  ],
+  [
+    "dropped by the network long ago",
+    { sendStatus: "stopped", stoppedBecause: "age", canGiveUp: true, isDropped: true },
+    ["Payment not confirmed", "Stopped", "Not sent again", "give-up", DROPPED],
+  ],
+  [
+    "stopped, while another payment spends its coins",
+    {
+      sendStatus: "stopped",
+      stoppedBecause: "age",
+      resendUntil: NOW,
+      canGiveUp: true,
+      coinsListed: false,
+      spentBy: "bb",
+    },
+    [
+      "Payment not confirmed",
+      "Stopped",
+      "Not sent again",
+      "give-up",
+      "The wallet has no confirmation that the network has this payment. The wallet no longer sends it: the time it keeps sending a payment for ended at 17:30. Another transaction, which History shows, spends one of its coins (bb).",
     ],
   ],
   [
@@ -201,10 +234,17 @@ const CASES: [name: string, change: Partial<PendingHistoryRow>, words: Words][] 
       "Given up",
       "Not sent again",
       "hide",
-      "You gave up on this payment. As far as the wallet can tell, it was not sent. Its signed transaction could still be broadcast by a server that received it. Until that is no longer possible, every new payment from this wallet spends one of its coins where it can, and a new payment to the same address that cannot is refused, so that only one of the two can ever go through.",
+      "You gave up on this payment. If it goes through after all, it shows here as an ordinary payment. Its signed transaction could still be broadcast by a server that received it. Until that is no longer possible, every new payment from this wallet spends one of its coins where it can, and a new payment to the same address that cannot is refused, so that only one of the two can ever go through.",
     ],
   ],
 ];
+
+test("a payment that was given up and made again isn't to be made a third time", () => {
+  const describe = (change: Partial<PendingHistoryRow>) =>
+    pendingSendRowText({ ...PAYMENT, sendStatus: "given-up", coinsListed: false, ...change })!;
+  assert.ok(describe({}).notice.endsWith(ANOTHER_ADDRESS));
+  assert.doesNotMatch(describe({ spentBy: "bb" }).notice, /another address/);
+});
 
 test("describes each state of a pending payment", () => {
   for (const [name, change, [label, status, when, action, notice]] of CASES) {
@@ -280,6 +320,9 @@ test("the question before giving up depends on what is known about the payment",
   const unlisted = ask({ coinsListed: false });
   assert.ok(unlisted[0]!.includes(UNLISTED));
   assert.ok(unlisted[2]!.endsWith(ANOTHER_ADDRESS));
+  const spent = ask({ coinsListed: false, spentBy: "bb" });
+  assert.match(spent[0]!, /Another transaction, which History shows, spends one of its coins/);
+  assert.equal(spent.length, 3);
   // Until the coins have been read, the text is the usual one.
   assert.deepEqual(ask({ coinsListed: null }), ask({}));
 });

@@ -3,7 +3,7 @@ import { isAnswered, isNotSent } from "../../request-errors.js";
 import type { BroadcastAnswer, PendingRecord } from "../model.js";
 import { describeAnswer, meansAlreadyKnown, safeQuote } from "../pending/answers.js";
 import { mayHandOut } from "../pending/standing.js";
-import { parseRawTx } from "../tx/parse.js";
+import { askWhetherHeld } from "./ask-whether-held.js";
 import { type BitcoinSession, isOpen } from "./session.js";
 import { stopOverdue } from "./view.js";
 
@@ -59,7 +59,7 @@ export async function askAndResend(
 ): Promise<"taken" | "missing" | "unknown"> {
   const isAbandoned = () => !isOpen(session) || !session.pending.includes(record);
 
-  const holding = await askWhetherHeld(session, record.txid);
+  const holding = await askWhetherHeld(session.manager, record.txid);
   if (holding === "unknown" || isAbandoned()) return "unknown";
   if (holding === "held") {
     markAccepted(session, record);
@@ -74,35 +74,20 @@ export async function askAndResend(
   }
   if ("answer" in outcome) record.lastAnswer = outcome.answer ?? null;
   // The server doesn't have it and won't get it, so the page must not say that the network has it.
-  if (outcome.kind === "rejected" || outcome.kind === "withheld") record.acceptedAt = null;
+  if (outcome.kind === "rejected" || outcome.kind === "withheld") {
+    record.acceptedAt = null;
+    if (record.wasTaken && !record.isDropped) {
+      const isLost = await session.claims.isLost(record.txid);
+      // A server may have taken it again meanwhile.
+      record.isDropped = isLost && record.acceptedAt === null;
+    }
+  }
   return "answer" in outcome || outcome.kind === "withheld" ? "missing" : "unknown";
 }
 
 export function markAccepted(session: BitcoinSession, record: PendingRecord): void {
   record.acceptedAt ??= session.now();
+  record.wasTaken = true;
+  record.isDropped = false;
   record.lastAnswer = null;
-}
-
-async function askWhetherHeld(
-  { manager }: BitcoinSession,
-  txid: string,
-): Promise<"held" | "missing" | "unknown"> {
-  let reply: unknown;
-  try {
-    reply = await manager.request("blockchain.transaction.get", [txid]);
-  } catch (error) {
-    if (!isAnswered(error)) return "unknown";
-    // A server that is busy has said nothing about the payment.
-    const { code } = describeAnswer((error as Error).message);
-    return code === "server-trouble" ? "unknown" : "missing";
-  }
-  return isTransaction(reply, txid) ? "held" : "missing";
-}
-
-function isTransaction(hex: unknown, txid: string): boolean {
-  try {
-    return parseRawTx(hex).txid === txid;
-  } catch {
-    return false;
-  }
 }

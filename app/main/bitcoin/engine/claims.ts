@@ -17,6 +17,7 @@ import { addressesOf } from "../sync/discovery.js";
 import { compareItems } from "../sync/history.js";
 import { statusOf } from "../sync/server-reader.js";
 import type { WalletContents } from "../sync/wallet-sync.js";
+import { askWhetherHeld } from "./ask-whether-held.js";
 
 /**
  * Whether another server has a transaction in the same block. "behind": those that answer don't have that block
@@ -82,6 +83,19 @@ export function createClaims(
       [...opinions.keys()].filter((claim) => opinions.get(claim) === "same"),
     trust(claims: readonly string[]): void {
       for (const claim of claims) opinions.set(claim, "same");
+    },
+
+    /** Whether the other servers lack a payment, too, that the current one no longer has. */
+    async isLost(txid: string): Promise<boolean> {
+      if (isOnlyServer) return true;
+      let isMissing = false;
+      const isHeld = await manager.askAnother(async (server) => {
+        const holding = await askWhetherHeld(server, txid);
+        if (holding === "held") return true;
+        if (holding === "missing") isMissing = true;
+        throw new Error("The next server may know more");
+      });
+      return isMissing && !isHeld;
     },
 
     /** Shows an income as unconfirmed until another server has confirmed it. */

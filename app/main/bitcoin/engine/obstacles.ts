@@ -54,10 +54,14 @@ function sameAddress(session: BitcoinSession, record: PendingRecord): string {
   const isStopped = statusOf(record, now) === "stopped";
   const payment = `An earlier payment of ${btc(record.amountSat)} BTC to this address`;
   const opening = isStopped
-    ? `${payment} did not go out and is still open (transaction ${record.txid}).`
+    ? `${payment} ${record.wasTaken ? "" : "did not go out and "}is still open (transaction ${record.txid}).`
     : `${payment} is still on its way (transaction ${record.txid}). ` +
       "The wallet does not pay the same address again meanwhile, so that it is not paid twice by mistake.";
 
+  const spender = findSpender(record, session.history, session.txCache);
+  if (spender) {
+    return `${opening} Transaction ${spender}, which History shows, spends one of its coins. Wait until that transaction is confirmed.`;
+  }
   if (coinsGone(session, record)) {
     return (
       `${opening} The server does not list the coins it spends, and the wallet cannot tell whether they still exist. ` +

@@ -12,7 +12,7 @@ import type { HistoryItem } from "../model.js";
 import { historyRows } from "../pending/views.js";
 import { nextAddress } from "./keys.js";
 import { getBitcoinState, hasReached, requireSession } from "./session.js";
-import { knownCoins, stopOverdue } from "./view.js";
+import { knownContents, stopOverdue } from "./view.js";
 
 export function getReceiveAddress(): ReceiveAddress {
   const session = requireSession();
@@ -35,7 +35,7 @@ export function getHistory(): (BitcoinHistoryRow | PendingHistoryRow)[] {
   const session = requireSession();
   stopOverdue(session);
   const { pending, history, inFlight } = session;
-  const onTheirWay = historyRows(pending, history, session.now(), inFlight, knownCoins(session));
+  const onTheirWay = historyRows(pending, history, session.now(), inFlight, knownContents(session));
   return [...onTheirWay, ...history.map(toRow)];
 }
 

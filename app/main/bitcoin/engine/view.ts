@@ -34,13 +34,13 @@ export function pendingView(session: BitcoinSession): PendingSendView[] {
   stopOverdue(session);
   const now = session.now();
   return session.pending.map((record) =>
-    publicView(record, now, session.inFlight, knownCoins(session)),
+    publicView(record, now, session.inFlight, knownContents(session)),
   );
 }
 
-/** Undefined until the coins have been read, since an empty list means nothing before that. */
-export function knownCoins(session: BitcoinSession) {
-  return hasReached(session, "complete") ? session.utxos : undefined;
+/** Undefined until everything has been read, since an empty list means nothing before that. */
+export function knownContents(session: BitcoinSession) {
+  return hasReached(session, "complete") ? session : undefined;
 }
 
 function balanceOf(session: BitcoinSession): BitcoinBalance {

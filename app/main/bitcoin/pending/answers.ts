@@ -120,6 +120,11 @@ export function answerView(answer: BroadcastAnswer | null): AnswerView | null {
   return { refused: answer.refused && isRefusal(answer.code), reason: says, advice: open };
 }
 
+/** Whether a server that dropped a payment may have done so because of its fee. */
+export function maybeForItsFee(answer: BroadcastAnswer | null): boolean {
+  return !answer?.refused || answer.code === "fee-too-low" || answer.code === "mempool-full";
+}
+
 /** Ends a sentence about a payment that has to be made again. */
 export function answerText(answer: BroadcastAnswer | null): string {
   if (!answer) return "";

@@ -31,6 +31,8 @@ export function createRecord(payment: NewRecord): PendingRecord {
     feeSat: String(plan.feeSat),
     changeSat: String(plan.changeSat),
     acceptedAt: null,
+    wasTaken: false,
+    isDropped: false,
     wasInBlock: false,
     droppedAt: null,
     lastAnswer: null,

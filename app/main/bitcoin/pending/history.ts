@@ -26,15 +26,20 @@ export function findConfirmedConflict(
   history: History,
   txCache: TxCache,
 ): string | null {
-  return findSpender(record, history.filter(isConfirmed), txCache);
+  return findConflict(record, history.filter(isConfirmed), txCache);
 }
 
-/** Like `findConfirmedConflict`, but the transaction needn't be in a block. */
+/** Finds the transaction, in a block or not, that spends a coin without which the payment can't be made. */
 export function findSpender(
   record: PendingRecord,
   history: History,
   txCache: TxCache,
 ): string | null {
+  const conflict = findConflict(record, history, txCache);
+  return conflict ?? findParentsRival(record, history, txCache)?.txid ?? null;
+}
+
+function findConflict(record: PendingRecord, history: History, txCache: TxCache): string | null {
   const own = parseOwn(record);
   const coins = keysOf(record.inputs);
   const spender = othersOf(record, history).find(({ txid }) => {
@@ -53,13 +58,17 @@ export function findReplacedParent(
   history: History,
   txCache: TxCache,
 ): { txid: string; parent: string } | null {
-  const confirmed = othersOf(record, history).filter(isConfirmed);
-  const confirmedIds = new Set(confirmed.map(({ txid }) => txid));
+  return findParentsRival(record, history.filter(isConfirmed), txCache);
+}
+
+function findParentsRival(record: PendingRecord, history: History, txCache: TxCache) {
+  const others = othersOf(record, history);
+  const ids = new Set(others.map(({ txid }) => txid));
   for (const parent of record.parents) {
-    if (confirmedIds.has(parent.txid)) continue;
+    if (ids.has(parent.txid)) continue;
     const spent = keysOf(parent.spends);
     const ancestors = new Set(parent.spends.map(({ txid }) => txid));
-    const rival = confirmed.find(
+    const rival = others.find(
       ({ txid }) => !ancestors.has(txid) && spendsAnyOf(txCache.get(txid), spent),
     );
     if (rival) return { txid: rival.txid, parent: parent.txid };

@@ -34,6 +34,8 @@ function sanitizeRecord(stored: Record<string, unknown>): PendingRecord | null {
     feeSat: satString(stored.feeSat),
     changeSat: satString(stored.changeSat),
     acceptedAt: timeOrNull(stored.acceptedAt),
+    wasTaken: stored.wasTaken === true || timeOrNull(stored.acceptedAt) !== null,
+    isDropped: stored.isDropped === true,
     wasInBlock: stored.wasInBlock === true,
     droppedAt: timeOrNull(stored.droppedAt),
     lastAnswer: sanitizeAnswer(stored.lastAnswer),

@@ -4,22 +4,25 @@ import type {
   PendingSendView,
   PendingStanding,
 } from "../../../contract/records/bitcoin.js";
-import type { HistoryItem, Outpoint, PendingRecord } from "../model.js";
-import { answerView } from "./answers.js";
-import { hasListedCoin } from "./coins.js";
+import type { HistoryItem, Outpoint, PendingRecord, TxCache } from "../model.js";
+import { outpointKey } from "../tx/coin.js";
+import { answerView, maybeForItsFee } from "./answers.js";
+import { hasListedCoin, keysOf } from "./coins.js";
+import { findSpender } from "./history.js";
 import { recordsErrorText } from "./records-error.js";
-import { canGiveUp, isRetired, resendUntil, statusOf, stoppedBecause } from "./standing.js";
+import { canGiveUp, isLive, isRetired, resendUntil, statusOf, stoppedBecause } from "./standing.js";
 
 /** The ids of transactions that a running `send` is still working on. */
 type Busy = ReadonlySet<string>;
-/** Missing until the coins have been read, since an empty list means nothing before that. */
-type Utxos = readonly Outpoint[] | null | undefined;
+/** Missing until the wallet has been read completely, since an empty list means nothing before that. */
+type Contents =
+  { utxos: readonly Outpoint[]; history: readonly HistoryItem[]; txCache: TxCache } | undefined;
 
 export function publicView(
   record: PendingRecord,
   now: number,
   busy: Busy,
-  utxos?: Utxos,
+  contents?: Contents,
 ): PendingSendView {
   return {
     txid: record.txid,
@@ -28,7 +31,7 @@ export function publicView(
     amountSat: record.amountSat,
     feeSat: record.feeSat,
     createdAt: record.createdAt,
-    ...standing(record, now, busy, utxos),
+    ...standing(record, now, busy, contents),
   };
 }
 
@@ -38,7 +41,7 @@ export function historyRows(
   history: readonly Pick<HistoryItem, "txid">[],
   now: number,
   busy: Busy,
-  utxos?: Utxos,
+  contents?: Contents,
 ): PendingHistoryRow[] {
   const shown = new Set(history.map(({ txid }) => txid));
   return records
@@ -53,22 +56,42 @@ export function historyRows(
       amountSat: String(BigInt(record.amountSat) + BigInt(record.feeSat)),
       direction: "out",
       sendStatus: statusOf(record, now),
-      ...standing(record, now, busy, utxos),
+      ...standing(record, now, busy, contents),
     }));
 }
 
-function standing(record: PendingRecord, now: number, busy: Busy, utxos: Utxos): PendingStanding {
+function standing(
+  record: PendingRecord,
+  now: number,
+  busy: Busy,
+  contents: Contents,
+): PendingStanding {
+  const coinsListed = contents ? hasListedCoin(record, contents.utxos) : null;
   return {
     lastAnswer: answerView(record.lastAnswer),
     conflictTxid: record.conflictTxid,
     replacedTxid: record.replacedTxid,
     paidInsteadSat: record.paidInsteadSat,
     taken: record.acceptedAt !== null,
+    isDropped: contents !== undefined && isDropped(record, contents.utxos),
     resendUntil: resendUntil(record),
     canGiveUp: canGiveUp(record, now) && !busy.has(record.txid),
     recordsError: recordsErrorText(record.recordsError),
     stoppedBecause: stoppedBecause(record, now),
-    coinsListed: utxos ? hasListedCoin(record, utxos) : null,
+    coinsListed,
+    spentBy:
+      contents && !coinsListed ? findSpender(record, contents.history, contents.txCache) : null,
     hidden: record.hidden,
   };
+}
+
+/** Unless all of its coins are free, another transaction may have taken its place and paid the recipient. */
+function isDropped(record: PendingRecord, utxos: readonly Outpoint[]): boolean {
+  const listed = keysOf(utxos);
+  return (
+    isLive(record) &&
+    record.isDropped &&
+    maybeForItsFee(record.lastAnswer) &&
+    record.inputs.every((coin) => listed.has(outpointKey(coin)))
+  );
 }

@@ -57,6 +57,8 @@ const SHARES_A_COIN =
 /** Such coins may never come back, so nothing is promised about them. */
 const COINS_NOT_LISTED =
   "The server does not list the coins it spends, so the wallet cannot tell whether they still exist.";
+const DROPPED =
+  "The network has dropped this payment, probably because its fee was too low. Give up on it, then pay again with a higher fee.";
 const ANOTHER_ADDRESS =
   "To pay the same recipient, use another address of theirs (for a swap, start a new order). If this transaction goes through after all, both payments are made.";
 
@@ -127,7 +129,9 @@ export function pendingSendRowText(
         status: isRefused ? "Not accepted by the network" : "Not confirmed by the network",
         tone: "warning",
         when: isRefused ? "Still trying" : "Still sending",
-        notice: describeTrying(standing) + (giveUp ? " You can give up on it." : ""),
+        notice: payment.isDropped
+          ? DROPPED
+          : describeTrying(standing) + (giveUp ? " You can give up on it." : ""),
         action: giveUp,
         isCounted: true,
       };
@@ -154,11 +158,14 @@ export function sendResultText(result: SendResult, clock: Clock = {}): SendResul
   };
 }
 
-export function giveUpConfirmText({ taken, coinsListed }: PendingStanding): GiveUpQuestion {
-  const isUnlisted = coinsListed === false;
+export function giveUpConfirmText(payment: PendingStanding): GiveUpQuestion {
+  const { taken, spentBy } = payment;
+  const isUnlisted = areCoinsLost(payment);
   const coins = isUnlisted
     ? `${COINS_NOT_LISTED} If they do, they can be used for other payments again.`
-    : "Its coins can be used for other payments.";
+    : spentBy
+      ? describeSpender(spentBy)
+      : "Its coins can be used for other payments.";
   return {
     title: "Give up on this payment?",
     lines: [
@@ -183,6 +190,15 @@ function getStanding(
 ): Standing {
   const { resendUntil } = payment;
   return { ...payment, now, until: resendUntil > 0 ? formatTime(resendUntil) : "" };
+}
+
+/** Whether nothing explains why the server doesn't list the payment's coins. */
+function areCoinsLost({ coinsListed, spentBy }: PendingStanding): boolean {
+  return coinsListed === false && !spentBy;
+}
+
+function describeSpender(txid: string): string {
+  return `Another transaction, which History shows, spends one of its coins (${txid}).`;
 }
 
 function wasRefused(answer: AnswerView | null): boolean {
@@ -234,13 +250,13 @@ function describeFailed(payment: PendingHistoryRow): string {
     : `${reason} Nothing was paid, and its other coins are available again.`;
 }
 
-function describeGivenUp({ taken, coinsListed }: PendingHistoryRow): string {
-  const fate = taken
+function describeGivenUp(payment: PendingHistoryRow): string {
+  const fate = payment.taken
     ? "You gave up on this payment after a server had taken it, so it may still go through. If it does, it shows here as an ordinary payment."
-    : "You gave up on this payment. As far as the wallet can tell, it was not sent.";
+    : "You gave up on this payment. If it goes through after all, it shows here as an ordinary payment.";
   const guard = `Its signed transaction could still be broadcast by a server that received it. Until that is no longer possible, ${SHARES_A_COIN}, so that only one of the two can ever go through.`;
   const unlisted = `${COINS_NOT_LISTED} While that is so, a new payment to the same address is refused. ${ANOTHER_ADDRESS}`;
-  return [fate, guard, ...(coinsListed === false ? [unlisted] : [])].join(" ");
+  return [fate, guard, ...(areCoinsLost(payment) ? [unlisted] : [])].join(" ");
 }
 
 function describeStoppedBriefly({ recordsError, lastAnswer }: PendingHistoryRow) {
@@ -250,10 +266,9 @@ function describeStoppedBriefly({ recordsError, lastAnswer }: PendingHistoryRow)
     : { label: "Payment not sent", status: "Not sent" };
 }
 
-function describeStopped(
-  { canGiveUp, coinsListed }: PendingHistoryRow,
-  standing: Standing,
-): string {
+function describeStopped(payment: PendingHistoryRow, standing: Standing): string {
+  const { canGiveUp, isDropped, spentBy } = payment;
+  if (isDropped) return DROPPED;
   const { recordsError, lastAnswer, resendUntil, now, until } = standing;
   if (recordsError) {
     const restart =
@@ -264,8 +279,9 @@ function describeStopped(
     return `${notTakenAtOnce(lastAnswer)} The wallet could not update its records (${recordsError}), so the payment is still listed here. The wallet does not send it again while it stays open${restart}.${advice}`;
   }
   const end = describeEnd(standing);
+  if (spentBy) return `${end} ${describeSpender(spentBy)}`;
   if (!canGiveUp) return end;
-  return coinsListed === false
+  return areCoinsLost(payment)
     ? `${end} ${COINS_NOT_LISTED} You can give up on it, but while that is so its address stays closed to new payments. ${ANOTHER_ADDRESS}`
     : `${end} Give up on it to use its coins for other payments.`;
 }

@@ -12,6 +12,7 @@ import {
   getHistory,
   getReceiveAddress,
 } from "../../../../app/main/bitcoin/engine/index.js";
+import { answeredError } from "../../../../app/main/request-errors.js";
 import { historyFileFor } from "../../../../app/main/bitcoin/history-store.js";
 import type {
   DiscoveredAccount,
@@ -297,4 +298,37 @@ test("a server that the wallet has left can't confirm its own claims", async () 
   claims.holdBackIncomes({ accounts: [], utxos: [], history: [] });
   assert.equal(await claims.check([]), null);
   assert.equal(timesAsked, 1);
+});
+
+test("a payment only counts as lost once another server lacks it, too", async () => {
+  const chain = createChain({ blocks: 20 });
+  const script = Buffer.from(`0014${"ab".repeat(20)}`, "hex");
+  const { txid } = chain.pay([{ script, valueSat: 5_000n }], 0n);
+  const GET = "blockchain.transaction.get";
+  const holding = createMethods(chain)[GET]!;
+  const lacking = () => Promise.reject(answeredError("No such mempool or blockchain transaction"));
+  const silent = () => Promise.reject(new Error("timeout"));
+  const cases: [others: (typeof holding)[], isLost: boolean][] = [
+    [[lacking], true],
+    [[silent, lacking], true],
+    [[lacking, holding], false],
+    [[silent], false],
+    [[], false],
+  ];
+  for (const [others, isLost] of cases) {
+    const manager = {
+      async askAnother(ask: (server: unknown) => Promise<unknown>) {
+        for (const other of others) {
+          const request = async (method: string, [id]: string[]) =>
+            method === GET && other(id as never);
+          const answer = await ask({ request }).catch(() => undefined);
+          if (answer) return answer;
+        }
+        return undefined;
+      },
+    } as unknown as ElectrumManager;
+    const servers = ["one", "two"].map((host) => ({ host, port: 1 }));
+    const claims = createClaims(manager, servers, { disputeMs: 1_000, disputePauseMs: 50 });
+    assert.equal(await claims.isLost(txid), isLost, String(cases.findIndex(([o]) => o === others)));
+  }
 });

@@ -289,7 +289,7 @@ test("resends a dropped payment for a while; once it's given up, the next one sp
   network.behaviour.broadcast = { takes: false, then: "silence" };
   network.drop(txid);
   clock += 31 * 60_000;
-  await until(() => onItsWay(txid)?.stoppedBecause === "age" && !onItsWay(txid)?.taken);
+  await until(() => onItsWay(txid)?.stoppedBecause === "age" && onItsWay(txid)?.isDropped);
   network.behaviour.broadcast = undefined;
   await assert.rejects(pay(PAYEE, 30_000), /Give up on it in History before paying this address/);
   // Setting the clock back doesn't make it go out after all.
@@ -304,6 +304,11 @@ test("resends a dropped payment for a while; once it's given up, the next one sp
   const spent = network.transaction(next.txid)!.inputs;
   assert.ok(
     spent.some((coin) => coins.some((old) => old.txid === coin.txid && old.vout === coin.vout)),
+  );
+  await until(() => onItsWay(txid)?.spentBy === next.txid);
+  await assert.rejects(
+    pay(PAYEE, 30_000),
+    /can be paid again once that transaction is confirmed\.$/,
   );
 });
 

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { PendingRecord } from "../../../../app/main/bitcoin/model.js";
+import type { AnswerCode, PendingRecord } from "../../../../app/main/bitcoin/model.js";
 import { createRecord } from "../../../../app/main/bitcoin/pending/create-record.js";
 import { sanitizeParents } from "../../../../app/main/bitcoin/pending/parents.js";
 import { sanitizeRecords } from "../../../../app/main/bitcoin/pending/sanitize-records.js";
@@ -8,7 +8,7 @@ import { historyRows, publicView } from "../../../../app/main/bitcoin/pending/vi
 import { planTransaction } from "../../../../app/main/bitcoin/tx/plan.js";
 import { buildAndSign } from "../../../../app/main/bitcoin/tx/sign.js";
 import { keyOf, makeCoins, networkName, ownAddress } from "../tx/support.js";
-import { coin, id, listedCoin, makeRecord, MINUTE_MS, NOW } from "./support.js";
+import { coin, id, listedCoin, makeHistory, makeRecord, MINUTE_MS, NOW } from "./support.js";
 
 test("a signed payment's record survives being saved and loaded", async () => {
   const coins = makeCoins([{}, { height: 0 }]);
@@ -132,6 +132,11 @@ test("keeps only the first of the transactions behind unconfirmed coins", () => 
   assert.deepEqual(sanitizeParents(raw, [coin("1")]), [{ txid: id("1"), spends: [coin("b")] }]);
 });
 
+const contents = (listed: string, ...entries: Parameters<typeof makeHistory>[0]) => ({
+  utxos: [...listed].map((digit) => listedCoin(digit)),
+  ...makeHistory(entries),
+});
+
 test("a page gets a payment's status, but nothing that could be broadcast", () => {
   const answer = { refused: false, code: "other" } as const;
   const record = makeRecord("1", { acceptedAt: NOW, lastAnswer: answer, recordsError: "write" });
@@ -145,15 +150,17 @@ test("a page gets a payment's status, but nothing that could be broadcast", () =
     replacedTxid: null,
     paidInsteadSat: null,
     taken: true,
+    isDropped: false,
     resendUntil: record.createdAt + 30 * MINUTE_MS,
     canGiveUp: false,
     recordsError:
       "its folder may not allow writing, its disk may be full, or another program was using its files",
     stoppedBecause: "records",
     coinsListed: true,
+    spentBy: null,
     hidden: false,
   };
-  assert.deepEqual(publicView(record, NOW, new Set(), [listedCoin("1")]), {
+  assert.deepEqual(publicView(record, NOW, new Set(), contents("1")), {
     txid: record.txid,
     status: "accepted",
     toAddress: "bc1qpayee",
@@ -162,7 +169,7 @@ test("a page gets a payment's status, but nothing that could be broadcast", () =
     createdAt: record.createdAt,
     ...standing,
   });
-  assert.deepEqual(historyRows([record], [], NOW, new Set(), [listedCoin("2")]), [
+  assert.deepEqual(historyRows([record], [], NOW, new Set(), contents("2")), [
     {
       txid: record.txid,
       height: 0,
@@ -178,6 +185,32 @@ test("a page gets a payment's status, but nothing that could be broadcast", () =
   assert.equal(publicView(open, NOW, new Set()).canGiveUp, true);
   assert.equal(publicView(open, NOW, new Set([open.txid])).canGiveUp, false);
   assert.equal(publicView(open, NOW, new Set()).coinsListed, null);
+});
+
+test("a payment is only called dropped while its fee may be the reason, and nothing else spends its coins", () => {
+  const dropped = { wasTaken: true, isDropped: true };
+  const refusal = (code: AnswerCode) => ({ ...dropped, lastAnswer: { refused: true, code } });
+  const cases: [change: Partial<PendingRecord>, listed: string, isDropped: boolean][] = [
+    [dropped, "12", true],
+    [refusal("fee-too-low"), "12", true],
+    [refusal("conflict"), "12", false],
+    [dropped, "1", false],
+    [{ wasTaken: true }, "12", false],
+    [{ ...dropped, givenUpAt: NOW }, "12", false],
+  ];
+  for (const [change, listed, isDropped] of cases) {
+    const view = publicView(makeRecord("12", change), NOW, new Set(), contents(listed));
+    assert.equal(view.isDropped, isDropped, JSON.stringify([change, listed]));
+  }
+});
+
+test("names the transaction that spends a payment's coins, or those behind them", () => {
+  const parents = [{ txid: id("1"), spends: [coin("7")] }];
+  for (const spent of ["1", "7"]) {
+    const rival = { txid: id("f"), confirmations: 0, decoded: { inputs: [coin(spent)] } };
+    const view = publicView(makeRecord("1", { parents }), NOW, new Set(), contents("", rival));
+    assert.deepEqual([view.coinsListed, view.spentBy], [false, id("f")]);
+  }
 });
 
 test("adds a row for each payment that the history lacks, newest first", () => {

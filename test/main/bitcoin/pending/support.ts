@@ -52,6 +52,8 @@ export function makeRecord(coins: string, change: Partial<PendingRecord> = {}): 
     feeSat: "200",
     changeSat: "4800",
     acceptedAt: null,
+    wasTaken: false,
+    isDropped: false,
     wasInBlock: false,
     droppedAt: null,
     lastAnswer: null,
