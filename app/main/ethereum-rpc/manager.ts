@@ -202,8 +202,7 @@ export class RpcManager {
   request: RpcRequest = async (method, params) => {
     const tried = new Set<string>();
     let refusal: RpcError | undefined;
-    let lastError: Error | undefined;
-    let busy: Error | undefined;
+    const errors: Error[] = [];
     let hasWaited = false;
     const next = () => this.endpointsInOrder.find((endpoint) => !tried.has(endpoint));
     for (let url = next(); url !== undefined; url = next()) {
@@ -217,9 +216,8 @@ export class RpcManager {
         this.#adopt(url);
         return result;
       } catch (error) {
-        lastError = error as Error;
+        errors.push(error as Error);
         if (isRateLimit(error)) {
-          busy = lastError;
           hasWaited ||= isPatient;
         } else if (error instanceof RpcError) {
           if (error.isRevert) throw error;
@@ -228,7 +226,7 @@ export class RpcManager {
       }
     }
     if (refusal) throw refusal;
-    throw offlineError(this, busy ?? lastError);
+    throw offlineError(this, errors);
   };
 
   /** Asks only this endpoint. An error marked `notSent` was thrown before the request itself went out. */

@@ -3,6 +3,7 @@ import { describeFetchFailure, fetchWhole } from "../../contract/fetch-whole.js"
 import type { SwapFailure } from "../../contract/records/swap.js";
 import { getProxyBase } from "../proxy-base.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
+import { describeWrongDate } from "../wrong-date.js";
 import { asWords } from "./read-values.js";
 
 const TIMEOUT_MS = 30_000;
@@ -58,7 +59,7 @@ export async function askExchanges(path: string, request: ProxyRequest = {}): Pr
         ? `timed out after ${timeoutMs / 1000}s on ${path}`
         : `unreachable: ${describeFetchFailure(error)}`;
       console.warn(`[exolix] network failure on ${path}:`, reason);
-      throw new ProxyError(`Exolix API ${reason}`, { status: 0 });
+      throw new ProxyError(describeWrongDate([error]) || `Exolix API ${reason}`, { status: 0 });
     },
   );
 

@@ -15,8 +15,8 @@ export interface Submission {
   isClaimed?: boolean;
   /** A verdict on the transaction itself takes precedence over a refusal by one node's settings. */
   refusal?: Error;
-  /** Why an endpoint never got it. */
-  unreached?: Error;
+  /** Why some endpoints never got it. */
+  unreached: Error[];
   /** An endpoint was asked, and answered. */
   isAnswered?: true;
 }
@@ -26,7 +26,7 @@ export async function broadcastInTurn(
   session: EthereumSession,
   bytes: SignedBytes,
 ): Promise<Submission> {
-  const result: Submission = { handed: [] };
+  const result: Submission = { handed: [], unreached: [] };
   const refusing = new Set<string>();
   for (const url of session.manager.endpointsInOrder) {
     const error = await submit(session, bytes, url, result);
@@ -41,7 +41,7 @@ export async function broadcastToAll(
   session: EthereumSession,
   bytes: SignedBytes,
 ): Promise<Submission> {
-  const result: Submission = { handed: [] };
+  const result: Submission = { handed: [], unreached: [] };
   const urls = session.manager.awakeEndpoints;
   await Promise.all(urls.map((url) => submit(session, bytes, url, result, ASK_TIMEOUT_MS)));
   return result;
@@ -70,7 +70,7 @@ async function submit(
   const outcome = error ? sendOutcome(error) : "known";
   if (outcome === "known") result.isClaimed = true;
   if (outcome === "known" || outcome === "lost") result.handed.push(url);
-  if (outcome === "unsent") result.unreached = error;
+  if (error && outcome === "unsent") result.unreached.push(error);
   const isVerdict = refusalKind(error) === "verdict";
   if (outcome === "rejected" && (isVerdict || refusalKind(result.refusal) !== "verdict")) {
     result.refusal = error;

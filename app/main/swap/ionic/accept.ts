@@ -58,7 +58,7 @@ function withoutAnswer(error: Error, timeoutMs: number): Error {
   if (isTimeout(error)) {
     return swapOutcomeUnknown(`The swap server did not answer within ${timeoutMs / 1000}s.`);
   }
-  if (!replyWasLost(error)) return swapServerError(`Q Dollar API ${unreachable(error)}`, 0);
+  if (!replyWasLost(error)) return swapServerError(unreachable(error), 0);
   const detail = detailOf(error);
   return swapOutcomeUnknown(
     `The connection to the swap server was lost before it answered${detail && ` (${detail})`}.`,

@@ -2,6 +2,7 @@
 import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
+import { describeWrongDate } from "../../wrong-date.js";
 import { asWords } from "../read-values.js";
 
 /** The server wraps every answer in one. */
@@ -32,9 +33,8 @@ export async function qdFetch(
 ): Promise<Payload> {
   const askedAt = performance.now();
   const response = await callSwapServer(path, body, timeoutMs).catch((error: Error) => {
-    const hasTimedOut = isTimeout(error);
-    const failure = hasTimedOut ? `timed out after ${timeoutMs / 1000}s` : unreachable(error);
-    throw swapServerError(`Q Dollar API ${failure}`, 0);
+    const late = `Q Dollar API timed out after ${timeoutMs / 1000}s`;
+    throw swapServerError(isTimeout(error) ? late : unreachable(error), 0);
   });
   const clockAheadMs = readClockAhead(response.headers, performance.now() - askedAt);
   const envelope = readEnvelope(await response.text());
@@ -91,6 +91,7 @@ export function swapServerError(message: string, status: number): Error & { stat
   return Object.assign(new Error(message), { status });
 }
 
-export const unreachable = (error: Error) => `unreachable: ${error.message}`;
+export const unreachable = (error: Error) =>
+  describeWrongDate([error]) || `Q Dollar API unreachable: ${error.message}`;
 
 export const isTimeout = (error: Error) => error.name === "TimeoutError";

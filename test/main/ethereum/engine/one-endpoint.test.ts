@@ -105,3 +105,14 @@ test("a payment whose block is replaced is pending again, and still reaches its 
   assert.equal(await statusOf(hash), "confirmed");
   assert.deepEqual(getEthereumState().txNotices, []);
 });
+
+test("a confirmed payment stays confirmed once the endpoints have dropped its receipt", async () => {
+  await openFunded();
+  const { hash } = await pay(newPayee());
+  await ethereum.mine();
+  assert.equal(await statusOf(hash), "confirmed");
+  for (const { behaviour } of endpointPair) behaviour.keptReceipts = 10;
+  await ethereum.mine(10);
+  await pass(2 * 60_000);
+  assert.equal(await statusOf(hash), "confirmed");
+});
