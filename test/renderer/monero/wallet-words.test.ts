@@ -53,6 +53,9 @@ test("a row shows what was really paid, and its confirmations", () => {
     assert.deepEqual([title, amount, status], words);
   }
 
+  const failed = describeRow({ bucket: "failed", amount: XMR }, "4Ab");
+  assert.equal(failed.notice, "The money went back to this wallet.");
+
   // The program reports the fee to the recipient too, who didn't pay it.
   const fee = 30_000_000;
   assert.equal(describeRow({ bucket: "out", amount: XMR, fee }, "4Ab").fee, "0.00003 XMR");

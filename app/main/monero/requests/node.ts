@@ -2,6 +2,7 @@
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
+import { describeWrongDate } from "../../wrong-date.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl, leavesTlsOpen } from "../rpc/daemon-url.js";
 
@@ -30,7 +31,8 @@ handle("monero:getinfo", async (request) => {
     }
     return { ok: Boolean(height), height, status, ...(target > height && { isSyncing: true }) };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    const wrongDate = describeWrongDate([error]);
+    return { ok: false, error: (error as Error).message, ...(wrongDate && { wrongDate }) };
   }
 });
 

@@ -8,6 +8,11 @@ const KNOWN_BLOCK = { height: 1_009_827, minedAt: Date.UTC(2016, 2, 23) };
 const BLOCK_MS = 120_000;
 /** A month's worth, for clocks that are wrong and blocks that came early. */
 const SPARE_BLOCKS = 21_600;
+/**
+ * A block from shortly before this release. If no node answers, a new wallet starts here: the computer's clock may be
+ * years ahead, and the wallet would never see its money. Raising it only saves that wallet some reading.
+ */
+export const RELEASE_BLOCK = 3_800_000;
 
 /** The number of blocks, according to the wallet program's node; null if that doesn't answer. */
 export async function readNodeHeight(): Promise<number | null> {
@@ -25,15 +30,10 @@ export async function readNodeHeight(): Promise<number | null> {
 }
 
 /** No honest node can have more blocks. */
-export const highestPossibleBlock = (): number => estimateHeight() + SPARE_BLOCKS;
-
-/** A block that has been mined by now, if the computer's date is about right. */
-export const surelyMinedBlock = (): number => Math.max(estimateHeight() - SPARE_BLOCKS, 0);
+export function highestPossibleBlock(): number {
+  const { height, minedAt } = KNOWN_BLOCK;
+  return height + Math.round((Date.now() - minedAt) / BLOCK_MS) + SPARE_BLOCKS;
+}
 
 /** The computer's date is wrong if it is earlier than this. */
 export const isBeforeKnownBlock = (): boolean => Date.now() < KNOWN_BLOCK.minedAt;
-
-function estimateHeight(): number {
-  const { height, minedAt } = KNOWN_BLOCK;
-  return height + Math.round((Date.now() - minedAt) / BLOCK_MS);
-}

@@ -9,7 +9,7 @@ import {
   highestPossibleBlock,
   isBeforeKnownBlock,
   readNodeHeight,
-  surelyMinedBlock,
+  RELEASE_BLOCK,
 } from "../sync/node-height.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
@@ -78,5 +78,5 @@ async function makeSeed(
 /** The end of the chain, because a new wallet has no earlier payments. A node could name one that is years ahead. */
 async function chooseFirstBlock(): Promise<number> {
   const height = await readNodeHeight();
-  return height && height < highestPossibleBlock() ? height : surelyMinedBlock();
+  return height && height < highestPossibleBlock() ? height : RELEASE_BLOCK;
 }

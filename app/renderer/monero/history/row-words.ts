@@ -74,7 +74,10 @@ function describePayment(
 }
 
 function describeStatus(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone" | "notice"> {
-  if (transfer.bucket === "failed") return { status: "Failed", tone: "bad", notice: "" };
+  if (transfer.bucket === "failed") {
+    // The program frees a payment's coins when it marks the payment as failed.
+    return { status: "Failed", tone: "bad", notice: "The money went back to this wallet." };
+  }
   if (isLockedBySender(transfer)) {
     return { ...describeSenderLock(getSenderLock(transfer)), tone: "warning" };
   }

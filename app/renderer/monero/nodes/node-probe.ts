@@ -5,6 +5,8 @@ export interface DaemonProbe {
   ok: boolean;
   /** Not `ok`, since the wallet's coins don't exist there. */
   ofTestNetwork: boolean;
+  /** What to tell the user if this computer's date is the reason, or "". */
+  wrongDate: string;
   /** When the answer came, in epoch milliseconds. */
   ts: number;
 }
@@ -41,5 +43,9 @@ export function forgetDaemonProbe(): void {
 async function ask(): Promise<Omit<DaemonProbe, "ts">> {
   const daemonAddress = await readNodeAddress();
   const node = await monero.getinfo({ daemonAddress }).catch(() => null);
-  return { ok: node?.ok === true, ofTestNetwork: node?.ofTestNetwork === true };
+  return {
+    ok: node?.ok === true,
+    ofTestNetwork: node?.ofTestNetwork === true,
+    wrongDate: node?.wrongDate ?? "",
+  };
 }

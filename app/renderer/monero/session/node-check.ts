@@ -36,6 +36,7 @@ export async function findSilentNode(signal: AbortSignal): Promise<string> {
     return `${address} belongs to a test network, so your wallet can't use it. Pick another node below.`;
   }
   silentNode = address;
+  if (probe.wrongDate) return probe.wrongDate;
   return `${address} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`;
 }
 

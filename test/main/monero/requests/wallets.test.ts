@@ -1,5 +1,6 @@
 import { call, loadedAddress, needsPassword, startApplication } from "./support.js";
 import assert from "node:assert/strict";
+import http from "node:http";
 import path from "node:path";
 import { renameSync, rmSync, writeFileSync } from "node:fs";
 import { after, before, test } from "node:test";
@@ -113,6 +114,24 @@ test("creates no wallet while the computer's date is years behind", { skip }, as
   const creating = request("monero:createWallet", { filename: "early", password });
   await assert.rejects(creating, /it says 2011.+Set the computer's date/);
 });
+
+test(
+  "without a node, a fast clock makes no new wallet begin in the future",
+  { skip },
+  async (t) => {
+    const { endpoint } = application.network;
+    await endpoint.close();
+    t.after(() => endpoint.reopen());
+    // The chain had 3,000,000 blocks in October 2023, and gets 720 a day.
+    const daysSince = (Date.now() - Date.UTC(2023, 9, 18)) / 86_400_000;
+    const sent = t.mock.method(http.ClientRequest.prototype, "end");
+    t.mock.timers.enable({ apis: ["Date"], now: Date.UTC(2040, 0, 1) });
+    await request("monero:createWallet", { filename: "clockless", password });
+    const bodies = sent.mock.calls.map(({ arguments: [body] }) => String(body));
+    const [, height] = /"restore_height":(\d+)/.exec(bodies.join())!;
+    assert.ok(Number(height) < 3_000_000 + 720 * daysSince, height);
+  },
+);
 
 test(
   "names that Windows or the program there can't take are refused on Windows only",
