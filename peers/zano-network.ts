@@ -105,6 +105,9 @@ export async function startZanoNetwork({
       );
     },
     mine: chain.mine,
+    replaceBlocks: chain.replaceBlocks,
+    dropPending: chain.dropPending,
+    setFrozen: chain.setFrozen,
     height: chain.height,
     /** How the program that opens this wallet misbehaves from now on. By default it doesn't. */
     misbehave: (address: string, behaviour: WalletBehaviour = {}) =>

@@ -10,6 +10,7 @@ export const KEPT_ITEMS = {
   zuderud_eviduv_tx_notes: "zano",
   zuderud_eviduv_shared_notes: "zano",
   zuderud_eviduv_tx_recipients: "zano",
+  zuderud_eviduv_unconfirmed_payments: "zano",
   zuderud_eviduv_unknown_sends: "all",
   zuderud_eviduv_unsaved_seeds: "all",
   zuderud_eviduv_alias_registrations: "zano",

@@ -36,6 +36,7 @@ export async function refresh(
   const { scanMs = 0, crashInScan } = await node!.behaviour();
   await fetchAssetList(session, thread);
   await findStart(session, thread);
+  await leaveReplacedBlocks(session, thread);
   const first = wallet.height;
   for (;;) {
     const from = wallet.height;
@@ -61,7 +62,12 @@ export async function refresh(
       }
     }
     log(`[W:${nameOf(wallet)}] [PULL BLOCKS] ${from - 1} --> ${until - 1}`, thread);
-    wallet.pending = waiting.filter((transaction) => ownPart(wallet, transaction).net.length);
+    wallet.pending = waiting
+      .filter((transaction) => ownPart(wallet, transaction).net.length)
+      .map(
+        (transaction) =>
+          wallet.pending.find(({ hash }) => hash === transaction.hash) ?? transaction,
+      );
     if (until === from) break;
   }
   log(`[W:${nameOf(wallet)}] Refresh done, blocks received: ${wallet.height - first}`, thread);
@@ -98,6 +104,17 @@ async function findStart({ wallet, node }: Session, thread: string): Promise<voi
   log(`Wallet is getting fully resynced due to lookup_item_around failed at ${start}`, thread);
   log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
   wallet.height = start;
+}
+
+async function leaveReplacedBlocks({ wallet, node }: Session, thread: string): Promise<void> {
+  const replacements = await node!.ask("replacements").catch(() => []);
+  const height = Math.min(...replacements.slice(wallet.replacements));
+  wallet.replacements = Math.max(wallet.replacements ?? 0, replacements.length);
+  if (height >= wallet.height) return;
+  log(`[W:${nameOf(wallet)}] Detaching blockchain on height ${height}`, thread);
+  wallet.height = height;
+  wallet.pending.push(...wallet.transactions.filter((transaction) => transaction.height >= height));
+  wallet.transactions = wallet.transactions.filter((transaction) => transaction.height < height);
 }
 
 async function pull({ wallet, node }: Session, thread: string) {

@@ -257,6 +257,7 @@ async function broadcast({ wallet, node }: Session, transaction: Transaction): P
     throw new RpcError(-4, refusals.noNode("7572"));
   });
   if (!accepted) {
+    if (await node!.ask("isFrozen")) throw new RpcError(-11, refusals.freeze);
     throw transferError("tx_rejected", "7576", "transaction was rejected by daemon");
   }
   wallet.pending.push(transaction);

@@ -89,6 +89,7 @@ export const refusals = {
   /** The same message, except for `place`, whether the node took the payment or not. */
   noNode: (place: string) =>
     `${TRANSFER_ERROR}${thrown("no_connection_to_daemon", place, "no connection to daemon")}`,
+  freeze: `WALLET_RPC_ERROR_CODE_TX_FREEZE_PERIOD: ${thrown("tx_freeze_period", "7573", "sending transactions is temporarily not allowed because a hardfork activation is coming")}`,
   tooBig: `${TRANSFER_ERROR}TX_IS_TOO_BIG`,
   shortAlias:
     "WALLET_RPC_ERROR_CODE_GENERIC_ERROR: Short aliases is not allowed without authority key: 37947f7b6a5268c5d0a48bde73d7a426f0b5f24648f74024279540207dc70031",

@@ -13,8 +13,10 @@ export interface WalletState {
   height: number;
   /** Those that concern this wallet, oldest first. */
   transactions: MinedTransaction[];
-  /** Those that aren't in a block yet. */
-  pending: Transaction[];
+  /** Those that aren't in a block. One whose block was replaced keeps its old height. */
+  pending: (Transaction | MinedTransaction)[];
+  /** How many of the chain's replacements of blocks it has followed. */
+  replacements?: number;
   /** The assets that it was told to show. */
   whitelist: Record<string, AssetDescriptor>;
   /** The list of assets that it fetched last. */

@@ -75,6 +75,9 @@ export function createChain(
   const aliases = new Map<string, Alias>();
   const spent = new Set<string>();
   let pool: Transaction[] = [];
+  /** The height of the lowest block of each replacement. */
+  const replacements: number[] = [];
+  let isFrozen = false;
 
   function isTaken(alias: string): boolean {
     return aliases.has(alias) || pool.some((waiting) => waiting.alias?.alias === alias);
@@ -114,14 +117,37 @@ export function createChain(
         for (const { alias } of taken) if (alias) aliases.set(alias.alias, alias);
       }
     },
-    /** Returns false when a coin is already spent or the alias is taken. */
+    /** Replaces the newest blocks with empty ones, of which there is one more. Their payments are pending again. */
+    replaceBlocks: (count = 1): void => {
+      const replaced = blocks.splice(-count).flatMap((block) => block.transactions);
+      replacements.push(blocks.length);
+      const payments = replaced.filter(({ kind }) => kind !== "mining");
+      for (const { alias } of payments) if (alias) aliases.delete(alias.alias);
+      pool = [...payments.map(({ height: _, ...transaction }) => transaction), ...pool];
+      for (let i = 0; i <= count; i++) {
+        blocks.push({ timestamp: nowInSeconds(), transactions: [] });
+      }
+    },
+    /** Forgets the pending transactions, as the real network does after four days. */
+    dropPending: (): void => {
+      for (const input of pool.flatMap(({ inputs }) => inputs)) spent.delete(input);
+      pool = [];
+    },
+    replacements: () => replacements,
+    /** Returns false when a coin is already spent, the alias is taken or payments are frozen. */
     submit(transaction: Transaction): boolean {
       const { inputs, alias } = transaction;
+      if (isFrozen) return false;
       if (inputs.some((input) => spent.has(input)) || (alias && isTaken(alias.alias))) return false;
       inputs.forEach((input) => spent.add(input));
       pool.push(transaction);
       return true;
     },
+    /** In the hour before a hard fork, nodes refuse all transactions. */
+    setFrozen: (value: boolean): void => {
+      isFrozen = value;
+    },
+    isFrozen: () => isFrozen,
     /** How many blocks there are, which is what a node calls its height. */
     height: () => blocks.length,
     heightAt(timestamp: number): number {

@@ -48,7 +48,7 @@ export function describeNode(chain: Chain, hardForks: number) {
     pos_allowed: true,
     pos_difficulty: "5000000000000000000",
     pow_difficulty: 1,
-    pre_hf_tx_freeze_period_active: false,
+    pre_hf_tx_freeze_period_active: chain.isFrozen(),
     status: "OK",
     total_coins: "",
     tx_count: 0,

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { formatAddress } from "../../peers/zano-address.js";
 import {
@@ -10,6 +11,7 @@ import {
   unlocked,
   waitForText,
 } from "../support/zano-application.js";
+import { until } from "../support/until.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 
 const read = (page: Page, id: string) =>
@@ -101,6 +103,37 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   await page.click("#btnSend");
   await waitForText(page, "#sendLog", "this wallet has 0 ZANO.");
   assert.equal(await read(page, "sendAmount"), "1");
+});
+
+test("a payment whose block is replaced is pending again, and stays when the network drops it", async (t) => {
+  const { page, network } = await startZanoApplication(t);
+  await unlock(page);
+  await unlocked(page);
+  await openSend(page);
+  await waitForText(page, "#sendBalanceMax", "250 qUSD");
+  await review(page, formatAddress(Buffer.alloc(64, 2)), "12.5");
+  await confirm(page);
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await page.locator("#btnSaveRecipientDismiss").click();
+  await waitForText(page, "#sendLog", "Sent");
+  // Opening the view refreshes it.
+  const showsWallet = (balance: string, status: string) =>
+    until(`${balance} qUSD, ${status}`, async () => {
+      await page.click("#navWallet");
+      await sleep(300);
+      const [shown, newest] = await Promise.all(
+        [".balanceCard .amount", "#history > :first-child"].map((selector) =>
+          page.$eval(selector, ({ textContent }) => textContent),
+        ),
+      );
+      return shown!.includes(balance) && newest!.includes(status);
+    });
+  network.mine(9);
+  await showsWallet("237.5", "Pending (9/10 confirmations)");
+  network.replaceBlocks(9);
+  await showsWallet("237.5", "Pending (0/10 confirmations)");
+  network.dropPending();
+  await showsWallet("250", "Pending (0/10 confirmations)");
 });
 
 test("a payment whose answer was lost is found in the history, and repeated only knowingly", async (t) => {

@@ -150,6 +150,30 @@ describe("the wallet program's calls", () => {
     await mine(1);
   });
 
+  it("lists a payment with its old height after its block was replaced, until the network drops it", async () => {
+    await mine(10);
+    const destinations = [{ address: user.address, amount: COIN.toString() }];
+    const payment = { destinations, fee: "10000000000", mixin: 15 };
+    const { tx_hash: paid } = await server.call("transfer", payment);
+    await mine(1);
+    const height = network.height() - 1;
+    const find = async (exclude_unconfirmed: boolean) => {
+      const request = { count: 5, offset: 0, exclude_unconfirmed };
+      const { transfers } = await server.call<{ transfers: (Transfer & { tx_hash: string })[] }>(
+        "get_recent_txs_and_info3",
+        request,
+      );
+      return transfers.find(({ tx_hash }) => tx_hash === paid)?.height;
+    };
+    assert.deepEqual([await find(false), await find(true)], [height, height]);
+    network.replaceBlocks();
+    await server.synced();
+    assert.deepEqual([await find(false), await find(true)], [height, undefined]);
+    network.dropPending();
+    await mine(1);
+    assert.deepEqual([await find(false), await find(true)], [undefined, undefined]);
+  });
+
   it("finds a payment that its node accepted without saying so", async () => {
     const balance = async () => Number((await server.call("getbalance")).balance);
     const before = await balance();
@@ -167,6 +191,20 @@ describe("the wallet program's calls", () => {
       await mine(1);
       assert.equal(before - (await balance()), cost * Number(COIN));
     }
+  });
+
+  it("signs swaps in the hour before a hard fork, but can't pay", async () => {
+    const call = (name: "transfer-good" | "ionic_swap_generate_proposal-good") =>
+      adapt(recordings[name].body).then(server.send);
+    network.setFrozen(true);
+    assert.match(
+      (await call("transfer-good")).text,
+      /"code": -11,\s+"message": ".+TX_FREEZE_PERIOD/,
+    );
+    assert.match((await call("ionic_swap_generate_proposal-good")).text, /hex_raw_proposal/);
+    network.setFrozen(false);
+    assert.match((await call("transfer-good")).text, /tx_hash/);
+    await mine(1);
   });
 
   it("accepts only the Companion's own requests", async () => {

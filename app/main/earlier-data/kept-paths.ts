@@ -31,6 +31,7 @@ export const KEPT_PATHS: Readonly<Record<KeptKey, Rewrite>> = {
   zuderud_eviduv_tx_notes: byField,
   zuderud_eviduv_shared_notes: byKeyHash,
   zuderud_eviduv_tx_recipients: namesNone,
+  zuderud_eviduv_unconfirmed_payments: namesNone,
   zuderud_eviduv_unknown_sends: byEntryName((name, follow) => {
     const [walletFile, ...payment] = JSON.parse(name) as [string, ...unknown[]];
     return JSON.stringify([follow(walletFile), ...payment]);

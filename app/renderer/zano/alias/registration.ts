@@ -55,6 +55,10 @@ const WORDINGS: [RegExp, text: string][] = [
   [/alias.*already|name.*taken|already exists/, "That alias is already taken on Zano."],
   [/wrong alias name|invalid alias|wrong_address - wrong alias/, "Invalid alias format."],
   [/not enough|insufficient/, "Not enough unlocked ZANO to cover the burn + fee."],
+  [
+    /tx_freeze_period/,
+    "Nothing was sent. Zano is about to be upgraded, and its network registers no aliases for up to an hour. Try again after that.",
+  ],
   [/tx_rejected/, "The Zano node refused this registration. Someone may have just taken the name."],
   [/wallet.*not.*open|wallet rpc/, "Wallet backend isn't ready. Try again in a moment."],
 ];

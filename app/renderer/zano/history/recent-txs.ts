@@ -38,9 +38,15 @@ export async function fetchRecentTxs(options: BatchOptions): Promise<RecentTxs> 
     exclude_unconfirmed: false,
     update_provision_info: withHeight,
   };
+  const onlyInBlocks = { ...request, exclude_unconfirmed: true, update_provision_info: false };
   try {
+    // Only the newest transfers can be unconfirmed. This comes first: new transfers that arrive between the two calls
+    // would push older ones out of the second answer, and those would seem unconfirmed.
+    const inBlocks = offset === 0 && (await walletRpc<RecentTxs>(method, onlyInBlocks));
     const { result = {} } = await walletRpc<RecentTxs>(method, request);
-    return { ...result, transfers: sortUnconfirmed(result.transfers ?? []) };
+    const { transfers = [] } = result;
+    const checked = inBlocks ? checkHeights(transfers, inBlocks.result?.transfers) : transfers;
+    return { ...result, transfers: sortUnconfirmed(checked) };
   } catch (error) {
     const isUnknown = /method not found|-32601/i.test(failureText(error));
     if (method === OLDER_METHOD || !isUnknown) throw error;
@@ -81,8 +87,16 @@ export function getNextOffset(
   return Math.max(last_item_index, offset) + 1;
 }
 
+/** A transfer whose block was replaced is unconfirmed again, but the program still lists it with its old height. */
+function checkHeights(transfers: Transfer[], inBlocks: Transfer[] = []): Transfer[] {
+  const confirmed = new Set(inBlocks.map(({ tx_hash }) => tx_hash));
+  return transfers.map((transfer) =>
+    confirmed.has(transfer.tx_hash) ? transfer : { ...transfer, height: 0, confirmations: 0 },
+  );
+}
+
 /** Unconfirmed transfers come first, but in no order. */
-function sortUnconfirmed(transfers: Transfer[]): Transfer[] {
+export function sortUnconfirmed(transfers: Transfer[]): Transfer[] {
   const unconfirmed = transfers.filter(({ height }) => !height);
   unconfirmed.sort((a, b) => (b.timestamp ?? 0) - (a.timestamp ?? 0));
   return [...unconfirmed, ...transfers.filter(({ height }) => height)];

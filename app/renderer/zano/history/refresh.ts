@@ -4,6 +4,7 @@ import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
 import { settleLostPayments } from "./lost-payments.js";
+import { addMissingPayments } from "./missing-payments.js";
 import { listNamedAssets } from "./named-assets.js";
 import {
   fetchRecentTxs,
@@ -148,8 +149,10 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
 /** Recovers lost payments and lists new assets first, because the rows show both. */
 async function readTransfers(options: BatchOptions): Promise<RecentTxs> {
   const isCurrent = currentSession();
-  const answer = await fetchRecentTxs(options);
-  if (isCurrent() && options.offset === 0) await settleLostPayments(answer);
+  let answer = await fetchRecentTxs(options);
+  const isNewest = options.offset === 0;
+  if (isCurrent() && isNewest) answer = await addMissingPayments(answer);
+  if (isCurrent() && isNewest) await settleLostPayments(answer);
   if (isCurrent()) await listNamedAssets(answer);
   return answer;
 }

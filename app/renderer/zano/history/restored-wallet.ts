@@ -1,6 +1,6 @@
 // Explains a restored wallet that turns out to be empty.
 import { initEmptyRestore } from "../../lib/seed/empty-restore.js";
-import { isNodeSilent, isWalletUnread, readProgramState } from "../backend/program-state.js";
+import { hasReadChain } from "../backend/has-read-chain.js";
 import { session, state } from "../state.js";
 import { fetchRecentTxs } from "./recent-txs.js";
 
@@ -18,11 +18,7 @@ export function initRestoredWallet(): void {
 }
 
 async function hasReceived(): Promise<boolean | null> {
-  const { status, isScanning, missesUpgrade, daemonAddress } = await readProgramState();
-  const isReading = isScanning || isNodeSilent() || isWalletUnread();
-  if (status !== "running" || isReading || missesUpgrade) return null;
-  const node = await zano.daemonGetinfo({ daemonAddress });
-  if (!node.ok || node.isSyncing) return null;
+  if (!(await hasReadChain())) return null;
   const newest = await fetchRecentTxs({ offset: 0, count: 1, withMined: true });
   return Boolean(newest.total_transfers || newest.transfers?.length);
 }

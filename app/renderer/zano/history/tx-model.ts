@@ -39,6 +39,9 @@ const TYPE_LABELS = {
   stake: "Stake Reward",
 };
 
+const FAILED_PAYMENT_TEXT =
+  "This payment never went through, and the money is back in your wallet. Send it again if it is still due.";
+
 export interface HistoryTxModel {
   /** The transaction's hash, or a substitute while the transfer has none. */
   key: string;
@@ -116,7 +119,7 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
     ...describeAmounts(transfer, legs, chainType),
     ...payout,
     date: formatHistoryDate(transfer.timestamp),
-    ...getStatus(transfer, answer, chainType === "received"),
+    ...getStatus(transfer, answer, chainType),
     counterparty: label || "Unknown",
     hasCounterparty: !!label,
     counterpartyAddress: address,
@@ -234,13 +237,14 @@ function formatHistoryDate(timestamp = 0): string {
   return timestamp && !Number.isNaN(new Date(moment).getTime()) ? dateText(moment) : "";
 }
 
-function getStatus(transfer: Transfer, answer: RecentTxs, isReceived: boolean) {
+function getStatus(transfer: Transfer, answer: RecentTxs, type: HistoryTxModel["type"]) {
   // The node reports a chain size, one more than the height of the top block.
   const nodeHeight = state.daemonHeight ? state.daemonHeight - 1 : null;
   const height = getResultWalletHeight(answer) ?? state.walletHeight ?? nodeHeight;
   const confirmations = getConfirmations(transfer, height);
   if (transfer.is_failed || /fail/i.test(transfer.status || transfer.state || "")) {
-    return { statusLabel: "Failed", statusText: "Failed" } as const;
+    const notice = type === "sent" ? FAILED_PAYMENT_TEXT : undefined;
+    return { statusLabel: "Failed", statusText: "Failed", notice } as const;
   }
   const lock = {
     unlockTime: transfer.unlock_time,
@@ -248,7 +252,7 @@ function getStatus(transfer: Transfer, answer: RecentTxs, isReceived: boolean) {
     blockSeconds: ZANO_BLOCK_SECONDS,
   };
   const blocksToConfirm = Math.max(CONFIRMATION_THRESHOLD - confirmations, 0);
-  if (isReceived && countLockedBlocks(lock) > blocksToConfirm) {
+  if (type === "received" && countLockedBlocks(lock) > blocksToConfirm) {
     const { status: statusText, notice } = describeSenderLock(lock);
     return { statusLabel: "Pending", statusText, notice } as const;
   }

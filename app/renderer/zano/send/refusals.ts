@@ -23,7 +23,13 @@ const OLD_COINS = /daemon omitted (the real bare output|a bare candidate batch)/
 const BEFORE_BROADCAST =
   /not[_ ]enough|wrong_address|tx_is_too_big|view-only wallet|^No Zano wallet backend is running/i;
 
+export const PAYMENT_FREEZE_WORDING: [RegExp, text: string] = [
+  /tx_freeze_period/i,
+  "Nothing was sent. Zano is about to be upgraded, and its network takes no payments for up to an hour. Send it again after that.",
+];
+
 const WORDINGS: [RegExp, text: string][] = [
+  PAYMENT_FREEZE_WORDING,
   [
     OLD_COINS,
     "Nothing was sent. This payment needs ZANO you received before March 2024, and the connected Zano node is too old to help spend those coins. It will work once the node is updated.",

@@ -2,6 +2,7 @@
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { describeStatus } from "../../lib/swap-view/form/quote-problem.js";
+import { PAYMENT_FREEZE_WORDING } from "../send/refusals.js";
 import { failureText } from "../wallet/calls.js";
 
 /** The wallet didn't sign the swap. */
@@ -11,6 +12,7 @@ type SwapStage = "offer" | "sign" | "accept";
 
 /** The first match counts. */
 const WALLET_WORDINGS: [words: RegExp, text: string][] = [
+  PAYMENT_FREEZE_WORDING,
   [/not_enough_money/i, "Insufficient funds for this swap (including the 0.01 ZANO fee)."],
   [
     /method not found|unknown method/i,

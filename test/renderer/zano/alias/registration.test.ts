@@ -14,6 +14,7 @@ import { getMyAlias, canRegister } from "../../../../app/renderer/zano/alias/own
 import { submitRegistration } from "../../../../app/renderer/zano/alias/registration.js";
 import type { Transfer } from "../../../../app/renderer/zano/history/transfer.js";
 import { currentSession, setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
+import { refusals } from "../../../../peers/simplewallet/texts.js";
 import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
 
 const WALLET = "/w/a.zan";
@@ -237,6 +238,10 @@ test("explains the wallet's refusal, and ignores older errors in its output", as
     ["Alias name is already in use", "That alias is already taken on Zano."],
     ["WALLET_RPC_ERROR_CODE_WRONG_ADDRESS - Wrong alias name", "Invalid alias format."],
     ["Not enough funds", "Not enough unlocked ZANO to cover the burn + fee."],
+    [
+      refusals.freeze,
+      "Nothing was sent. Zano is about to be upgraded, and its network registers no aliases for up to an hour. Try again after that.",
+    ],
     ["The wallet is\nnot open", "The wallet is\nnot open"],
     ["", "Wallet RPC error."],
   ] as const;

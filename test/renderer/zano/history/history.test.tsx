@@ -12,6 +12,9 @@ declare const zanoHistory: typeof modules;
 interface WalletProgram {
   /** Newest first. */
   transfers: Transfer[];
+  /** The hashes of transfers whose blocks were replaced. */
+  replaced: string[];
+  /** Without those that leave out unconfirmed transfers. */
   calls: { method: string; params: Record<string, unknown> }[];
   /** The next call is refused with this error. */
   refusal: string;
@@ -52,11 +55,23 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
       globalThis.kept = items;
       document.body.innerHTML = html;
       document.getElementById("walletView")!.classList.remove("hidden");
-      globalThis.program = { transfers: given, calls: [], refusal: "", isHeld: false, go() {} };
+      globalThis.program = {
+        transfers: given,
+        replaced: [],
+        calls: [],
+        refusal: "",
+        isHeld: false,
+        go() {},
+      };
       const answer = (params: Record<string, unknown>): RecentTxs => {
         const offset = params.offset as number;
-        const mined = program.transfers.filter(({ height }) => height);
-        const unconfirmed = offset ? [] : program.transfers.filter(({ height }) => !height);
+        const isMined = ({ height, tx_hash = "" }: Transfer) =>
+          height && !program.replaced.includes(tx_hash);
+        const mined = program.transfers.filter(isMined);
+        const unconfirmed =
+          offset || params.exclude_unconfirmed
+            ? []
+            : program.transfers.filter((transfer) => !isMined(transfer));
         const found = mined
           .map((transfer, index) => ({ transfer, index }))
           .slice(offset)
@@ -80,6 +95,7 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
           simplewalletState: async () => ({ status: "running" }),
           walletCheckNode: async () => {},
           walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
+            if (params.exclude_unconfirmed) return { ok: true, data: { result: answer(params) } };
             program.calls.push({ method, params });
             // A page without the wallet's list of assets goes on without it.
             const error = method === "assets_whitelist_get" ? "" : program.refusal;
@@ -200,6 +216,20 @@ test("clicking on past the last page stays there", async () => {
   await page.waitForFunction(() => zanoHistory.state.historySearch === "hash");
   await refresh(page, 7);
   assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 (1) " });
+});
+
+test("a transfer whose block was replaced has no confirmations", async () => {
+  const page = await open(makeTransfers(12));
+  await page.evaluate(() => (program.replaced = ["hash-2"]));
+  await refresh(page, 0);
+  const statuses = await page.$$eval("#history .historyStatus", (found) =>
+    found.map(({ textContent }) => textContent),
+  );
+  assert.deepEqual(statuses, [
+    "Pending (0/10 confirmations)",
+    ...new Array<string>(9).fill("Confirmed"),
+  ]);
+  assert.equal((await look(page)).rows, `2 1 ${range(3, 10)}`);
 });
 
 test("a search ends with the session", async () => {

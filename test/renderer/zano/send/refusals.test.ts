@@ -1,8 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
+import { PAYMENT_FREEZE_ERROR, WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
+import { refusals } from "../../../../peers/simplewallet/texts.js";
 
 const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
 
@@ -15,6 +16,8 @@ test("explains the wallet's refusal, and ignores older errors in its output", ()
     ["WALLET_RPC_ERROR_CODE_GENERIC_TRANSFER_ERROR: TX_IS_TOO_BIG", /too many small coins/],
     ["WALLET_RPC_ERROR_CODE_WRONG_ADDRESS", /valid Zano address/],
     ["not enough outs", /decoy outputs/],
+    [refusals.freeze, /^Nothing was sent\. Zano is about to be upgraded/],
+    [PAYMENT_FREEZE_ERROR, /^Nothing was sent\. Zano is about to be upgraded/],
     [WALLET_BUSY_ERROR, /busy for too long/],
     [
       "authorization_required: this operation needs a fresh password confirmation",

@@ -1,6 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { NODE_AWAY_ERROR, WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
+import {
+  NODE_AWAY_ERROR,
+  PAYMENT_FREEZE_ERROR,
+  WALLET_BUSY_ERROR,
+} from "../../../../app/contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { mapSwapError, SwapWalletError } from "../../../../app/renderer/zano/swap/failures.js";
 
@@ -16,6 +20,7 @@ test("words a failure by its source and its stage", () => {
     [fromWallet("authorization_required: x"), "sign", /^Wallet error: authorization_required: x$/],
     [fromWallet(NODE_AWAY_ERROR), "sign", /^The Zano node can't be reached/],
     [fromWallet(WALLET_BUSY_ERROR), "sign", /^The wallet was busy/],
+    [fromWallet(PAYMENT_FREEZE_ERROR), "sign", /^Nothing was sent\. Zano is about to be upgraded/],
     [fromWallet(""), "sign", /no message returned/],
     [fromWallet("Method not found"), "sign", /^This wallet build does not expose/],
     [fromServer(403, "WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY"), "accept", /in server wallet/],

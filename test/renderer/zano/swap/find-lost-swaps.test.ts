@@ -58,9 +58,14 @@ test("finds swaps behind all later transfers, and reads no further than it must"
   let offsets: number[] = [];
   Object.assign(zano, {
     simplewalletState: async () => ({ status: "running" }),
-    async walletRpc({ params }: { params: { offset: number; count: number } }) {
-      const { offset, count } = params;
-      offsets.push(offset);
+    async walletRpc({
+      params,
+    }: {
+      params: Record<"offset" | "count", number> & { exclude_unconfirmed: boolean };
+    }) {
+      const { offset, count, exclude_unconfirmed } = params;
+      // The newest transfers are read twice, to find out which are in blocks.
+      if (!exclude_unconfirmed) offsets.push(offset);
       const transfers = history.slice(offset, offset + count);
       return { ok: true, data: { result: { transfers, total_transfers: history.length } } };
     },
