@@ -570,6 +570,8 @@ export interface RequestChannels {
       isSyncing?: true;
       status?: string;
       error?: string;
+      /** What to tell the user if the node can't be reached because of this computer's date. */
+      wrongDate?: string;
       ofTestNetwork?: true;
     }
   >;

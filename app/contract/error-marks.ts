@@ -25,6 +25,10 @@ export const AUTHORIZATION_REQUIRED_ERROR =
 export const NODE_AWAY_ERROR =
   "no_connection_to_daemon: the Zano node can't be reached, so nothing was sent";
 
+/** Zano's nodes refuse all payments in the hour before a hard fork. The wallet program's error has the same name. */
+export const PAYMENT_FREEZE_ERROR =
+  "tx_freeze_period: Zano is about to be upgraded, so nothing was sent";
+
 /** The wallet program was busy until the payment's access token had expired, and then refused it. */
 export const WALLET_BUSY_ERROR =
   "wallet_busy: the wallet was busy for too long, so nothing was sent";

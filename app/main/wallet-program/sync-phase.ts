@@ -47,7 +47,7 @@ export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
   // A pending full scan is believed until the heights prove that it finished.
   if (pendingFullScan) return caughtUp ? connected : scanning;
   if (node && answered) return wallet && caughtUp ? connected : scanning;
-  if (rpcTimeoutStreak >= SCAN_TIMEOUT_STREAK) return { ...scanning, pct: null, confident: false };
+  if (rpcTimeoutStreak >= SCAN_TIMEOUT_STREAK) return { ...scanning, confident: false };
   return connected;
 }
 

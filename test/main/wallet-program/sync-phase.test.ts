@@ -14,6 +14,7 @@ test("derives the phase from heights, silence and a pending scan", () => {
     [{ walletHeight: 0, daemonHeight: 500 }, "scanning", null, true],
     [{ walletHeight: null, daemonHeight: 500, rpcTimeoutStreak: 1 }, "connected", null, true],
     [{ walletHeight: null, daemonHeight: 500, rpcTimeoutStreak: 2 }, "scanning", null, false],
+    [{ loggedHeight: 200, daemonHeight: 500, rpcTimeoutStreak: 2 }, "scanning", 40, false],
     [{ walletHeight: 490, daemonHeight: 500 }, "scanning", 98, true],
     [{ walletHeight: 494, daemonHeight: 500 }, "scanning", 98, true],
     [{ walletHeight: 495, daemonHeight: 500 }, "connected", null, true],

@@ -62,6 +62,7 @@ export interface NodeInfo {
   /** The misspelling is the node's. */
   is_hardfok_active?: unknown;
   daemon_network_state?: unknown;
+  pre_hf_tx_freeze_period_active?: unknown;
 }
 
 export type NodeProbe =

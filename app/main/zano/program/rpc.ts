@@ -2,6 +2,7 @@
 import {
   markSendOutcomeUnknown,
   NODE_AWAY_ERROR,
+  PAYMENT_FREEZE_ERROR,
   VIEW_ONLY_TEXT,
   WALLET_BUSY_ERROR,
 } from "../../../contract/error-marks.js";
@@ -124,18 +125,26 @@ export async function walletRpcCall(
 
 /**
  * Await this before every payment. Throws if the wallet is view-only: its program would count coins as spent, and
- * might even return the id of a transaction that nobody has signed.
+ * might even return the id of a transaction that nobody has signed. Also throws during a payment freeze, in which the
+ * program would still sign swaps.
  */
 export async function checkPayment(): Promise<void> {
   if (getSimplewalletState().isViewOnly) throw neverSentError(VIEW_ONLY_TEXT);
-  await checkNode();
+  const node = await askWalletNode();
+  if (node.pre_hf_tx_freeze_period_active === true) throw neverSentError(PAYMENT_FREEZE_ERROR);
 }
 
 /** Throws when the wallet's node is unreachable: a silent one would block the wallet program for minutes. */
 export async function checkNode(): Promise<void> {
-  const node = getLastStartedDaemonAddress();
-  const isAway = getSimplewalletState().daemonLinkDown || (node && !(await doesNodeAnswer(node)));
-  if (isAway) throw neverSentError(NODE_AWAY_ERROR);
+  await askWalletNode();
+}
+
+async function askWalletNode(): Promise<NodeInfo> {
+  const address = getLastStartedDaemonAddress();
+  const isDown = getSimplewalletState().daemonLinkDown;
+  const info = isDown ? null : address ? await fetchNodeInfo(address) : {};
+  if (!info) throw neverSentError(NODE_AWAY_ERROR);
+  return info;
 }
 
 /**
@@ -152,28 +161,28 @@ export async function storeWallet(): Promise<void> {
 
 /** The node's own height, or null when it gives none. */
 export async function fetchDaemonHeight(daemonAddress: string): Promise<number | null> {
+  const { status, height } = (await fetchNodeInfo(daemonAddress)) ?? {};
+  return status === "OK" && Number.isFinite(height) ? (height as number) : null;
+}
+
+export async function doesNodeAnswer(node: string): Promise<boolean> {
+  return (await fetchNodeInfo(node)) !== null;
+}
+
+/**
+ * Returns null if the node doesn't answer, and an empty object if it answers with anything else: a busy node refuses a
+ * payment with a clear message.
+ */
+async function fetchNodeInfo(node: string): Promise<NodeInfo | null> {
   try {
     return await withAbort(NODE_TIMEOUT_MS, async (signal) => {
       const limits = { timeoutMs: NODE_TIMEOUT_MS, signal };
-      const response = await fetchWhole(`http://${daemonAddress}/getinfo`, limits);
-      const { status, height } = (await response.json()) as NodeInfo;
-      const isGiven = response.ok && status === "OK" && Number.isFinite(height);
-      return isGiven ? (height as number) : null;
+      const response = await fetchWhole(`http://${node}/getinfo`, limits);
+      const info: unknown = response.ok ? await response.json().catch(() => null) : null;
+      return Object(info) as NodeInfo;
     });
   } catch {
     return null;
-  }
-}
-
-/** Any answer counts: a busy node refuses a payment with a clear message. */
-export async function doesNodeAnswer(node: string): Promise<boolean> {
-  try {
-    await withAbort(NODE_TIMEOUT_MS, async (signal) => {
-      await fetchWhole(`http://${node}/getinfo`, { timeoutMs: NODE_TIMEOUT_MS, signal });
-    });
-    return true;
-  } catch {
-    return false;
   }
 }
 

@@ -125,21 +125,24 @@ test("the log stands in for a wallet that doesn't reply", async (t) => {
   assert.ok(findPendingFullScan({ chain: "zano", ...stub.program.launch })?.startedAt);
 });
 
-test("a wallet known to be scanning is asked less often", async (t) => {
+test("a wallet that falls silent during a scan is asked less often, and its log gives the percentage", async (t) => {
   const { stub, monitor } = await watch(t);
+  stub.wallet = 50;
+  await monitor.tick();
+  assertState({ scanPct: 5 });
   stub.wallet = "mute";
   t.mock.timers.enable({ apis: ["setTimeout"] });
   for (let tick = 0; tick < 7; tick++) {
     stub.log(`[PULL BLOCKS] 1 --> ${100 + tick}`);
     const calls = stub.walletCalls;
     const done = monitor.tick();
-    const willAsk = tick < 2 || tick === 6;
+    const willAsk = tick < 2 || tick === 5;
     while (willAsk && stub.walletCalls === calls) await sleep(5);
     t.mock.timers.tick(10_000);
     await done;
     assert.equal(stub.walletCalls > calls, willAsk, `tick ${tick}`);
   }
-  assertState({ isScanning: true, scanConfident: false });
+  assertState({ isScanning: true, scanConfident: false, scanPct: 10 });
 });
 
 test("a height that stands still while the node moves on means a dead link", async (t) => {

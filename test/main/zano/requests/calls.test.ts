@@ -88,6 +88,13 @@ test("a payment that loses its node is reported as failed only if none was sent"
   assert.match(await pay(), notSent);
   setSimplewalletState({ daemonLinkDown: false });
 
+  network.setFrozen(true);
+  const frozen = /^tx_freeze_period: /;
+  assert.match(await pay(), frozen);
+  const signed = await request("wallet:rpc", { method: "ionic_swap_generate_proposal" });
+  assert.match(signed.ok ? "" : signed.error, frozen);
+  network.setFrozen(false);
+
   const late = pay();
   await request("wallet:clearAuthorization");
   assert.match(await late, /^authorization_required/);
