@@ -35,6 +35,8 @@ export interface Origin {
   walletFile: string;
   /** The mark of the file as it was last read or written. While it is being written, the new one is there, too. */
   marks: string[];
+  /** Tells the file from copies that the user has made of it. It keeps this number when it is renamed. */
+  inode: string;
   /** Where the file's folder is. */
   device: string;
   /** The wallet's address, once its program has opened it. */
@@ -96,7 +98,8 @@ export function createCopy(walletFile: string): Copy {
   const file = copyWallet(walletFile);
   const device = readDevice(path.dirname(walletFile));
   // The wallet's file may have been replaced since it was copied.
-  const copy = { file, origin: { walletFile, marks: [readMark(file) ?? ""], device } };
+  const marks = [readMark(file) ?? ""];
+  const copy = { file, origin: { walletFile, marks, inode: readInode(walletFile), device } };
   try {
     noteOrigin(copy);
   } catch (error) {
@@ -157,12 +160,17 @@ function readDevice(folder: string): string {
 }
 
 /** Finds the wallet's file, even if it was renamed in its folder. */
-export function findOwnFile({ walletFile, marks }: Origin): string | undefined {
+export function findOwnFile({ walletFile, marks, inode }: Origin): string | undefined {
   const isOwn = (file: string) => marks.includes(readMark(file) || "none");
   if (isOwn(walletFile)) return walletFile;
   const { dir } = path.parse(walletFile);
   const names = readNames(dir).filter((name) => name.toLowerCase().endsWith(ENDING));
-  return names.map((name) => path.join(dir, name)).find(isOwn);
+  const files = names.map((name) => path.join(dir, name));
+  return files.find((file) => isOwn(file) && readInode(file) === inode);
+}
+
+export function readInode(file: string): string {
+  return String(statSync(file, { bigint: true, throwIfNoEntry: false })?.ino);
 }
 
 /** Whether the copy holds what the wallet's file lacks, for example a scan that went on without the application. */

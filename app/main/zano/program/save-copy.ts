@@ -4,14 +4,36 @@ import { existsSync } from "node:fs";
 import { copyFile, readFile } from "node:fs/promises";
 import { replaceFile } from "../../atomic-file.js";
 import { MARK_BYTES, readMark } from "../../wallet-program/file-mark.js";
-import { type Copy, findFault, findOwnFile, keyImagesBeside, noteOrigin } from "./copies.js";
+import {
+  type Copy,
+  findFault,
+  findOwnFile,
+  keyImagesBeside,
+  noteOrigin,
+  readInode,
+} from "./copies.js";
 import { choosePlace, noteKept } from "./kept-wallets.js";
+
+let turn: Promise<boolean> = Promise.resolve(true);
 
 /**
  * Returns false if that has to wait, for example for a drive. Only the last time, a wallet whose file was deleted or
  * replaced gets a file with another name.
  */
-export async function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Promise<boolean> {
+export function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Promise<boolean> {
+  // One at a time, so that two wallets can't get the same free name.
+  turn = turn.then(async () => {
+    try {
+      return await save(copy, isLast);
+    } catch (error) {
+      console.warn("[sw] the wallet's file can't be written yet:", (error as Error).message);
+      return false;
+    }
+  });
+  return turn;
+}
+
+async function save(copy: Copy, isLast: boolean): Promise<boolean> {
   const { file, origin } = copy;
   const mark = readMark(file);
   const own = findOwnFile(origin);
@@ -19,14 +41,9 @@ export async function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Pro
   const isLost = isLast && findFault(origin) !== null;
   const place = own ?? (isLost && choosePlace(origin.walletFile, origin.address));
   if (!place) return false;
-  try {
-    // The user may replace the file from now on.
-    await replaceWallet(copy, place, readMark(place) ?? "");
-    return true;
-  } catch (error) {
-    console.warn("[sw] the wallet's file can't be written yet:", (error as Error).message);
-    return false;
-  }
+  // The user may replace the file from now on.
+  await replaceWallet(copy, place, readMark(place) ?? "");
+  return true;
 }
 
 /** Throws if the file has another mark than `before` by then. */
@@ -40,6 +57,7 @@ async function replaceWallet(copy: Copy, place: string, before: string): Promise
   await replaceFile(place, content, () => readMark(place) === before);
   if (isOwn) {
     origin.marks = [mark];
+    origin.inode = readInode(place);
     noteOrigin(copy);
   }
   if (place === origin.walletFile) return;

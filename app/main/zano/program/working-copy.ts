@@ -47,13 +47,10 @@ export async function openCopy(walletFile: string) {
   /** A copy that was left behind may be damaged. Until its program has opened it, the wallet's file stays as it is. */
   let isSound = !left;
   let isDamaged = false;
-  let turn: Promise<boolean> = Promise.resolve(true);
 
   /** Brings the wallet's file up to date. Returns false if that has to wait, for example for a drive. */
-  function save({ isLast = false } = {}): Promise<boolean> {
-    turn = turn.then(() => !isSound || saveCopy(copy, { isLast }));
-    return turn;
-  }
+  const save = async ({ isLast = false } = {}): Promise<boolean> =>
+    !isSound || saveCopy(copy, { isLast });
 
   async function saveLast(lastWords?: Promise<unknown>): Promise<void> {
     try {
@@ -123,6 +120,8 @@ async function takeLeftCopy(walletFile: string): Promise<Copy | null> {
   const copy = findCopy(walletFile);
   if (!copy || inUse.has(copy.file)) return null;
   finishSave(copy.file);
+  // The file may have been renamed.
+  copy.origin.walletFile = walletFile;
   if (await isNewer(copy, walletFile)) return copy;
   await deleteCopy(copy.file);
   return null;

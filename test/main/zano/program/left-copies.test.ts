@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
@@ -53,6 +54,14 @@ test("the next start looks after wallets whose application was killed", async ()
       ["x.zan"],
     ],
     [
+      "was deleted, but a backup is there",
+      ({ walletFile, folder }) => {
+        copyFileSync(walletFile, path.join(folder, "backup.zan"));
+        rmSync(walletFile);
+      },
+      ["backup.zan", "savings (2).zan"],
+    ],
+    [
       "is on a drive that isn't connected",
       ({ folder, copy }) => {
         rmSync(folder, { recursive: true });
@@ -94,6 +103,16 @@ test("the next start looks after wallets whose application was killed", async ()
 test("an unlock goes on with what was left, unless that is damaged", async () => {
   const cases: [what: string, change: (left: Left) => void, isUsed: boolean][] = [
     ["whole", () => {}, true],
+    [
+      "of a wallet that was renamed",
+      (left) => {
+        const renamed = path.join(left.folder, "renamed.zan");
+        copyFileSync(left.walletFile, path.join(left.folder, "backup.zan"));
+        renameSync(left.walletFile, renamed);
+        left.walletFile = renamed;
+      },
+      true,
+    ],
     [
       "in the middle of a save",
       ({ copy, old }) => {
