@@ -38,13 +38,19 @@ export function createStuckNode(rpc: Rpc) {
     return found?.blockNumber && Number(found.blockNumber) <= height ? found : null;
   }
 
-  async function getBlock([tag, ...rest]: unknown[], height: number): Promise<unknown> {
+  async function getBlock(tag: unknown, isFull: unknown, height: number) {
     const block = await rpc<{ timestamp: string }>(
       "eth_getBlockByNumber",
       endAt(tag, height),
-      ...rest,
+      isFull,
     );
     return { ...block, timestamp: hex(Number(block.timestamp) - STUCK_FOR_S) };
+  }
+
+  /** Contracts see the same time as in the block. */
+  async function call(transaction: unknown, tag: unknown, height: number): Promise<unknown> {
+    const { timestamp: time } = await getBlock(tag, false, height);
+    return rpc("eth_call", transaction, endAt(tag, height), {}, { time });
   }
 
   return async (height: number, method: string, params: unknown[]): Promise<unknown> => {
@@ -61,7 +67,9 @@ export function createStuckNode(rpc: Rpc) {
       case "eth_getTransactionReceipt":
         return findMined(method, first, height);
       case "eth_getBlockByNumber":
-        return getBlock(params, height);
+        return getBlock(first, second, height);
+      case "eth_call":
+        return call(first, second, height);
       case "eth_estimateGas":
         return rpc(method, first, hex(height));
       default:

@@ -1,6 +1,9 @@
 // Tracks whether a wallet's endpoints still get new blocks. One that is stuck answers as readily as any other, but
 // its answers are stale.
 import { newestAgreed } from "../newest-agreed.js";
+import { decodeUint } from "./abi.js";
+import type { RpcRequest } from "./client.js";
+import { callContracts, GET_BLOCK_NUMBER, GET_BLOCK_TIMESTAMP } from "./multicall.js";
 
 /** Healthy endpoints are a block or two apart, and a slow one needs a moment for each block. */
 const MAX_BLOCKS_APART = 5;
@@ -13,6 +16,19 @@ interface NewestBlock {
   movedAt?: number;
   isOld: boolean;
   isMoving: boolean;
+}
+
+/**
+ * Asks a contract, because the block itself comes with the hashes of all its transactions. With several endpoints, an
+ * idle wallet would download 20 MB an hour.
+ */
+export async function readNewestBlock(
+  request: RpcRequest,
+): Promise<{ height: number; minedAt: number }> {
+  const results = await callContracts(request, [GET_BLOCK_NUMBER, GET_BLOCK_TIMESTAMP]);
+  const [height, timestamp] = results.map(decodeUint);
+  if (!height || !timestamp) throw new Error("Multicall3 returned a malformed block");
+  return { height: Number(height), minedAt: Number(timestamp) * 1_000 };
 }
 
 export class NewestBlocks {

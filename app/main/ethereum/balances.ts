@@ -1,9 +1,8 @@
 // Reads the ether and token balances of accounts, in one request however many there are.
+import { addressWord, decodeUint } from "../ethereum-rpc/abi.js";
 import { RpcError, type RpcRequest } from "../ethereum-rpc/client.js";
-import { hexToBigInt } from "../ethereum-rpc/quantities.js";
+import { callContracts, type ContractCall, GET_BLOCK_NUMBER } from "../ethereum-rpc/multicall.js";
 import { MULTICALL3_ADDRESS } from "../ethereum-rpc/readable-answer.js";
-import { addressWord, decodeUint } from "./abi.js";
-import { callContracts, type ContractCall } from "./multicall.js";
 import { erc20BalanceOfData } from "./tokens/erc20.js";
 
 /** getEthBalance(address) of Multicall3 */
@@ -15,16 +14,14 @@ export interface TokenBalances {
   ethWei: bigint;
   /** Keyed by lower-case token address. Null if the contract gave no answer, which isn't 0. */
   tokens: Map<string, bigint | null>;
+  /** The endpoint's newest block, which the balances are of. */
+  blockNumber: number;
 }
 
 export async function fetchBalances(
   request: RpcRequest,
   { owner, tokenAddresses = [] }: { owner: string; tokenAddresses?: readonly string[] },
 ): Promise<TokenBalances> {
-  if (!tokenAddresses.length) {
-    const wei = hexToBigInt(await request("eth_getBalance", [owner, "latest"]));
-    return { ethWei: wei, tokens: new Map() };
-  }
   const [balances] = await fetchOwnerBalances(request, { owners: [owner], tokenAddresses });
   return balances!;
 }
@@ -57,19 +54,16 @@ async function fetchApart(
   const [token] = tokenAddresses as [string];
   if (tokenAddresses.length === 1) {
     const balances = await fetchOwnerBalances(request, { owners, tokenAddresses: [] });
-    return balances.map(({ ethWei }) => ({
-      ethWei,
-      tokens: new Map([[token.toLowerCase(), null]]),
-    }));
+    return balances.map((each) => ({ ...each, tokens: new Map([[token.toLowerCase(), null]]) }));
   }
   const half = Math.ceil(tokenAddresses.length / 2);
   const [first, second] = await Promise.all([
     fetchOwnerBalances(request, { owners, tokenAddresses: tokenAddresses.slice(0, half) }),
     fetchOwnerBalances(request, { owners, tokenAddresses: tokenAddresses.slice(half) }),
   ]);
-  return first.map(({ ethWei, tokens }, place) => ({
-    ethWei,
-    tokens: new Map([...tokens, ...second[place]!.tokens]),
+  return first.map((each, place) => ({
+    ...each,
+    tokens: new Map([...each.tokens, ...second[place]!.tokens]),
   }));
 }
 
@@ -78,15 +72,17 @@ async function fetchTogether(
   { owners, tokenAddresses }: Owners,
 ): Promise<TokenBalances[]> {
   const calls = owners.flatMap((owner) => balanceCalls(owner, tokenAddresses));
-  const answers = (await callContracts(request, calls)).map(decodeUint);
+  const results = await callContracts(request, [GET_BLOCK_NUMBER, ...calls]);
+  const [blockNumber, ...answers] = results.map(decodeUint);
   return owners.map((_, place) => {
     const first = place * (1 + tokenAddresses.length);
     const ethWei = answers[first] ?? null;
-    if (ethWei === null) throw new Error("Multicall3 returned a malformed ETH balance");
+    if (ethWei === null || !blockNumber)
+      throw new Error("Multicall3 returned a malformed ETH balance");
     const tokens = tokenAddresses.map(
       (address, at) => [address.toLowerCase(), answers[first + 1 + at] ?? null] as const,
     );
-    return { ethWei, tokens: new Map(tokens) };
+    return { ethWei, tokens: new Map(tokens), blockNumber: Number(blockNumber) };
   });
 }
 

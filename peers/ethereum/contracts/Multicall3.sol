@@ -25,4 +25,12 @@ contract Multicall3 {
     function getEthBalance(address owner) external view returns (uint256) {
         return owner.balance;
     }
+
+    function getBlockNumber() external view returns (uint256) {
+        return block.number;
+    }
+
+    function getCurrentBlockTimestamp() external view returns (uint256) {
+        return block.timestamp;
+    }
 }

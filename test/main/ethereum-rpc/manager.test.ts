@@ -7,6 +7,7 @@ import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum-rpc/readable-answ
 import { RpcManager, type RpcManagerOptions } from "../../../app/main/ethereum-rpc/manager.js";
 import { raceEndpoints } from "../../../app/main/ethereum-rpc/probes.js";
 import type { Failure } from "../../../peers/ethereum/behaviour.js";
+import { answerBlock } from "../ethereum/support.js";
 import { type Reply, type Script, startScriptedEndpoint } from "../../support/ethereum-endpoint.js";
 
 /** A manager over endpoints that behave like this, in this order. */
@@ -101,6 +102,23 @@ test("reports a refusal when every endpoint refuses, and being offline when none
     message: `No Ethereum RPC endpoint is reachable — check your internet connection (last error: ${endpoints[1]?.host} answered HTTP 502)`,
   });
   assert.deepEqual(adopted, []);
+});
+
+test("says that endpoints turn the wallet away if all that it reaches do so", async (t) => {
+  const cases: [replies: Reply[], isTurnedAway: boolean][] = [
+    [[{ status: 403 }, { status: 451 }, "resets", "hangs"], true],
+    [[{ status: 403 }, { status: 502 }], false],
+    [[{ status: 403 }, { body: "<html>Log in</html>" }], false],
+    [["resets", "hangs"], false],
+  ];
+  for (const [replies, isTurnedAway] of cases) {
+    const { manager } = await openManager(t, replies.map(balance));
+    const error = await manager.request("eth_getBalance").catch((caught: unknown) => caught);
+    const { message } = error as Error;
+    const text =
+      "The Ethereum endpoints answer, but turn this wallet away. A VPN can cause this; try without it. (last error: ";
+    assert.equal(message.startsWith(text), isTurnedAway, message);
+  }
 });
 
 test("never believes an endpoint of another chain", async (t) => {
@@ -211,10 +229,7 @@ const MINUTE_MS = 60_000;
 
 /** A block that the node got this long ago. */
 function block(height: number, ageMs = 0): Reply {
-  const seconds = Math.floor((Date.now() - ageMs) / 1_000);
-  return {
-    result: { number: bigIntToHex(BigInt(height)), timestamp: `0x${seconds.toString(16)}` },
-  };
+  return { result: answerBlock(height, Math.floor((Date.now() - ageMs) / 1_000)) };
 }
 
 test("an endpoint is behind when its newest block is old, whatever the others say", () => {
@@ -274,8 +289,8 @@ test("on a computer whose clock is wrong, the endpoints that get new blocks are 
 
 test("ignores an endpoint that is behind, even while no other answers", async (t) => {
   const { manager, urls, asked, adopted, endpoints } = await openManager(t, [
-    { eth_getBlockByNumber: block(0x10, 3 * MINUTE_MS), ...balance({ result: "0x0" }) },
-    { eth_getBlockByNumber: block(0x20), ...balance({ result: "0x7" }) },
+    { eth_call: block(0x10, 3 * MINUTE_MS), ...balance({ result: "0x0" }) },
+    { eth_call: block(0x20), ...balance({ result: "0x7" }) },
   ]);
   assert.equal(await manager.findUpToDate(), true);
   assert.equal(await manager.request("eth_getBalance"), "0x7");
@@ -285,6 +300,30 @@ test("ignores an endpoint that is behind, even while no other answers", async (t
   assert.equal(await manager.findUpToDate(), false);
   await assert.rejects(manager.request("eth_getBalance"), { code: "OFFLINE", message: /HTTP 503/ });
   assert.ok(!asked[0]!.includes("eth_getBalance"));
+});
+
+test("asks the spare endpoints only while none of the others works", async (t) => {
+  const script = { eth_call: block(0x20), ...balance({ result: "0x7" }) };
+  const spares = await Promise.all([script, script].map((each) => startScriptedEndpoint(t, each)));
+  const spareUrls = spares.map(({ url }) => url);
+  const { manager, urls, endpoints } = await openManager(t, [script], { spares: spareUrls });
+  const [paid] = endpoints;
+  const countSpareRequests = () =>
+    spares.flatMap(({ requests }) => Object.values(requests)).reduce((sum, each) => sum + each, 0);
+  assert.equal(await manager.findUpToDate(), true);
+  assert.equal(await manager.request("eth_getBalance"), "0x7");
+  assert.equal(countSpareRequests(), 0);
+
+  paid!.behaviour.fails = { status: 402 };
+  assert.equal(await manager.findUpToDate(), true);
+  assert.deepEqual(manager.endpoints, [...urls, ...spareUrls]);
+  assert.equal(await manager.request("eth_getBalance"), "0x7");
+  assert.ok(spareUrls.includes(manager.currentEndpoint));
+
+  paid!.behaviour.fails = undefined;
+  await manager.findUpToDate();
+  while (manager.endpoints.length > 1) await setImmediate();
+  assert.deepEqual([manager.endpoints, manager.currentEndpoint], [urls, urls[0]]);
 });
 
 test("drops an answer when its endpoint turns out to be behind meanwhile", async (t) => {
@@ -313,8 +352,8 @@ test("one endpoint that invents blocks confirms no payments early", async (t) =>
 
 test("one endpoint that is up to date is enough, however long the others take", async (t) => {
   const { manager, endpoints } = await openManager(t, [
-    { eth_getBlockByNumber: block(0x20) },
-    { eth_getBlockByNumber: block(0x20) },
+    { eth_call: block(0x20) },
+    { eth_call: block(0x20) },
   ]);
   endpoints[0]!.behaviour.answerAfterMs = 5_000;
   const started = performance.now();
@@ -348,7 +387,7 @@ test("an endpoint that never answered is left alone until it reports its newest 
   let silent: string | undefined;
   const { manager, urls, endpoints } = await openManager(
     t,
-    [{ eth_getBlockByNumber: block(0x20) }, { eth_getBlockByNumber: block(0x20) }],
+    [{ eth_call: block(0x20) }, { eth_call: block(0x20) }],
     {
       fetchImpl: (url, init) =>
         url === silent ? Promise.reject(new DOMException("", "TimeoutError")) : fetch(url, init),

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fetchBalances, fetchOwnerBalances } from "../../../app/main/ethereum/balances.js";
 import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
-import { answerBalances, type BalanceCall, word } from "./support.js";
+import { answerBalances, BLOCK_NUMBER, type BalanceCall, word } from "./support.js";
 
 const OWNERS = ["0xf39Fd6e51aad88F6F4ce6aB8827279cffFb92266", `0x${"b".repeat(40)}`];
 const [owner] = OWNERS as [string];
@@ -13,7 +13,7 @@ function scripted(answer: (call: BalanceCall) => string | null) {
   const methods: string[] = [];
   const request: RpcRequest = async (method, params = []) => {
     methods.push(method);
-    return method === "eth_call" ? answerBalances(params, answer) : "0x12";
+    return answerBalances(params, answer);
   };
   return { request, methods };
 }
@@ -57,10 +57,13 @@ test("the balance of an unreadable token is unknown, not zero, and affects no ot
   }
 });
 
-test("reads the plain balance when there are no tokens", async () => {
-  const { request, methods } = scripted(() => null);
-  assert.deepEqual(await fetchBalances(request, { owner }), { ethWei: 18n, tokens: new Map() });
-  assert.deepEqual(methods, ["eth_getBalance"]);
+test("says of which block the balance is, also without tokens", async () => {
+  const { request } = scripted(() => word(18));
+  assert.deepEqual(await fetchBalances(request, { owner }), {
+    ethWei: 18n,
+    tokens: new Map(),
+    blockNumber: BLOCK_NUMBER,
+  });
   assert.deepEqual(await fetchOwnerBalances(request, { owners: [], tokenAddresses: [USDT] }), []);
 });
 
@@ -71,7 +74,7 @@ test("refuses a reply that doesn't fit the request", async () => {
     [() => "0x", malformed],
     [() => null, malformed],
     [(whole) => whole.slice(0, -64), malformed],
-    [(whole) => whole.replace(word(2), word(1)), malformed],
+    [(whole) => whole.replace(word(3), word(2)), malformed],
     [() => `0x${"f".repeat(64)}`, malformed],
     [(whole) => whole, "Multicall3 returned a malformed ETH balance"],
   ];

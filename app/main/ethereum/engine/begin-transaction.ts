@@ -5,7 +5,6 @@ import type { TransactionFields } from "../plan/checks.js";
 import type { EthereumSession } from "../session.js";
 import { chooseNonce, type NonceChoice } from "./choose-nonce.js";
 import { settleBeforeSigning } from "./earlier-transactions.js";
-import { pendingReservations, type Reservations } from "./reservations.js";
 
 interface TransactionStart {
   /** The payee, or the contract. */
@@ -18,10 +17,8 @@ interface TransactionStart {
 interface BegunTransaction
   extends Pick<NonceChoice, "replacingNonce">, Pick<ChosenFee, "baseFeeWei"> {
   fields: Omit<TransactionFields, "gasLimit">;
-  reserved: Reservations;
 }
 
-/** The reservations are taken before the caller reads any balance, so no payment can be missing from both. */
 export async function beginTransaction(
   session: EthereumSession,
   { to, chooseFee, assertUnchanged }: TransactionStart,
@@ -37,7 +34,6 @@ export async function beginTransaction(
   assertFeeAllowed(fee);
   return {
     fields: { chainId: session.chainId, to, nonce, maxFeePerGas, maxPriorityFeePerGas },
-    reserved: pendingReservations(session),
     baseFeeWei,
     replacingNonce,
   };

@@ -37,6 +37,8 @@ export interface OpenOptions extends Pick<
   walletFile: string;
   password: string;
   endpointsFor: (network: EthereumNetwork) => readonly string[];
+  /** Used only while all of the others fail. */
+  sparesFor?: (network: EthereumNetwork) => readonly string[];
   /** Looks for newer endpoints, which `endpointsFor` then returns. Opening the wallet doesn't wait for it. */
   renewEndpoints?: () => Promise<unknown>;
 }
@@ -112,6 +114,7 @@ function createSession(
     payload,
     manager: new RpcManager({
       endpoints,
+      spares: options.sparesFor?.(network),
       expectChainId: chainId,
       onEndpointAdopted(url) {
         if (isOpen(session)) updateState({ endpoint: redactEndpoint(url) });

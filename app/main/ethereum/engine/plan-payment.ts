@@ -1,8 +1,7 @@
 // Reads from the chain what a payment depends on, and plans it.
+import { decodeUint, readBytes } from "../../ethereum-rpc/abi.js";
 import type { RpcManager } from "../../ethereum-rpc/manager.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
-import { decodeUint, readBytes } from "../abi.js";
-import { fetchBalances } from "../balances.js";
 import type { EthTxPlan } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import { TxPlanError } from "../plan/error.js";
@@ -12,7 +11,7 @@ import { chooseTokenAmount, planTokenSend } from "../plan/token-send.js";
 import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "../session.js";
 import { erc20TransferData } from "../tokens/erc20.js";
-import { explainReservation, minusReserved, type Reservations } from "./reservations.js";
+import { explainReservation, minusReserved, readFunds } from "./reservations.js";
 import { findToken, tokenListFor } from "./token-list.js";
 
 /** Used if there is no estimate. */
@@ -22,7 +21,6 @@ const GAS_FALLBACK_TOKEN_TRANSFER = 120_000n;
 export interface Payment {
   from: string;
   fields: Omit<TransactionFields, "gasLimit">;
-  reserved: Reservations;
   /** Null means the whole balance. */
   amountAtomic: bigint | null;
 }
@@ -37,14 +35,14 @@ interface Call {
 export type PaymentPlan = Exclude<EthTxPlan, { type: "call" }>;
 
 export async function planEther(
-  { manager }: EthereumSession,
-  { from, fields, reserved, amountAtomic }: Payment,
+  session: EthereumSession,
+  { from, fields, amountAtomic }: Payment,
 ): Promise<PaymentPlan> {
-  const [balance, gasLimit] = await Promise.all([
-    manager.request("eth_getBalance", [from, "latest"]),
-    chooseEtherGas(manager, from, fields.to),
+  const [{ ethWei, reserved }, gasLimit] = await Promise.all([
+    readFunds(session),
+    chooseEtherGas(session.manager, from, fields.to),
   ]);
-  const balanceWei = minusReserved(hexToBigInt(balance), reserved.ethWei);
+  const balanceWei = minusReserved(ethWei, reserved.ethWei);
   const sweep = amountAtomic === null;
   try {
     return planEthSend({ ...fields, gasLimit, balanceWei, amountWei: amountAtomic ?? 0n, sweep });
@@ -64,17 +62,14 @@ async function chooseEtherGas(manager: RpcManager, from: string, to: string): Pr
 
 export async function planToken(
   session: EthereumSession,
-  { from, fields, reserved, amountAtomic: wanted }: Payment,
+  { from, fields, amountAtomic: wanted }: Payment,
   tokenAddress: string,
 ): Promise<PaymentPlan> {
   const { manager } = session;
   const token = findToken(session, tokenAddress);
   assertNoTokenContract(session, fields.to);
   const key = token.address.toLowerCase();
-  const { ethWei, tokens } = await fetchBalances(manager.request, {
-    owner: from,
-    tokenAddresses: [token.address],
-  });
+  const { ethWei, tokens, reserved } = await readFunds(session, [token.address]);
   const balance = tokens.get(key) ?? null;
   if (balance === null) {
     throw new Error(`Could not read the ${token.symbol} balance — the contract did not answer`);

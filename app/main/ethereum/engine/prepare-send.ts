@@ -31,7 +31,7 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
     );
   };
 
-  const { fields, reserved, baseFeeWei, replacingNonce } = await beginTransaction(session, {
+  const { fields, baseFeeWei, replacingNonce } = await beginTransaction(session, {
     to,
     chooseFee: () => chooseFee(session, request),
     assertUnchanged,
@@ -39,7 +39,7 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
   const amountAtomic = request.sweep ? null : toAtomic(request.amountAtomic);
 
   async function makePreview(changes: Partial<typeof fields> = {}): Promise<EthSendPreview> {
-    const payment = { from, amountAtomic, reserved, fields: { ...fields, ...changes } };
+    const payment = { from, amountAtomic, fields: { ...fields, ...changes } };
     const plan = request.tokenAddress
       ? await planToken(session, payment, request.tokenAddress)
       : await planEther(session, payment);

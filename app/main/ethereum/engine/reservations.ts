@@ -1,7 +1,9 @@
 // What pending transactions will still take, which the chain's balance includes until they are mined. Without
 // this, the nodes would refuse a second payment for lack of funds.
 import { formatUnits, isDecimals, weiToEth } from "../amounts.js";
-import { isWaiting, ownRecords } from "../pending/record.js";
+import { fetchBalances, type TokenBalances } from "../balances.js";
+import type { PendingTx } from "../model.js";
+import { isMined, isWaiting, ownRecords } from "../pending/record.js";
 import { TxPlanError } from "../plan/error.js";
 import type { EthereumSession } from "../session.js";
 
@@ -11,15 +13,47 @@ export interface Reservations {
   tokens: Map<string, bigint>;
 }
 
-/** Covers the active account. */
-export function pendingReservations(session: EthereumSession): Reservations {
+interface Funds extends Pick<TokenBalances, "ethWei" | "tokens"> {
+  /** What pending transactions will still take of them. */
+  reserved: Reservations;
+}
+
+/** The active account's funds. */
+export async function readFunds(
+  { manager, payload, address, accountIndex }: EthereumSession,
+  tokenAddresses: readonly string[] = [],
+): Promise<Funds> {
+  const account = { payload, address, accountIndex };
+  // Looked up before the balances, so that no payment can be missing from both.
+  const waiting = ownRecords(account).filter(isWaiting);
+  const read = { owner: address, tokenAddresses };
+  const { ethWei, tokens, blockNumber } = await fetchBalances(manager.request, read);
+  // The endpoint that gave the balances can be a block behind those that have confirmed a payment.
+  const missed = sumUp(
+    ownRecords(account).filter(
+      (record) => isMined(record) && (record.blockNumber ?? 0) > blockNumber,
+    ),
+  );
+  const left = [...tokens].map(([token, balance]) => {
+    const spent = missed.tokens.get(token) ?? 0n;
+    return [token, balance === null ? null : minusReserved(balance, spent)] as const;
+  });
+  return {
+    ethWei: minusReserved(ethWei, missed.ethWei),
+    tokens: new Map(left),
+    reserved: sumUp(waiting.filter((record) => !isMined(record))),
+  };
+}
+
+/** What the transactions take from the account, or have taken if a block holds them. */
+function sumUp(records: readonly PendingTx[]): Reservations {
   const reserved: Reservations = { ethWei: 0n, tokens: new Map() };
-  for (const record of ownRecords(session).filter(isWaiting)) {
+  for (const record of records) {
     let feeWei: bigint;
     let amount: bigint;
     try {
-      feeWei = BigInt(record.maxCostWei ?? 0);
-      amount = BigInt(record.amountAtomic ?? 0);
+      feeWei = BigInt(record.feeWei ?? record.maxCostWei ?? 0);
+      amount = BigInt(record.status === "failed" ? 0 : (record.amountAtomic ?? 0));
     } catch {
       // A damaged record must not stop the user from paying.
       continue;

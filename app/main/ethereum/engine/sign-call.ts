@@ -2,7 +2,6 @@
 // the call belongs to, and the call is held to that fee.
 import { checksumAddress } from "../../../contract/ethereum-address.js";
 import type { EthereumToken, EthSendResult } from "../../../contract/records/ethereum.js";
-import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
@@ -13,7 +12,7 @@ import { TxPlanError } from "../plan/error.js";
 import { type EthereumSession, isOpen } from "../session.js";
 import { beginTransaction } from "./begin-transaction.js";
 import { findStuck } from "./earlier-transactions.js";
-import { explainReservation, minusReserved } from "./reservations.js";
+import { explainReservation, minusReserved, readFunds } from "./reservations.js";
 import { signAndSend } from "./sign-and-send.js";
 
 /** How many times the cost shown a call may cost. */
@@ -88,8 +87,7 @@ async function planCall(
   { to, data, valueWei = 0n, gasLimit, label }: ContractCallRequest,
   assertGoesOn: () => void,
 ): Promise<CallPlan> {
-  const { manager, address } = session;
-  const { fields, reserved, baseFeeWei, replacingNonce } = await beginTransaction(session, {
+  const { fields, baseFeeWei, replacingNonce } = await beginTransaction(session, {
     to: checksumAddress(to),
     async chooseFee() {
       const { normal, baseFeeWei } = await feeTiersRaw(session);
@@ -110,9 +108,9 @@ async function planCall(
       `${nameOf(label)}: it would have to wait, perhaps for hours, for this account's earlier ${stuck}, which offers less than the network charges now. Try again once that has gone through. This transaction was stopped before signing.`,
     );
   }
-  const balance = hexToBigInt(await manager.request("eth_getBalance", [address, "latest"]));
+  const { ethWei, reserved } = await readFunds(session);
   assertGoesOn();
-  const ethBalanceWei = minusReserved(balance, reserved.ethWei);
+  const ethBalanceWei = minusReserved(ethWei, reserved.ethWei);
   try {
     return planContractCall({ ...fields, data, valueWei, gasLimit, ethBalanceWei });
   } catch (error) {

@@ -1,7 +1,7 @@
 // Finds recent token transfers on the chain itself while the indexer is unavailable, so that received payments
 // still show up.
 import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
-import { RpcError, type RpcRequest } from "../../ethereum-rpc/client.js";
+import { RpcError, type RpcRequest, type TransportError } from "../../ethereum-rpc/client.js";
 import { bigIntToHex, hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import { isDecimals } from "../amounts.js";
 import { TRANSFER_TOPIC } from "../tokens/erc20.js";
@@ -59,10 +59,19 @@ async function findLogs(
         Array.isArray(logs) ? (logs as unknown[]) : [],
       );
     } catch (error) {
-      if (!(error instanceof RpcError)) throw error;
+      if (!isRefused(error)) throw error;
     }
   }
   return [];
+}
+
+/** Some endpoints refuse a span with an error page, and others may be down at the same time. */
+function isRefused(error: unknown): boolean {
+  const { errors = [] } = error as { errors?: readonly TransportError[] };
+  return (
+    error instanceof RpcError ||
+    errors.some(({ httpStatus }) => httpStatus === 400 || httpStatus === 413)
+  );
 }
 
 function readLogs(logs: readonly unknown[], scan: Scan): EthereumHistoryRow[] {

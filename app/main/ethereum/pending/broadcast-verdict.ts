@@ -97,7 +97,7 @@ const ADVICE: readonly (readonly [phrases: readonly string[], advice: string])[]
 ];
 
 /** The server rejected the request without reading it, or redirected it, which isn't followed. */
-const TURNED_AWAY_STATUSES = [301, 302, 303, 307, 308, 401, 403, 404, 405, 429];
+const TURNED_AWAY_STATUSES = [301, 302, 303, 307, 308, 401, 402, 403, 404, 405, 429, 451];
 
 const NEVER_CONNECTED_CODES = new Set([
   "ECONNREFUSED",

@@ -2,7 +2,7 @@ import { desktop } from "../../../shell/index.js";
 import { RpcManager } from "../../ethereum-rpc/manager.js";
 import { loadAreas } from "../../load-areas.js";
 import { provideOwnEndpoints } from "../../swap/deposit-run/own-endpoints.js";
-import { chainIdFor, ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
+import { chainIdFor, ethereumRpcEndpointsFor, spareEndpointsFor } from "../rpc/endpoints.js";
 
 await loadAreas("./ethereum/requests", {
   wallets: () => import("./wallets.js"),
@@ -17,6 +17,7 @@ desktop.requests.provide("eth:bridge", () => import("./bridge-deposits.js"));
 provideOwnEndpoints(async () => {
   const manager = new RpcManager({
     endpoints: ethereumRpcEndpointsFor("mainnet"),
+    spares: spareEndpointsFor("mainnet"),
     expectChainId: chainIdFor("mainnet"),
   });
   await manager.findUpToDate();

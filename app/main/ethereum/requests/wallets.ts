@@ -25,7 +25,7 @@ import {
   open,
   restoreWalletFile,
 } from "../engine/index.js";
-import { ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
+import { ethereumRpcEndpointsFor, spareEndpointsFor } from "../rpc/endpoints.js";
 import { refreshEthereumPremiumEndpoints } from "../rpc/premium.js";
 import { loadWallet } from "../store.js";
 import { ethereumTokensFor } from "../tokens/tracked-tokens.js";
@@ -59,6 +59,7 @@ handle("eth:open", (request) => {
   const { walletFile, network, address, instance } = open({
     ...wanted,
     endpointsFor: ethereumRpcEndpointsFor,
+    sparesFor: spareEndpointsFor,
     renewEndpoints: refreshEthereumPremiumEndpoints,
     tokensFor: ethereumTokensFor,
     spamFilterFor: () => getConfig().ethereum.tokenSpamFilter,

@@ -12,17 +12,27 @@ export function chainIdFor(network: EthereumNetwork): number {
   throw new Error(`Unknown Ethereum network: ${String(network)}`);
 }
 
-/** Never empty. The user's own list is for the configured network only; a wallet may be on another. */
+/** Never empty. */
 export function ethereumRpcEndpointsFor(network: EthereumNetwork): string[] {
   chainIdFor(network);
-  const { ethereum } = getConfig();
-  const chosen = network === ethereum.network ? acceptUrls(ethereum.rpcEndpoints) : [];
-  const lists = [
-    chosen,
-    getHeldPremiumEndpoints()?.[network] ?? [],
-    sanitizeEndpointLists(ethereum.premiumEndpoints)[network],
-  ];
+  const saved = getConfig().ethereum.premiumEndpoints;
+  const premium = getHeldPremiumEndpoints() ?? sanitizeEndpointLists(saved);
+  const lists = [chosenEndpointsFor(network), premium[network]];
   return lists.find((list) => list.length > 0) ?? [...ETHEREUM_ENDPOINTS[network]];
+}
+
+/**
+ * The endpoints that help out while the operator's paid ones fail, for example because the day's quota is used up. A
+ * user who chose their own endpoints wants no others to see their addresses.
+ */
+export function spareEndpointsFor(network: EthereumNetwork): readonly string[] {
+  return chosenEndpointsFor(network).length > 0 ? [] : ETHEREUM_ENDPOINTS[network];
+}
+
+/** The user's own list is for the configured network only; a wallet may be on another. */
+function chosenEndpointsFor(network: EthereumNetwork): string[] {
+  const { ethereum } = getConfig();
+  return network === ethereum.network ? acceptUrls(ethereum.rpcEndpoints) : [];
 }
 
 function acceptUrls(list: readonly string[]): string[] {

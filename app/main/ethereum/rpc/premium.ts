@@ -50,7 +50,11 @@ async function fetchPremiumEndpoints(
   const request = { headers: { Accept: "application/json" }, credentials: "omit" } as const;
   const response = await fetchWhole(`${base}/eth/rpc-endpoints`, { timeoutMs }, request);
   if (!response.ok) throw new Error(`rpc-endpoints HTTP ${response.status}`);
-  return sanitizeEndpointLists(await response.json());
+  const answer: unknown = await response.json();
+  const { mainnet, sepolia } = Object(answer) as Record<string, unknown>;
+  // Otherwise an error message would count as an emptied list.
+  if (!Array.isArray(mainnet) && !Array.isArray(sepolia)) throw new Error("rpc-endpoints: no list");
+  return sanitizeEndpointLists(answer);
 }
 
 /** Keeps the usable part of an answer or of a saved copy. */
@@ -68,10 +72,9 @@ function acceptUrls(list: unknown): string[] {
     .slice(0, MAX_ENDPOINTS_PER_NETWORK);
 }
 
-/** The saved copy is used while the proxy is unavailable, so an empty answer doesn't replace it. */
+/** The saved copy is used while the proxy is unavailable. */
 function save(lists: PremiumEndpointLists): void {
   const saved = getConfig().ethereum.premiumEndpoints;
-  const hasAny = lists.mainnet.length > 0 || lists.sepolia.length > 0;
-  if (!hasAny || JSON.stringify(lists) === JSON.stringify(saved)) return;
+  if (JSON.stringify(lists) === JSON.stringify(saved)) return;
   setConfig({ ethereum: { premiumEndpoints: lists } });
 }

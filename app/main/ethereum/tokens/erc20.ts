@@ -1,5 +1,5 @@
 // The functions of a token's contract that the wallet calls.
-import { addressWord, numberWord } from "../abi.js";
+import { addressWord, numberWord } from "../../ethereum-rpc/abi.js";
 
 /** The first bytes of the hash of each function's signature. */
 export const SELECTORS = {

@@ -1,8 +1,8 @@
 // What a token's contract says about itself.
 import { validateAddress } from "../../../contract/ethereum-address.js";
 import type { TokenMetadata } from "../../../contract/records/ethereum.js";
+import { decodeString, decodeUint, readBytes } from "../../ethereum-rpc/abi.js";
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
-import { decodeString, decodeUint, readBytes } from "../abi.js";
 import { isDecimals } from "../amounts.js";
 import { SELECTORS } from "./erc20.js";
 

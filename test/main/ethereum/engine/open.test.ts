@@ -74,7 +74,7 @@ test("an open wallet shows the balances of its accounts, and the next unlock sho
   assert.match(lastError!, /^No Ethereum RPC endpoint is reachable/);
 });
 
-test("reads many tokens of many accounts with two contract calls", async () => {
+test("reads many tokens of many accounts with two contract calls, and downloads no block", async () => {
   const tokens = Array.from({ length: 50 }, (_, number) => ({
     address: `0x${String(number).padStart(40, "7")}`,
     symbol: `T${number}`,
@@ -90,12 +90,17 @@ test("reads many tokens of many accounts with two contract calls", async () => {
   await until(({ discoveringAccounts }) => discoveringAccounts);
   await until(({ discoveringAccounts }) => !discoveringAccounts);
   const asked = () =>
-    ethereum.endpoints.reduce((sum, { requests }) => sum + (requests.eth_call ?? 0), 0);
-  const before = asked();
+    ["eth_call", "eth_getBlockByNumber"].map((method) =>
+      ethereum.endpoints.reduce((sum, { requests }) => sum + (requests[method] ?? 0), 0),
+    ) as [number, number];
+  const [callsBefore, blocksBefore] = asked();
   const balance = await refreshBalances();
   assert.equal(balance!.tokens.length, 50);
   assert.equal(balance!.tokens.at(-1)!.balanceAtomic, "7");
-  assert.equal(asked() - before, 2);
+  const [calls, blocks] = asked();
+  // Each endpoint also says how old its newest block is.
+  assert.equal(calls - callsBefore - ethereum.endpoints.length, 2);
+  assert.equal(blocks - blocksBefore, 0);
 });
 
 test("switching accounts during a refresh shows nothing of the old one", async () => {
@@ -186,6 +191,17 @@ test("an open wallet adopts newer endpoints", async () => {
   });
   const { endpoint, lastError } = await until(({ status }) => status === "running");
   assert.deepEqual([`http://${endpoint}`, lastError], [newer.url, null]);
+});
+
+test("shows the balance although the paid endpoint's quota is used up", async () => {
+  const { file } = ethereum.createWallet(newFile(), PASSWORD);
+  const [paid, spare] = endpointPair;
+  for (const status of [402, 429]) {
+    paid.behaviour.fails = { status };
+    openWallet(file, { endpointsFor: () => [paid.url], sparesFor: () => [spare.url] });
+    const { endpoint } = await until(({ status: phase }) => phase === "running");
+    assert.equal(`http://${endpoint}`, spare.url);
+  }
 });
 
 test("an unlocked wallet finds the accounts that it was used with elsewhere, each with its balance", async () => {

@@ -76,6 +76,43 @@ test("doesn't plan with money that pending payments will take", async () => {
   assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 1_000n);
 });
 
+test("a balance from before the last payment's block isn't spent twice", async () => {
+  const { address } = await openFunded({ usdt: 1_000n });
+  const pay = async (request: object) => {
+    const toAddress = newPayee();
+    const { planId } = await prepareSend({ toAddress, ...request, ...FEES });
+    await send({ planId });
+    return toAddress;
+  };
+  const usdt = { tokenAddress: USDT.address };
+  const readings = new Map<string, unknown>();
+  const tellBy = (lie: (data: string, result: unknown) => unknown) => {
+    const eth_call = (result: unknown, [call]: unknown[]) =>
+      lie((call as { data: string }).data, result);
+    for (const { behaviour } of endpointPair) behaviour.lies = { eth_call };
+  };
+  tellBy((data, result) => {
+    readings.set(data, result);
+    return result;
+  });
+  await pay({ amountAtomic: String(ETHER / 2n) });
+  await pay({ ...usdt, amountAtomic: "400" });
+  for (const asset of [{}, usdt])
+    await prepareSend({ toAddress: newPayee(), sweep: true, ...asset });
+
+  await ethereum.mine();
+  tellBy((data, result) => readings.get(data) ?? result);
+  const payee = await pay({ ...usdt, sweep: true });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee, USDT.address), 600n);
+  const left = await ethereum.balanceOf(address);
+  const { amountAtomic } = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
+  assert.equal(BigInt(amountAtomic), left - COST);
+  await assert.rejects(prepareSend({ toAddress: payee, amountAtomic: String(left), ...FEES }), {
+    message: /^(?!.*reserved)/,
+  });
+});
+
 test("refuses an impossible payment with the reason", async () => {
   await openFunded();
   const toAddress = newPayee();

@@ -103,7 +103,7 @@ test("a run signs nothing in a later session, nor once it has ended", async () =
     signer.end();
     return result;
   };
-  endpoint!.behaviour.lies = second!.behaviour.lies = { eth_getBalance: end };
+  endpoint!.behaviour.lies = second!.behaviour.lies = { eth_call: end };
   await assert.rejects(signer.signAndSendCall(callTo(newPayee())), ended);
 
   const next = runSigner("a bridge deposit");

@@ -2,12 +2,18 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fetchTokenTransfersViaRpc } from "../../../../app/main/ethereum/history/scan.js";
 import { RpcError } from "../../../../app/main/ethereum-rpc/client.js";
+import { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 import { hashOf, OTHER, OWN, TOKEN } from "../../../support/ethereum-proxy.js";
 
 interface Filter {
   address: string[];
   fromBlock: string;
   topics: (string | null)[];
+}
+
+interface Call {
+  method: string;
+  params: unknown[];
 }
 
 const hex = (figure: number) => `0x${figure.toString(16)}`;
@@ -93,6 +99,28 @@ test("asks for a shorter range when a node refuses a long one", async () => {
   });
   assert.deepEqual(await fetchTokenTransfersViaRpc(offline.scan), []);
   assert.deepEqual([...new Set(offline.spans)], [50_000]);
+});
+
+test("an error page counts as a refusal of a long range, also beside an endpoint that is down", async () => {
+  for (const [status, spans] of [
+    [400, [50_000, 9_900, 4_900]],
+    [413, [50_000, 9_900, 4_900]],
+    [502, [50_000]],
+  ] as const) {
+    const node = openNode([log(1, OTHER, OWN)], { maxSpan: 5_000, refusal: new RpcError("") });
+    const fetchImpl: typeof fetch = async (url, init) => {
+      if (url === "http://down") throw new TypeError("fetch failed");
+      const { method, params } = JSON.parse(init?.body as string) as Call;
+      return node.scan.request(method, params).then(
+        (result) => Response.json({ result }),
+        () => new Response("", { status }),
+      );
+    };
+    const { request } = new RpcManager({ endpoints: ["http://node", "http://down"], fetchImpl });
+    const rows = await fetchTokenTransfersViaRpc({ ...node.scan, request });
+    assert.equal(rows.length, spans.length > 1 ? 1 : 0);
+    assert.deepEqual([...new Set(node.spans)], spans);
+  }
 });
 
 test("looks up times only for the newest blocks", async () => {

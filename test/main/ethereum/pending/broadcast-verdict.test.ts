@@ -115,6 +115,14 @@ for (const [messages, outcome, kind] of readings) {
   });
 }
 
+test("a payment that a gateway turned away was never read, but one that it failed on may have been", () => {
+  const outcomes = { 402: "unsent", 403: "unsent", 429: "unsent", 451: "unsent", 502: "lost" };
+  for (const [status, outcome] of Object.entries(outcomes)) {
+    const error = new TransportError("node.example", { httpStatus: Number(status) });
+    assert.equal(sendOutcome(error), outcome, status);
+  }
+});
+
 test("a payment counts as unsent only when none of the host's addresses accepted the connection", () => {
   const failure = (code: string, details = {}) =>
     Object.assign(new Error(code), { code, ...details });

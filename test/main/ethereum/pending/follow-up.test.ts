@@ -13,9 +13,9 @@ import { test } from "node:test";
 import { explainMissingReceipt } from "../../../../app/main/ethereum/pending/missing-receipt.js";
 import { nonceForNext } from "../../../../app/main/ethereum/engine/choose-nonce.js";
 import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/pending/notices.js";
+import { isWaiting } from "../../../../app/main/ethereum/pending/record.js";
 import { getEthereumState, updateState } from "../../../../app/main/ethereum/session.js";
 import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/earlier-transactions.js";
-import { pendingReservations } from "../../../../app/main/ethereum/engine/reservations.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
 const NONCE_USED = { refuses: "nonce too low" };
@@ -347,7 +347,7 @@ test("an old payment has arrived, although most endpoints have dropped its recei
     Object.assign(node, { count: 1, isForgetful: true, receives: [NONCE_USED] });
   }
   await wait(MINUTE_MS);
-  assert.equal(pendingReservations(session).ethWei, 0n);
+  assert.equal(isWaiting(record!), false);
   denying.mined.delete(hash);
   last.mined.delete(hash);
   await wait(60 * MINUTE_MS);

@@ -194,7 +194,7 @@ test("doesn't sign a deposit that is cancelled before", async () => {
   };
   page.onStep = ({ step }) => {
     if (step !== "depositCost") return;
-    for (const { behaviour } of ethereum.endpoints) behaviour.lies = { eth_getBalance: cancel };
+    for (const { behaviour } of ethereum.endpoints) behaviour.lies = { eth_call: cancel };
   };
   const answer = await deposit(wanted);
   assert.deepEqual([codeOf(answer), answer.made], ["CANCELLED", 0]);

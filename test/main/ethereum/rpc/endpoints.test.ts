@@ -3,14 +3,17 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { ETHEREUM_ENDPOINTS } from "../../../../app/contract/build-settings.js";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
-import { ethereumRpcEndpointsFor } from "../../../../app/main/ethereum/rpc/endpoints.js";
+import {
+  ethereumRpcEndpointsFor,
+  spareEndpointsFor,
+} from "../../../../app/main/ethereum/rpc/endpoints.js";
 import { createPremiumEndpoints } from "../../../../app/main/ethereum/rpc/premium.js";
 import { redactEndpoint } from "../../../../app/main/redact-endpoint.js";
 import { startProxy } from "../../../support/ethereum-proxy.js";
 
 const none = { mainnet: [], sepolia: [] };
 
-test("fetches premium endpoints once a minute, and keeps the last good list when the proxy is gone", async (t) => {
+test("fetches premium endpoints once a minute, and keeps the last list until the proxy has another", async (t) => {
   const many = Array.from({ length: 10 }, (_, at) => `https://node-${at}.example/SECRET`);
   const unusable = ["http://open.example", "https://two words.example", 5, null];
   const full = { mainnet: [...unusable, ...many], sepolia: "none", other: many };
@@ -31,14 +34,16 @@ test("fetches premium endpoints once a minute, and keeps the last good list when
   assert.deepEqual(getConfig().ethereum.premiumEndpoints, accepted);
 
   clock.at += 1;
+  answers["/eth/rpc-endpoints"] = 503;
+  assert.deepEqual(await premium.refresh(), accepted);
+  assert.equal(await createPremiumEndpoints().refresh(), null);
+  answer({ error: "Out of service" });
+  assert.deepEqual(await premium.refresh(), accepted);
+  assert.deepEqual(getConfig().ethereum.premiumEndpoints, accepted);
   answer(none);
   assert.deepEqual(await premium.refresh(), none);
-  clock.at += 60_000;
-  answers["/eth/rpc-endpoints"] = 503;
-  assert.deepEqual(await premium.refresh(), none);
-  assert.equal(requests.length, 3);
-  assert.deepEqual(getConfig().ethereum.premiumEndpoints, accepted);
-  assert.equal(await createPremiumEndpoints().refresh(), null);
+  assert.equal(requests.length, 5);
+  assert.deepEqual(getConfig().ethereum.premiumEndpoints, none);
 });
 
 test("the user's own endpoints come before the premium ones, and these before the built-in ones", () => {
@@ -46,10 +51,12 @@ test("the user's own endpoints come before the premium ones, and these before th
   const premiumEndpoints = { mainnet: ["https://paid.example"], sepolia: [] };
   setConfig({ ethereum: { network: "mainnet", rpcEndpoints: own, premiumEndpoints } });
   assert.deepEqual(ethereumRpcEndpointsFor("mainnet"), ["http://127.0.0.1:8545"]);
+  assert.deepEqual(spareEndpointsFor("mainnet"), []);
   assert.deepEqual(ethereumRpcEndpointsFor("sepolia"), ETHEREUM_ENDPOINTS.sepolia);
 
   setConfig({ ethereum: { rpcEndpoints: ["node.example"] } });
   assert.deepEqual(ethereumRpcEndpointsFor("mainnet"), ["https://paid.example"]);
+  assert.deepEqual(spareEndpointsFor("mainnet"), ETHEREUM_ENDPOINTS.mainnet);
   const unknown = "toString" as "mainnet";
   assert.throws(() => ethereumRpcEndpointsFor(unknown), /Unknown Ethereum network: toString/);
 });

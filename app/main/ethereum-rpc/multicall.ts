@@ -1,7 +1,7 @@
 // Queries many contracts in one request, through a contract that has the same address on every network.
-import type { RpcRequest } from "../ethereum-rpc/client.js";
-import { MULTICALL3_ADDRESS } from "../ethereum-rpc/readable-answer.js";
 import { addressWord, numberWord, readBytes, readDynamic, readPlace, WORD_BYTES } from "./abi.js";
+import type { RpcRequest } from "./client.js";
+import { MULTICALL3_ADDRESS } from "./readable-answer.js";
 
 /** aggregate3((address target, bool allowFailure, bytes callData)[]) */
 const AGGREGATE3 = "0x82ad56cb";
@@ -12,6 +12,10 @@ export interface ContractCall {
   /** Without it, a failure of this call fails the whole request. */
   mayFail?: boolean;
 }
+
+/** The number and the time of the block as of which all calls of the same request are answered. */
+export const GET_BLOCK_NUMBER: ContractCall = { to: MULTICALL3_ADDRESS, data: "0x42cbb15c" };
+export const GET_BLOCK_TIMESTAMP: ContractCall = { to: MULTICALL3_ADDRESS, data: "0x0f28c97d" };
 
 /** Returns the contracts' results in the order of the calls, with null for a call that failed. */
 export async function callContracts(
