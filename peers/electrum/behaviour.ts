@@ -46,6 +46,8 @@ export interface ElectrumBehaviour {
   packetPauseMs?: number;
   /** An address with so many confirmed transactions gets an error for its history, and null as its new status. */
   tooLongHistory?: number;
+  /** That error's text. Some public servers list 500 transactions and say "Too many history entries". */
+  tooLongError?: string;
   /** Says -1 for every fee rate, as long as the node has seen too few payments. */
   knowsNoFees?: boolean;
 }

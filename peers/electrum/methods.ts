@@ -49,7 +49,7 @@ export function createMethods(
     const history = chain.history(scriptHash);
     const confirmed = history.filter((transaction) => !waits(transaction));
     if (confirmed.length < (behaviour.tooLongHistory ?? Infinity)) return history;
-    throw new AnsweredError("history too large");
+    throw new AnsweredError(behaviour.tooLongError ?? "history too large");
   }
 
   function header(height: number): string {

@@ -3,7 +3,7 @@ import http from "node:http";
 import https from "node:https";
 import { isIP } from "node:net";
 import tls from "node:tls";
-import { daemonRpcUrl, leavesTlsOpen } from "./rpc/daemon-url.js";
+import { daemonRpcUrl, leavesTlsOpen, noteTls } from "./rpc/daemon-url.js";
 
 const HANDSHAKE_TIMEOUT_MS = 5_000;
 /** Shorter than servers keep an idle connection. */
@@ -12,39 +12,38 @@ const IDLE_CONNECTION_MS = 30_000;
 /** Accepts self-signed certificates: this keeps out eavesdroppers, but not impostors. */
 const UNVERIFIED = { rejectUnauthorized: false };
 
-interface Route {
-  isTls: boolean;
-  agent: http.Agent;
-}
-
 export function createNodeRoute(daemonAddress: string) {
+  const mayUseTls = leavesTlsOpen(daemonAddress);
   const connections = { keepAlive: true, timeout: IDLE_CONNECTION_MS };
-  const plain = { isTls: false, agent: new http.Agent(connections) };
-  const verified = { isTls: true, agent: new https.Agent(connections) };
-  const unverified = { isTls: true, agent: new https.Agent({ ...connections, ...UNVERIFIED }) };
-  let found: Promise<Route> | null = null;
+  const plain = new http.Agent(connections);
+  const secure = new https.Agent({ ...connections, ...(mayUseTls && UNVERIFIED) });
+  let looked: Promise<void> | null = null;
 
-  async function find(): Promise<Route> {
+  async function lookForTls(): Promise<void> {
     const url = new URL(daemonRpcUrl(daemonAddress, "/"));
-    if (leavesTlsOpen(daemonAddress)) return (await speaksTls(url)) ? unverified : plain;
-    return url.protocol === "https:" ? verified : plain;
+    if (mayUseTls && url.protocol === "http:" && (await speaksTls(url))) noteTls(daemonAddress);
   }
 
   return {
     /** Starts a request, which the caller has to end. */
     async request(path: string, options: http.RequestOptions): Promise<http.ClientRequest> {
+      await (looked ??= lookForTls());
       const url = new URL(daemonRpcUrl(daemonAddress, path));
-      const { isTls, agent } = await (found ??= find());
-      url.protocol = isTls ? "https:" : "http:";
+      const isTls = url.protocol === "https:";
       const { request } = isTls ? https : http;
       const headers = { ...options.headers, host: url.host };
       // The node may have been unreachable when its use of TLS was checked.
-      const forget = () => (found = null);
-      return request(url, { ...options, headers, agent }).once("error", forget);
+      const lookAgain = () => (looked = null);
+      return (
+        request(url, { ...options, headers, agent: isTls ? secure : plain })
+          .once("error", lookAgain)
+          // A proxy that only speaks TLS answers plain HTTP with an error page.
+          .once("response", ({ statusCode }) => void (statusCode === 400 && lookAgain()))
+      );
     },
     /** Closes all connections; a new request opens new ones. */
     disconnect(): void {
-      for (const { agent } of [plain, verified, unverified]) agent.destroy();
+      for (const agent of [plain, secure]) agent.destroy();
     },
   };
 }

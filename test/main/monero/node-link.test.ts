@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import http, { type RequestListener, type Server } from "node:http";
 import https from "node:https";
-import type { AddressInfo } from "node:net";
+import net, { type AddressInfo } from "node:net";
 import { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import { after, test } from "node:test";
@@ -51,6 +51,40 @@ test("reaches nodes that share their host by their own name, with TLS where they
   assert.equal(await bodyFrom(`localhost:${plain}`), `localhost:${plain} no TLS`);
   // An address that names the scheme needs a valid certificate.
   assert.equal((await ask(await link(`https://localhost:${secure}`))).status, 503);
+});
+
+test("finds TLS after a failed handshake, and never goes back to plain HTTP", async () => {
+  const secure = https.createServer({ key: pem, cert: pem }, (_, response) => response.end("TLS"));
+  let plainStatus = 400;
+  const plain = http.createServer((_, response) => response.writeHead(plainStatus).end("plain"));
+  let refusesTls = true;
+  const front = net.createServer((socket) => {
+    socket.on("error", () => {});
+    socket.once("data", (start) => {
+      const isTls = start[0] === 0x16;
+      if (isTls && refusesTls) return void socket.destroy();
+      socket.pause();
+      socket.unshift(start);
+      (isTls ? secure : plain).emit("connection", socket);
+      process.nextTick(() => socket.resume());
+    });
+  });
+  ends.push(() => front.close());
+  await once(front.listen(0, "localhost"), "listening");
+  const address = `localhost:${(front.address() as AddressInfo).port}`;
+  const node = await link(address);
+  assert.equal((await ask(node)).status, 400);
+  refusesTls = false;
+  assert.equal((await ask(node)).body, "TLS");
+
+  refusesTls = true;
+  plainStatus = 200;
+  node.cut();
+  node.join();
+  // The next wallet has a new link.
+  for (const made of [node, node, await link(address)]) assert.equal((await ask(made)).status, 503);
+  refusesTls = false;
+  assert.equal((await ask(node)).body, "TLS");
 });
 
 test("waits for a slow node, but not for a dead one", async () => {

@@ -51,7 +51,7 @@ test("an unresponsive node can be replaced in the unlock prompt", async () => {
   await page.type("#unlockPassword", PASSWORD);
   await page.keyboard.press("Enter");
   const question =
-    "Check your internet connection, pick another node below, or click Ok to try it anyway.";
+    "It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.";
   await waitForText(page, "unlockLog", `${SILENT} didn't respond. ${question}`);
   const count = (selector: string) =>
     page.$$eval(`#unlockNodePicker ${selector}`, (all) => all.length);

@@ -296,12 +296,30 @@ test("refuses to pay from an account without unlocked coins, and says when they 
   }
 });
 
-test("Max leaves room for the fee, and dollars need a recent price", async () => {
-  const page = await openSend({ unlocked: 1_500_000_000 });
-  const shown = ["sendBalanceMax", "sendBalancePending"];
-  assert.deepEqual(await Promise.all(shown.map((id) => text(page, id))), ["0.0005 XMR", "1 XMR"]);
-  await page.click("#btnSendMax");
-  assert.equal(await text(page, "sendAmount"), "0.0005");
+test("Max writes what one payment can carry, and says why that isn't everything", async () => {
+  const largestPayment = { atomic: "123456789012", leavesCoins: true };
+  const page = await openSend({ answers: { largestPayment } });
+  await page.locator("#btnSendMax:enabled").click();
+  const shown = ["sendAmount", "sendBalanceMax", "sendBalancePending"];
+  assert.deepEqual(await Promise.all(shown.map((id) => text(page, id))), [
+    "0.123456789012",
+    "1 XMR",
+    "1 XMR",
+  ]);
+  const warning = await page.waitForSelector("#sendManyCoins:not([hidden])");
+  assert.match(await warning!.evaluate((line) => line.textContent), /^Up to 0\.123 XMR is sure to/);
+  await fill(page, "sendAmount", "0.123");
+  assert.ok(await page.$("#sendManyCoins[hidden]"));
+
+  const whole = await openSend({
+    answers: { largestPayment: { ...largestPayment, leavesCoins: false } },
+  });
+  await whole.locator("#btnSendMax:enabled").click();
+  assert.ok(await whole.$("#sendManyCoins[hidden]"));
+});
+
+test("dollars need a recent price", async () => {
+  const page = await openSend();
 
   await page.click("#btnSendAmountMode");
   await fill(page, "sendAmount", "50");

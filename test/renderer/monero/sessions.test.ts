@@ -130,7 +130,7 @@ test("names an unresponsive node before using the password, and goes on with it 
   await page.waitForSelector("#unlockLog.error");
   assert.equal(
     await text(page, "unlockLog"),
-    `${NODE} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
+    `${NODE} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
   );
   assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
   // The node list in the prompt tests the other nodes too.

@@ -1,10 +1,18 @@
 // Reads a server's answers about an address. An answer that can't be right is never taken for a harmless
 // one: a malformed history doesn't mean that the address is unused.
+import { isAnswered } from "../../request-errors.js";
 import type { HistoryEntry } from "../model.js";
+
+const TOO_LONG = /history.*(too (large|long|big)|exceed)|too many history/i;
 
 /** The sentence is shown to the user. */
 export function badAnswer(sentence: string): Error & { code: "bad-answer" } {
   return Object.assign(new Error(sentence), { code: "bad-answer" as const });
+}
+
+/** Whether an address has more transactions than the server lists. */
+export function isTooLongHistory(error: unknown): boolean {
+  return isAnswered(error) && TOO_LONG.test((error as Error).message);
 }
 
 /** Brings ids into one form, since coins and payments are compared by them. */

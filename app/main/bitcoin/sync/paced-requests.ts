@@ -3,6 +3,7 @@
 // starting over would lead to the same end.
 import { isAnswered, isNotSent } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
+import { isTooLongHistory } from "./answers.js";
 
 interface Pace {
   /** How many requests may be under way. */
@@ -142,5 +143,5 @@ export function createPacedRequests(
 
 /** Whether the server would answer later, or with fewer requests. */
 function isOverload(error: unknown): boolean {
-  return isAnswered(error) && OVERLOAD.test((error as Error).message);
+  return isAnswered(error) && OVERLOAD.test((error as Error).message) && !isTooLongHistory(error);
 }

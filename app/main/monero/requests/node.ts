@@ -4,7 +4,7 @@ import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { describeWrongDate } from "../../wrong-date.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
-import { daemonRpcUrl, leavesTlsOpen } from "../rpc/daemon-url.js";
+import { daemonRpcUrl, leavesTlsOpen, noteTls } from "../rpc/daemon-url.js";
 
 const NODE_TIMEOUT_MS = 6_000;
 const TEST_NETWORKS = ["testnet", "stagenet"];
@@ -39,14 +39,16 @@ handle("monero:getinfo", async (request) => {
 /** Reaches every node that the wallet program can reach, which also tries TLS. */
 async function askForInfo(node: string): Promise<JsonRpcReply> {
   const url = daemonRpcUrl(node);
-  const call = { method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
+  const takesAnyCertificate = leavesTlsOpen(node);
+  const call = { method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS, takesAnyCertificate };
   try {
     return await jsonRpcCall({ ...call, url });
   } catch (error) {
-    if (isTimeout(error) || !leavesTlsOpen(node)) throw error;
-    const secure = { url: url.replace("http:", "https:"), takesAnyCertificate: true };
-    return jsonRpcCall({ ...call, ...secure }).catch(() => {
+    if (isTimeout(error) || !takesAnyCertificate) throw error;
+    const reply = await jsonRpcCall({ ...call, url: url.replace("http:", "https:") }).catch(() => {
       throw error;
     });
+    noteTls(node);
+    return reply;
   }
 }

@@ -268,7 +268,7 @@ function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
     detail,
     hint: "Cannot reach the node. Check your internet connection, or choose another node in Settings.",
     advice:
-      "The app cannot reach the node it is set to use, and keeps trying. Check your internet connection first. If it works, choose another node in Settings.",
+      "The app cannot reach the node it is set to use, and keeps trying. Check your internet connection first. If it works, the node may be down or full: choose another one in Settings.",
     tone: "bad",
     stale: true,
     pct: null,

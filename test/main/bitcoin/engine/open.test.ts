@@ -42,7 +42,12 @@ test("an open wallet shows an incoming payment, and then offers a fresh address"
   await until(({ balance }) => balance?.pendingSat === "60000");
   network.mine();
   await until(({ balance }) => balance?.confirmedSat === "60000");
-  assert.deepEqual(getBalance(), { confirmedSat: "60000", totalSat: "60000", pendingSat: "0" });
+  assert.deepEqual(getBalance(), {
+    confirmedSat: "60000",
+    sendableSat: "60000",
+    totalSat: "60000",
+    pendingSat: "0",
+  });
   const [row] = getHistory();
   assert.deepEqual(
     { ...row, height: 0 },
@@ -121,6 +126,7 @@ test("leaves a server that only greets for one that works, and remembers only th
     { greetsOnly: { refuse: "server busy" } },
     { silentMethods: [GET] },
     { errors: { [HISTORY]: "history too large" } },
+    { errors: { [HISTORY]: "Too many history entries" } },
     { lies: { "blockchain.headers.subscribe": () => null } },
     { lies: { [HISTORY]: () => ({}) } },
   ];
@@ -197,9 +203,13 @@ test("an unlock shows the last balance at once, and pays while a slow server is 
 test("keeps the balance of an address that the server can no longer list", async (t) => {
   const { network, openWallet } = await prepareFundedWallet(t);
   network.behaviour.tooLongHistory = 1;
-  await openWallet();
-  const { balance } = await until(({ isCutShort }) => isCutShort);
-  assert.equal(balance!.confirmedSat, "1000000");
+  for (const tooLongError of ["history too large", "Too many history entries"]) {
+    network.behaviour.tooLongError = tooLongError;
+    await openWallet();
+    const { balance } = await until(({ isCutShort }) => isCutShort);
+    assert.equal(balance!.confirmedSat, "1000000");
+    close();
+  }
 });
 
 test("keeps asking the only server until it works", async (t) => {
