@@ -6,6 +6,8 @@ export type BitcoinNetwork = BitcoinSettings["network"];
 
 export interface BitcoinBalance {
   confirmedSat: string;
+  /** What "Max" can send: the confirmed coins, and the change of the wallet's own payments. */
+  sendableSat: string;
   totalSat: string;
   pendingSat: string;
 }
@@ -106,6 +108,8 @@ export interface BitcoinHistoryRow {
   /** Without a sign, which `direction` gives. */
   amountSat: string;
   direction: "in" | "out";
+  /** Whom the wallet paid. Missing if it paid several addresses, or only its own. */
+  toAddress?: string;
 }
 
 /** A payment that the wallet's history doesn't show yet. */

@@ -166,6 +166,15 @@ export function addressToScript(address: string, networkName: string): Uint8Arra
   return OutScript.encode(decoded);
 }
 
+/** Returns "" for a script that has no address. */
+export function scriptToAddress(script: Uint8Array, networkName: string): string {
+  try {
+    return Address(getNetwork(networkName)).encode(OutScript.decode(script));
+  } catch {
+    return "";
+  }
+}
+
 function electrumSeedType(words: string): ElectrumSeedType | null {
   const digest = createHmac("sha512", "Seed version").update(words).digest("hex");
   return ELECTRUM_SEED_VERSIONS.find(([prefix]) => digest.startsWith(prefix))?.[1] ?? null;

@@ -105,6 +105,8 @@ export interface HistoryItem {
   /** How it changed the wallet's funds, including the fee. */
   deltaSat: bigint;
   direction: "in" | "out";
+  /** The output script that the wallet paid, in hex. Missing unless there is exactly one that isn't its own. */
+  paidScript?: string;
 }
 
 export interface PlannedOutput {

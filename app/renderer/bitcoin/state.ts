@@ -11,6 +11,8 @@ import { createSession } from "../lib/session/session.js";
 /** The wallet's amounts in satoshis. */
 export interface WalletFigures {
   confirmedSat: bigint;
+  /** What "Max" can send. */
+  sendableSat: bigint;
   totalSat: bigint;
   pendingSat: bigint;
   /** The file of the wallet that these amounts belong to. */
@@ -40,6 +42,7 @@ export const state: BitcoinPageState = {
   receivePath: "",
   lastBtcState: null,
   confirmedSat: 0n,
+  sendableSat: 0n,
   totalSat: 0n,
   pendingSat: 0n,
   balanceForWallet: "",

@@ -11,6 +11,7 @@ import {
   privateKeyAt,
   rootFromSeed,
   validateAddress,
+  scriptToAddress,
 } from "../../../app/main/bitcoin/keys.js";
 import type { ChainIndex, Purpose } from "../../../app/main/bitcoin/model.js";
 import { generateMnemonic } from "../../../app/main/wallets/recovery-phrase.js";
@@ -51,6 +52,7 @@ test("derives the addresses of BIP84, BIP49 and BIP44", () => {
     const { address, path, script } = addressAt(account, purpose, network, chain, index);
     assert.deepEqual([address, path], [expected, `${chain}/${index}`]);
     assert.equal(toHex(script), toHex(addressToScript(address, network)));
+    assert.equal(scriptToAddress(script, network), address);
   }
 
   const nested = addressAt(deriveAccount(root, 49, "signet"), 49, "signet", 0, 0);

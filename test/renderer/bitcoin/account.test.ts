@@ -20,7 +20,12 @@ const RUNNING: Partial<BitcoinState> = {
   status: "running",
   server: SERVER,
   tipHeight: 812345,
-  balance: { confirmedSat: "37180000", totalSat: "42180000", pendingSat: "5000000" },
+  balance: {
+    confirmedSat: "37180000",
+    sendableSat: "37180000",
+    totalSat: "42180000",
+    pendingSat: "5000000",
+  },
 };
 const RECEIVED: BitcoinHistoryRow = {
   txid: "aa",
@@ -167,7 +172,9 @@ test("shows amounts only once they are known, and only for the page's own wallet
 
   // The page asks for another wallet's password while this one is still open in the engine.
   await page.evaluate((walletFile) => (account.state.currentWalletFile = walletFile), OTHER_WALLET);
-  await push(page, { balance: { confirmedSat: "7", totalSat: "7", pendingSat: "0" } });
+  await push(page, {
+    balance: { confirmedSat: "7", sendableSat: "7", totalSat: "7", pendingSat: "0" },
+  });
   await page.evaluate(() => account.renderWallet());
   assert.deepEqual(await sidebar(), ["—", "Checking balance…"]);
   assert.deepEqual(await cards(), ["—", "—"]);
@@ -197,7 +204,12 @@ test("the pending badge never rounds to 0% or 100%", async () => {
     [0, 0, ""],
   ] as const;
   for (const [pending, total, text] of cases) {
-    const balance = { confirmedSat: "0", totalSat: `${total}`, pendingSat: `${pending}` };
+    const balance = {
+      confirmedSat: "0",
+      sendableSat: "0",
+      totalSat: `${total}`,
+      pendingSat: `${pending}`,
+    };
     await push(page, { balance });
     const shown = await page.$eval("#sidebarPendingBadge", (badge) => [
       (badge as HTMLElement).hidden,
@@ -221,7 +233,9 @@ test("reads history and address again only when they may have changed", async ()
   let reads = await countReads();
 
   // On a slow server, a payment shows long before the scan ends.
-  await push(page, { balance: { confirmedSat: "1", totalSat: "1", pendingSat: "0" } });
+  await push(page, {
+    balance: { confirmedSat: "1", sendableSat: "1", totalSat: "1", pendingSat: "0" },
+  });
   await settle();
   assert.equal(await countReads(), ++reads);
   await push(page, { scanning: true });
@@ -360,6 +374,41 @@ test("warns that an address may have been used until a fresh one is known", asyn
     fresh,
   );
   assert.match((await describe()).hint, /^Share this Bitcoin address/);
+});
+
+test("a payment request ends when its address has been paid, and with the session", async () => {
+  const page = await open(RUNNING);
+  await page.evaluate(() => account.switchView("receive"));
+  const fields = ["#recvRequestAmount", "#recvRequestDescription", "#recvRequestLink"];
+  const read = () =>
+    Promise.all(fields.map((id) => page.$eval(id, (field) => (field as HTMLInputElement).value)));
+  const request = async (address: string) => {
+    await page.type(fields[0]!, "0.01");
+    await page.type(fields[1]!, "Table 4");
+    await page.waitForSelector("#btnCopyRequestLink:enabled");
+    const link = `bitcoin:${address}?amount=0.01000000&message=Table%204`;
+    await page.waitForFunction(
+      (expected) =>
+        document.querySelector<HTMLInputElement>("#recvRequestLink")!.value === expected,
+      {},
+      link,
+    );
+    return ["0.01", "Table 4", link];
+  };
+  const asked = await request("bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu");
+  await page.evaluate(() => account.renderWallet());
+  assert.deepEqual(await read(), asked, "nothing has arrived yet");
+
+  await page.evaluate(async () => {
+    engine.answers.receiveAddress = { ok: true, address: "bc1qnext", path: "", index: 1 };
+    await account.renderWallet();
+  });
+  assert.deepEqual(await read(), ["", "", ""]);
+  assert.deepEqual((await callsOf(page, "walletQr")).at(-1), ["walletQr", "bitcoin:bc1qnext"]);
+
+  await request("bc1qnext");
+  await page.evaluate(() => account.setSessionPassword());
+  assert.deepEqual(await read(), ["", "", ""]);
 });
 
 test("opens a transaction in its own network's explorer", async () => {

@@ -100,6 +100,10 @@ test("finds a contact by its typed name, including its spaces", async () => {
   await page.keyboard.press("Enter");
   const filled = await page.$eval("#sendAddress", (field) => (field as HTMLInputElement).value);
   assert.equal(filled, BOB);
+  const readName = () => page.$eval("#sendContactName:not([hidden])", (name) => name.textContent);
+  assert.equal(await readName(), "Anna Berg");
+  await page.type("#sendAddress", "x");
+  await assert.rejects(readName);
   assert.equal(await page.$eval("#sendAmount", (field) => (field as HTMLInputElement).value), "");
 });
 
@@ -120,6 +124,11 @@ test("refuses invalid and duplicate addresses", async () => {
     await save(page, "", address);
     assert.equal(await readProblem(page), problem);
   }
+  await save(page, "alice", "3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy");
+  assert.equal(
+    await readProblem(page),
+    "Alice is saved with bc1qar0s…zzwf5mdq. To replace that address, edit the contact.",
+  );
   await page.evaluate(
     () => (engine.answers.validateAddress = { ok: false, reason: "Of another network" }),
   );
@@ -139,7 +148,9 @@ test("a contact that can't be saved or deleted stays as it was in the list", asy
   await page.keyboard.press("Escape");
   assert.equal((await rows(page)).length, 1);
 
-  await page.click("[aria-label='Delete contact']");
+  // A double click is no answer to the question that it brings up.
+  await page.click("[aria-label='Delete contact']", { count: 2 });
+  await page.waitForSelector("#contactBookList .danger");
   assert.deepEqual(await notices(page), []);
   await page.click("#contactBookList .danger");
   await page.waitForSelector("#contactBookList [role=alert]");

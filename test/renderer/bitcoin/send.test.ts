@@ -69,7 +69,12 @@ async function openSend(setting: Setting = {}): Promise<Page> {
       btc.initSend();
       btc.state.currentWalletFile = walletFile;
       btc.setSessionPassword(password);
-      const half = { confirmedSat: "50000000", totalSat: "50000000", pendingSat: "0" };
+      const half = {
+        confirmedSat: "50000000",
+        sendableSat: "50000000",
+        totalSat: "50000000",
+        pendingSat: "0",
+      };
       engine.push({ status: "running", walletFile, network: "mainnet", balance: half });
       document.getElementById("unlockOverlay")!.classList.add("hidden");
       document.getElementById("btnOpenSend")!.click();
@@ -328,9 +333,10 @@ test("Max follows the fee rate and the balance, and says what stays in the walle
   await shows("0.5", "the network fee comes out of this amount.");
   await page.evaluate(() => {
     engine.answers.estimateSweep = { ok: true, totalSat: "70000000", feeSat: "200" };
-    engine.push({ balance: { confirmedSat: "70000000", totalSat: "70000000", pendingSat: "0" } });
+    const balance = { confirmedSat: "20000000", sendableSat: "70000000" };
+    engine.push({ balance: { ...balance, totalSat: "80000000", pendingSat: "60000000" } });
   });
-  await shows("0.7", "the network fee comes out of this amount.");
+  await shows("0.7", "0.1 BTC stays in the wallet because it is still pending.");
   const rates = (await calls(page, "estimateSweep")) as { feeRateSatPerVb: number }[];
   assert.equal(rates.at(-1)!.feeRateSatPerVb, 0.3);
 });

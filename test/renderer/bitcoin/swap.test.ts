@@ -47,7 +47,12 @@ async function openSwaps(answers: Record<string, unknown> = {}): Promise<Page> {
       btc.initSwapWallet();
       btc.state.currentWalletFile = walletFile;
       btc.setSessionPassword(password);
-      const balance = { confirmedSat: "100000000", totalSat: "150000000", pendingSat: "50000000" };
+      const balance = {
+        confirmedSat: "100000000",
+        sendableSat: "100000000",
+        totalSat: "150000000",
+        pendingSat: "50000000",
+      };
       engine.push({ status: "running", walletFile, network: "mainnet", balance });
       document.getElementById("unlockOverlay")!.classList.add("hidden");
     },
@@ -83,7 +88,9 @@ test("offers the confirmed coins for swaps, less twice the fee of sending them a
   // An estimate is stale once the coins have changed.
   await page.evaluate(() => {
     engine.held = ["estimateSweep"];
-    engine.push({ balance: { confirmedSat: "1500", totalSat: "1500", pendingSat: "0" } });
+    engine.push({
+      balance: { confirmedSat: "1500", sendableSat: "1500", totalSat: "1500", pendingSat: "0" },
+    });
   });
   assert.deepEqual(await getHolding(page, true), ["0.000015 BTC", "1500", false]);
   await page.evaluate(() =>
@@ -92,7 +99,9 @@ test("offers the confirmed coins for swaps, less twice the fee of sending them a
   assert.deepEqual(await getHolding(page, false), ["0.000015 BTC", "0", true]);
 
   const pending = await page.evaluate(() => {
-    engine.push({ balance: { confirmedSat: "0", totalSat: "1500", pendingSat: "1500" } });
+    engine.push({
+      balance: { confirmedSat: "0", sendableSat: "0", totalSat: "1500", pendingSat: "1500" },
+    });
     const holding = btc.swapWallet.getHolding({ coinFrom: "BTC", networkFrom: "BTC" })!;
     return [holding.holdsNone, holding.stillPending];
   });

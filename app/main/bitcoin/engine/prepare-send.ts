@@ -23,8 +23,8 @@ import {
   MAX_CHAIN_LENGTH,
 } from "./spendable.js";
 
-const ONLY_CONFIRMED =
-  "Max sends only your confirmed balance, and that doesn't cover the network fee yet. Wait until the pending part is confirmed, or type an amount.";
+const STILL_PENDING =
+  "Max leaves out what you receive until it is confirmed, and the rest doesn't cover the network fee. Wait until then, or type an amount.";
 const REWARD_TOO_NEW =
   "This payment needs a block reward that is too new to be spent. Try again once the reward's block has 100 confirmations, about 17 hours after it was found.";
 const CHAIN_TOO_LONG = `This payment needs the change of ${MAX_CHAIN_LENGTH} payments in a row that no block has confirmed yet, and the network allows no more. Try again after the next block.`;
@@ -131,7 +131,7 @@ function whyOutOfReach(
       return null;
     }
   };
-  if (sweep && tryFrom(coinsForPayment(session).utxos)) return ONLY_CONFIRMED;
+  if (sweep && tryFrom(coinsForPayment(session).utxos)) return STILL_PENDING;
   // A payment that can't be given up is expected to go through, so the coins that it spends are gone.
   const certain = session.pending.filter((record) => !canGiveUp(record, session.now()));
   const withHeldCoins = tryFrom(spendableUtxos(matureCoins(session), certain));

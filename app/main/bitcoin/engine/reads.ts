@@ -2,12 +2,13 @@
 import type {
   BitcoinBalance,
   BitcoinHistoryRow,
+  BitcoinNetwork,
   PendingHistoryRow,
   ReceiveAddress,
 } from "../../../contract/records/bitcoin.js";
 import type { SeedForDisplay } from "../../../contract/records/phrase-wallet.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
-import { accountPath } from "../keys.js";
+import { accountPath, scriptToAddress } from "../keys.js";
 import type { HistoryItem } from "../model.js";
 import { historyRows } from "../pending/views.js";
 import { nextAddress } from "./keys.js";
@@ -27,7 +28,14 @@ export function getReceiveAddress(): ReceiveAddress {
 
 export function getBalance(): BitcoinBalance {
   requireSession();
-  return getBitcoinState().balance ?? { confirmedSat: "0", totalSat: "0", pendingSat: "0" };
+  return (
+    getBitcoinState().balance ?? {
+      confirmedSat: "0",
+      sendableSat: "0",
+      totalSat: "0",
+      pendingSat: "0",
+    }
+  );
 }
 
 /** Includes a payment from the moment it is signed. */
@@ -36,18 +44,16 @@ export function getHistory(): (BitcoinHistoryRow | PendingHistoryRow)[] {
   stopOverdue(session);
   const { pending, history, inFlight } = session;
   const onTheirWay = historyRows(pending, history, session.now(), inFlight, knownContents(session));
-  return [...onTheirWay, ...history.map(toRow)];
+  return [...onTheirWay, ...history.map((item) => toRow(item, session.network))];
 }
 
-function toRow({
-  txid,
-  height,
-  confirmations,
-  deltaSat,
-  direction,
-}: HistoryItem): BitcoinHistoryRow {
+function toRow(
+  { deltaSat, paidScript, ...item }: HistoryItem,
+  network: BitcoinNetwork,
+): BitcoinHistoryRow {
   const amountSat = String(deltaSat < 0n ? -deltaSat : deltaSat);
-  return { txid, height, confirmations, amountSat, direction };
+  const toAddress = paidScript && scriptToAddress(Buffer.from(paidScript, "hex"), network);
+  return { ...item, amountSat, ...(toAddress && { toAddress }) };
 }
 
 /** Callers must have checked that the user has just confirmed the password. */

@@ -47,12 +47,15 @@ export function coinsForPayment(session: BitcoinSession): SpendableCoins {
   return { utxos, mustInclude: requiredCoins(utxos, pending) };
 }
 
-/** Everything that the balance counts as confirmed, and what must be spent even if it isn't. */
+/**
+ * The confirmed coins, the wallet's own change, and what must be spent in any case. The sender of any other
+ * unconfirmed coin can still replace its transaction, and a payment of everything would fail with it.
+ */
 export function coinsForSweep(session: BitcoinSession): SpendableCoins {
   const { utxos, mustInclude } = coinsForPayment(session);
   const isReady = availableNow();
   return {
-    utxos: utxos.filter((coin) => isReady(coin) || mustInclude.includes(coin)),
+    utxos: utxos.filter((coin) => isReady(coin) || coin.chain === 1 || mustInclude.includes(coin)),
     mustInclude,
   };
 }

@@ -8,6 +8,7 @@ import { withoutSpentCoins } from "../pending/coins.js";
 import { overdue } from "../pending/standing.js";
 import { publicView } from "../pending/views.js";
 import { balanceFromUtxos } from "../sync/balance.js";
+import { sumOf } from "../tx/plan.js";
 import { savePendingSends } from "./records.js";
 import {
   type BitcoinSession,
@@ -16,7 +17,7 @@ import {
   isOpen,
   updateState,
 } from "./session.js";
-import { allCoins } from "./spendable.js";
+import { allCoins, coinsForSweep } from "./spendable.js";
 
 export function publishPendingSends(session: BitcoinSession): void {
   if (isOpen(session)) updateState(viewOf(session));
@@ -48,6 +49,7 @@ function balanceOf(session: BitcoinSession): BitcoinBalance {
   const balance = balanceFromUtxos(coins, getBitcoinState().tipHeight ?? 0);
   return {
     confirmedSat: String(balance.confirmedSat),
+    sendableSat: String(sumOf(coinsForSweep(session).utxos)),
     totalSat: String(balance.totalSat),
     pendingSat: String(balance.pendingSat),
   };

@@ -55,6 +55,7 @@ export function historyRows(
       // The amount that leaves the wallet, as in every other row.
       amountSat: String(BigInt(record.amountSat) + BigInt(record.feeSat)),
       direction: "out",
+      toAddress: record.toAddress,
       sendStatus: statusOf(record, now),
       ...standing(record, now, busy, contents),
     }));

@@ -44,7 +44,15 @@ export async function assembleHistory(
     const deltaSat = computeDelta(transaction, ownScripts, findOutput);
     const direction = deltaSat >= 0n ? "in" : "out";
     const confirmations = confirmationsFor(height, tipHeight);
-    return { txid, height, confirmations, deltaSat, direction };
+    const paidScript = direction === "out" && findPaidScript(transaction, ownScripts);
+    return {
+      txid,
+      height,
+      confirmations,
+      deltaSat,
+      direction,
+      ...(paidScript && { paidScript }),
+    };
   });
   return items.sort(compareItems);
 }
@@ -64,6 +72,11 @@ function computeDelta(
     if (spent && ownScripts.has(spent.scriptHex)) delta -= spent.valueSat;
   }
   return delta;
+}
+
+function findPaidScript({ outputs }: DecodedTx, ownScripts: ReadonlySet<string>) {
+  const others = outputs.filter(({ scriptHex }) => !ownScripts.has(scriptHex));
+  return others.length === 1 && others[0]!.scriptHex;
 }
 
 /** Unconfirmed transactions first, then the newest blocks. */

@@ -219,6 +219,6 @@ function countInputs(coins: readonly CoinEntry[]): InputCounts {
   return counts;
 }
 
-function sumOf(coins: readonly CoinEntry[]): bigint {
+export function sumOf(coins: readonly CoinEntry[]): bigint {
   return coins.reduce((sum, { valueSat }) => sum + valueSat, 0n);
 }

@@ -16,6 +16,7 @@ import { isOffline } from "./connection.js";
 
 const UNKNOWN: WalletFigures = {
   confirmedSat: 0n,
+  sendableSat: 0n,
   totalSat: 0n,
   pendingSat: 0n,
   balanceForWallet: "",
@@ -36,6 +37,7 @@ export function applyBalanceFromState({ balance, walletFile }: BitcoinState): bo
   if (!balance || !walletFile) return false;
   setFigures({
     confirmedSat: toSatBig(balance.confirmedSat),
+    sendableSat: toSatBig(balance.sendableSat),
     totalSat: toSatBig(balance.totalSat),
     pendingSat: toSatBig(balance.pendingSat),
     balanceForWallet: walletFile,

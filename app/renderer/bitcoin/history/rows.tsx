@@ -6,6 +6,7 @@ import type {
   BitcoinNetwork,
   PendingHistoryRow,
 } from "../../../contract/records/bitcoin.js";
+import { NamedAddress } from "../../lib/contacts/named-address.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
@@ -22,6 +23,7 @@ import { Summary } from "../../lib/ui/summary.js";
 import { isBalanceKnown } from "../account/balances.js";
 import { isOffline } from "../account/connection.js";
 import { formatBtc, toSatBig } from "../amounts.js";
+import { contactStore } from "../send/contacts.js";
 import { type BitcoinPageState, currentSession, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import {
@@ -97,7 +99,7 @@ export function txExplorerUrl(txid: string): string {
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const payment = isPendingSendRow(transaction) ? transaction : null;
   const words = payment && pendingSendRowText(payment);
-  const { txid, direction, height } = transaction;
+  const { txid, direction, height, toAddress } = transaction;
   const { status, tone } = words ?? confirmationLabel(transaction);
   const amount = `${formatBtc(toSatBig(transaction.amountSat))} BTC`;
   const block = height > 0 ? height.toLocaleString("en-US") : "";
@@ -116,6 +118,9 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
       <Summary
         rows={[
           { label: "Confirmations", value: transaction.confirmations },
+          ...(toAddress
+            ? [{ label: "To", value: <NamedAddress address={toAddress} store={contactStore} /> }]
+            : []),
           ...(words ? [] : [{ label: "Block", value: block || "Unconfirmed (in mempool)" }]),
           { label: "Status", value: status },
         ]}

@@ -23,9 +23,10 @@ const listeners = createListeners("receive");
 export const onAddressChange = listeners.add;
 
 let showAddress: (address: string) => void = () => {};
+let clearRequest = () => {};
 
 export function initReceive(): void {
-  ({ showAddress } = createReceive({
+  ({ showAddress, clearRequest } = createReceive({
     fields: REQUEST_FIELDS,
     readRequest: (address, amount) => readDescribedRequest(BIP21, address, amount),
     scheme: BIP21.scheme,
@@ -38,6 +39,8 @@ export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
   const { address, path, mayBeUsed } = await bitcoin.receiveAddress();
   if (!isCurrent()) return;
+  // The unused address was paid, and the code for the next one mustn't ask for the same amount again.
+  if (state.receiveAddress && address !== state.receiveAddress) clearRequest();
   // The Swap view doesn't warn about reused addresses, so swaps wait for a fresh one.
   Object.assign(state, { receiveAddress: mayBeUsed ? "" : address, receivePath: path });
   $("receiveFreshHint").hidden = mayBeUsed === true;

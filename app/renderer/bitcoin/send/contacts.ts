@@ -6,12 +6,14 @@ import { createContactStore } from "../../lib/contacts/contact-store.js";
 const UPPER_CASE_BECH32 = /^(BC1|TB1)[AC-HJ-NP-Z02-9]{11,87}$/;
 const ADDRESS = /^([13][1-9A-HJ-NP-Za-km-z]{25,34}|(bc1|tb1)[ac-hj-np-z02-9]{11,87})$/;
 
+export const contactStore = createContactStore({
+  storageKey: "zuderud_eviduv_bitcoin_contacts",
+  isSame: (one, other) => normalizeAddress(one) === normalizeAddress(other),
+});
+
 export const initContacts = () =>
   createContactBook({
-    store: createContactStore({
-      storageKey: "zuderud_eviduv_bitcoin_contacts",
-      isSame: (one, other) => normalizeAddress(one) === normalizeAddress(other),
-    }),
+    store: contactStore,
     neverAskKey: "zuderud_eviduv_bitcoin_save_recipient_never",
     anAddress: "a Bitcoin address",
     checkAddress,

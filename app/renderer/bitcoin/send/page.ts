@@ -1,6 +1,8 @@
 // The Bitcoin-specific parts of sending a payment.
 import { createSendFlow } from "../../lib/send/send-flow.js";
+import { BITCOIN_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { renderWallet } from "../account/render-wallet.js";
+import { toSatBig } from "../amounts.js";
 import { sendResultText } from "../history/pending-send.js";
 import { getBtcPriceUsd } from "../price.js";
 import { session, state } from "../state.js";
@@ -12,7 +14,7 @@ import { planPayment, sendPlan } from "./payment.js";
 import { confirmUnusualFee } from "./unusual-fee.js";
 
 export function createSendPage(resetForm: () => void): void {
-  const { promptSaveRecipient } = initContacts();
+  const { findContactName, promptSaveRecipient } = initContacts();
   createSendFlow({
     network: "Bitcoin",
     state,
@@ -20,7 +22,12 @@ export function createSendPage(resetForm: () => void): void {
     onViewShown,
     txNotes,
     plan: planPayment,
-    getRecipient: ({ toAddress }) => toAddress,
+    getPayment: ({ toAddress, amountSat }) => ({
+      address: toAddress,
+      asset: BITCOIN_PAY_ASSETS[0],
+      amountAtomic: toSatBig(amountSat),
+    }),
+    findContactName,
     paintConfirmation,
     confirmPlan: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     send: sendPlan,

@@ -19,7 +19,7 @@ import { createSweepEstimate } from "./sweep.js";
 export function initSend(): void {
   const sweep = createSweepEstimate(getChosenRate);
   /** The amount that "Max" sends at the chosen fee rate. */
-  const getMaxSat = () => sweep.get()?.totalSat ?? state.confirmedSat;
+  const getMaxSat = () => sweep.get()?.totalSat ?? state.sendableSat;
   const amount = createAmountControls({
     state,
     ownUnit: "BTC",
@@ -41,7 +41,7 @@ export function initSend(): void {
   function repaint(): void {
     paintFeeWorth();
     updateSendDialogBalances();
-    setText($("sendSweepHint"), describeSweep(state.confirmedSat - getMaxSat()));
+    setText($("sendSweepHint"), describeSweep(state.sendableSat - getMaxSat()));
     amount.paint();
   }
 
@@ -73,14 +73,23 @@ export function initSend(): void {
 
 function describeSweep(leftSat: bigint): string {
   const text = "Sending everything — the network fee comes out of this amount.";
-  if (leftSat <= 0n) return text;
-  return `${text} ${formatBtc(leftSat)} BTC stays in the wallet, in coins that cost more to send than they are worth.`;
+  const pendingSat = getPendingSat();
+  const rest = [
+    pendingSat > 0n &&
+      `${formatBtc(pendingSat)} BTC stays in the wallet because it is still pending.`,
+    leftSat > 0n &&
+      `${formatBtc(leftSat)} BTC stays in the wallet, in coins that cost more to send than they are worth.`,
+  ];
+  return [text, ...rest.filter(Boolean)].join(" ");
 }
+
+/** What "Max" can't send yet. */
+const getPendingSat = () => state.totalSat - state.sendableSat;
 
 function updateSendDialogBalances(): void {
   const isKnown = isBalanceKnown();
-  const { confirmedSat, pendingSat } = state;
-  setText($("sendBalanceMax"), isKnown ? `${formatBtc(confirmedSat)} BTC` : "—");
+  const pendingSat = getPendingSat();
+  setText($("sendBalanceMax"), isKnown ? `${formatBtc(state.sendableSat)} BTC` : "—");
   $("sendBalancePendingRow").hidden = !isKnown || pendingSat <= 0n;
   setText($("sendBalancePending"), `${formatBtc(pendingSat)} BTC`);
   $("btnSendMax").toggleAttribute("disabled", !isKnown);

@@ -20,14 +20,14 @@ export function createSweepEstimate(getRate: () => number | null) {
   const refresh = coalesced(async () => {
     const feeRateSatPerVb = isBalanceKnown() && getRate();
     const isSameSession = currentSession();
-    const { confirmedSat } = state;
+    const { sendableSat } = state;
     const answer = feeRateSatPerVb
       ? await bitcoin.estimateSweep({ feeRateSatPerVb }).catch(() => null)
       : null;
     estimate = answer && {
       totalSat: toSatBig(answer.totalSat),
       feeSat: toSatBig(answer.feeSat),
-      isCurrent: () => isSameSession() && state.confirmedSat === confirmedSat,
+      isCurrent: () => isSameSession() && state.sendableSat === sendableSat,
     };
     listeners.tell();
   });

@@ -1,4 +1,4 @@
-// The open wallet, as the swap form needs it. Only confirmed coins count.
+// The open wallet, as the swap form needs it.
 import { BTC_ASSET } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
@@ -45,16 +45,16 @@ export function initSwapWallet(): void {
 }
 
 function describeHolding(): SwapHolding {
-  const { confirmedSat, totalSat } = state;
+  const { sendableSat, totalSat } = state;
   const known = sweep.get();
-  const sendable = known ? known.totalSat - known.feeSat * FEE_RESERVE : confirmedSat;
+  const sendable = known ? known.totalSat - known.feeSat * FEE_RESERVE : sendableSat;
   return {
     ticker: BTC_ASSET.ticker,
     decimals: BTC_DECIMALS,
-    balanceText: `${formatBtc(confirmedSat)} BTC`,
+    balanceText: `${formatBtc(sendableSat)} BTC`,
     maxAtomic: sendable > 0n ? sendable : 0n,
     holdsNone: totalSat === 0n,
-    stillPending: totalSat > confirmedSat,
+    stillPending: totalSat > sendableSat,
     feeReserved: known !== null,
     feePending: known === null,
   };

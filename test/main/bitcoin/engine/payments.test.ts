@@ -82,7 +82,7 @@ test("a review lists the payments to the same address that are still unconfirmed
   assert.deepEqual(await review(PAYEE), []);
 });
 
-test("Max sends the whole confirmed balance, as its estimate says", async (t) => {
+test("Max sends the confirmed balance and the change of payments, as its estimate says", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   await openWallet();
   const everything = { toAddress: PAYEE, sweep: true, feeRateSatPerVb: 2 };
@@ -92,12 +92,21 @@ test("Max sends the whole confirmed balance, as its estimate says", async (t) =>
     await until(({ balance }) => Number(balance?.totalSat) === before + Number(amountSat));
   };
   await receive(400_000n);
-  await assert.rejects(prepareSend(everything), /^Error: Max sends only your confirmed balance/);
+  await assert.rejects(
+    prepareSend(everything),
+    /^Error: Max leaves out what you receive until it is confirmed/,
+  );
   network.mine();
   await until(({ balance }) => balance?.confirmedSat === "400000");
   await receive(300_000n);
-  assert.equal((await prepareSend(everything)).totalInputSat, "400000");
-  assert.equal(estimateSweep({ feeRateSatPerVb: 2 }).totalSat, "400000");
+  const assertSends = async (totalSat: string) => {
+    assert.equal((await prepareSend(everything)).totalInputSat, totalSat);
+    assert.equal(estimateSweep({ feeRateSatPerVb: 2 }).totalSat, totalSat);
+    assert.equal(getBalance().sendableSat, totalSat);
+  };
+  await assertSends("400000");
+  const { feeSat } = await pay(OTHER_PAYEE, 50_000);
+  await assertSends(String(350_000 - Number(feeSat)));
 });
 
 test("a payment that needs an immature block reward says so", async (t) => {

@@ -176,6 +176,7 @@ test("a page gets a payment's status, but nothing that could be broadcast", () =
       confirmations: 0,
       amountSat: "5200",
       direction: "out",
+      toAddress: "bc1qpayee",
       sendStatus: "accepted",
       ...standing,
       coinsListed: false,

@@ -108,6 +108,7 @@ async function readHistory(
       const spent = funding.outputs[vout];
       if (spent && own.has(spent.scriptHex)) deltaSat -= spent.valueSat;
     }
+    const others = outputs.filter(({ scriptHex }) => !own.has(scriptHex));
     const confirmations = confirmationsFor(height, tipHeight);
     history.push({
       txid,
@@ -115,6 +116,7 @@ async function readHistory(
       confirmations,
       deltaSat,
       direction: deltaSat < 0n ? "out" : "in",
+      ...(deltaSat < 0n && others.length === 1 && { paidScript: others[0]!.scriptHex }),
     });
   }
   const rank = ({ height }: { height: number }) => (height > 0 ? -height : -Infinity);
