@@ -30,8 +30,8 @@ import { refusals } from "./texts.js";
 import type { WalletState } from "./wallet-file.js";
 
 const SHORTEST_ALIAS = 6;
-/** The network accepts no larger transaction. */
-const MAX_TRANSACTION_BYTES = 374_600;
+/** A transaction with more coins is too big. */
+const MAX_COINS = 79;
 /** How long the program tries to reach its node before a payment. */
 const NODE_SEARCH_MS = 8500;
 /** How long a payment waits for a silent list of assets, which it requests several times. */
@@ -220,11 +220,13 @@ async function resolveRecipient({ node }: Session, text: string) {
   return address;
 }
 
-/** Chooses enough coins to cover `costs`, by asset, and returns the rest to the wallet as change. */
+/** Chooses enough coins to cover `costs`, the largest ones of each asset, and returns the rest to the wallet as change. */
 function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
   const inputs: string[] = [];
   const change: Output[] = [];
-  const free = unspentCoins(wallet).filter((coin) => isUnlocked(coin, wallet));
+  const free = unspentCoins(wallet)
+    .filter((coin) => isUnlocked(coin, wallet))
+    .sort((a, b) => Number(b.amount - a.amount));
   for (const [assetId, cost] of costs) {
     let found = 0n;
     for (const coin of free.filter((coin) => coin.assetId === assetId)) {
@@ -250,7 +252,7 @@ async function reachNode({ wallet, node }: Session): Promise<void> {
 }
 
 async function broadcast({ wallet, node }: Session, transaction: Transaction): Promise<void> {
-  if (transactionSize(transaction) > MAX_TRANSACTION_BYTES) {
+  if (transaction.inputs.length > MAX_COINS) {
     throw new RpcError(-4, refusals.tooBig);
   }
   const accepted = await node!.ask("submit", transaction).catch(() => {

@@ -24,8 +24,6 @@ export const COINBASE_UNLOCK_BLOCKS = 60;
 export const XMR_BLOCK_SECONDS = 120;
 /** A wallet this close to its node counts as caught up. */
 export const TOLERANCE_BLOCKS = 5;
-/** What Max leaves behind for the fee, which isn't known until the payment is built: 0.001 XMR. */
-export const MAX_SEND_FEE_RESERVE_ATOMIC = ATOMIC_UNITS / 1000n;
 
 const { public: publicNode, seoul, frankfurt, atlanta } = MONERO_NODES;
 

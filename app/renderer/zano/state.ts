@@ -9,6 +9,8 @@ export interface BalanceEntry {
   unlockedAtomic: bigint;
   awaitingInAtomic: bigint;
   awaitingOutAtomic: bigint;
+  /** Including locked ones. Missing if the wallet program doesn't say. */
+  coins?: { count: bigint; largestAtomic: bigint };
   /** The node's description of the asset, as received. */
   assetInfo: unknown;
 }

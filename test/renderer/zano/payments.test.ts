@@ -304,20 +304,6 @@ test("an amount of pending coins stays as typed, and the form says how long they
   assert.deepEqual(await read(page, "sendAmount"), ["25.5"]);
 });
 
-test("the mouse wheel changes the amount only while the field has the focus", async () => {
-  const page = await openPayments("Send");
-  await page.type("#sendAmount", "25");
-  await page.hover("#sendAmount");
-  const turn = () =>
-    page.$eval("#sendAmount", (field) =>
-      field.dispatchEvent(new WheelEvent("wheel", { deltaY: -50, cancelable: true })),
-    );
-  assert.equal(await turn(), false);
-  await page.focus("#sendNote");
-  assert.equal(await turn(), true, "the page can't scroll");
-  assert.deepEqual(await read(page, "sendAmount"), ["25.01"]);
-});
-
 test("a long confirmation opens at its top, with its buttons within reach", async () => {
   const page = await openPayments("Send");
   await page.setViewport({ width: 960, height: 600 });

@@ -11,6 +11,8 @@ export interface SwapSpendable {
   decimals: number;
   /** The most that can be sent now, without what the wallet holds back. */
   maxAtomic: bigint;
+  /** What "MAX" writes, if a larger amount may need too many coins. */
+  sureAtomic?: bigint;
   /** The wallet can't pay at all. */
   isViewOnly?: boolean;
   holdsNone?: boolean;

@@ -3,6 +3,7 @@ import { keepSendResult } from "../../lib/send/kept-result.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { describeSent, showSendResult } from "../../lib/send/send-status.js";
+import { MONERO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import type { RpcError } from "../rpc.js";
 import { session, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
@@ -17,7 +18,7 @@ const SENT_TEXT =
   "It will appear in your history within a minute or two as the Monero network confirms it.";
 
 export function createSendPage(resetForm: () => void): void {
-  const { promptSaveRecipient } = initContacts();
+  const { findContactName, promptSaveRecipient } = initContacts();
   createSendFlow({
     network: "Monero",
     state,
@@ -26,7 +27,12 @@ export function createSendPage(resetForm: () => void): void {
     txNotes,
     keepsRecipient: true,
     plan: readSendForm,
-    getRecipient: ({ address }) => address,
+    getPayment: ({ address, amountAtomic }) => ({
+      address,
+      asset: MONERO_PAY_ASSETS[0],
+      amountAtomic,
+    }),
+    findContactName,
     paintConfirmation,
     send,
     async isConnected() {

@@ -7,6 +7,7 @@ import { describeMistake } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
+import { describeManyCoins, roundDown } from "../../lib/send/many-coins.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import {
@@ -18,9 +19,10 @@ import {
 import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { formatXmrExact } from "../amounts.js";
-import { MAX_SEND_FEE_RESERVE_ATOMIC, XMR } from "../constants.js";
+import { XMR } from "../constants.js";
 import { getRecentXmrPriceUsd, getXmrPriceUsd, isXmrPriceDoubted } from "../price.js";
 import { getBalance, state } from "../state.js";
+import { getLargestPayment } from "../wallet/largest-payment.js";
 import { describeUnlockTime, sumLockedBySenders } from "../wallet/locked-funds.js";
 
 export interface Payment {
@@ -45,12 +47,17 @@ const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
-/** Null while the account's balance isn't known. A view-only wallet never knows what is left to send. */
-export function getMaxSendableAtomic(): bigint | null {
-  const balance = getBalance();
-  if (!balance || state.program.isViewOnly) return null;
-  const sendable = balance.unlockedAtomic - MAX_SEND_FEE_RESERVE_ATOMIC;
-  return sendable > 0n ? sendable : 0n;
+/** Null while unknown. A view-only wallet never knows what is left to send. */
+function getMaxSendableAtomic(): bigint | null {
+  const largest = getLargestPayment();
+  return largest && !state.program.isViewOnly ? BigInt(largest.atomic) : null;
+}
+
+/** Warns that an amount may need more coins than one payment can combine, or returns "". */
+export function warnOfManyCoins(amountAtomic: bigint): string {
+  const largest = getLargestPayment();
+  if (!largest?.leavesCoins || amountAtomic < BigInt(largest.atomic)) return "";
+  return describeManyCoins(roundDown(BigInt(largest.atomic)), XMR.decimalPoint, XMR.ticker);
 }
 
 export function getSendAsset(): SendAsset {

@@ -60,6 +60,7 @@ function SendForm() {
     <div class="card cardBody">
       <RecipientField placeholder={`${ADDRESS_FORMS} Monero address`} />
       <SendAmountField ticker="XMR" />
+      <p id="sendManyCoins" class="hint" role="status" hidden />
       <PrivateNoteField />
     </div>
   );

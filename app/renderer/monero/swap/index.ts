@@ -4,11 +4,9 @@ import { createCoinPairRules } from "../../lib/swap-view/form/coin-pair-rules.js
 import { startSwapView } from "../../lib/swap-view/start-swap-view.js";
 import { onViewShown } from "../views.js";
 import { depositPayer } from "./deposit-payer.js";
-import { initLargestPayment } from "./largest-payment.js";
 import { swapWallet } from "./swap-wallet.js";
 
 export function initSwap(): void {
-  initLargestPayment();
   startSwapView(
     {
       chain: "monero",

@@ -5,9 +5,12 @@ import { loadAccounts, onBalanceChange } from "../accounts/accounts.js";
 import { formatXmr } from "../amounts.js";
 import { XMR } from "../constants.js";
 import { getRecentXmrPriceUsd, isXmrPriceDoubted, loadXmrPrice, onPriceChange } from "../price.js";
-import { getMaxSendableAtomic } from "../send/payment.js";
 import { getAddress, getBalance, isUnlocked, state } from "../state.js";
-import { getLargestPayment, onLargestPayment, refreshLargestPayment } from "./largest-payment.js";
+import {
+  getLargestPayment,
+  onLargestPayment,
+  refreshLargestPayment,
+} from "../wallet/largest-payment.js";
 
 export const swapWallet: SwapWallet = {
   getFile: () => state.currentWalletFile,
@@ -34,21 +37,19 @@ export const swapWallet: SwapWallet = {
 
 function describeHolding(): SwapHolding | null {
   const balance = getBalance();
-  const sendable = getMaxSendableAtomic();
-  if (!balance || sendable === null) return null;
+  if (!balance || state.program.isViewOnly) return null;
   const largest = getLargestPayment();
-  const payable = largest ? BigInt(largest.atomic) : sendable;
   const { balanceAtomic, unlockedAtomic } = balance;
   return {
     ticker: XMR.ticker,
     decimals: XMR.decimalPoint,
     balanceText: `${formatXmr(unlockedAtomic)} XMR`,
-    maxAtomic: payable < sendable ? payable : sendable,
+    maxAtomic: largest ? BigInt(largest.atomic) : unlockedAtomic,
     leavesCoins: largest?.leavesCoins,
     holdsNone: balanceAtomic === 0n,
     hasOtherAccounts: state.accounts.length > 1,
     stillLocked: balanceAtomic > unlockedAtomic,
-    feeReserved: true,
+    feeReserved: largest !== null,
     feePending: largest === null,
   };
 }

@@ -1,7 +1,7 @@
 // Shows the whole payment for the user to check.
 import { withRate } from "../../lib/amounts/dollars.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $, setText, showLine } from "../../lib/ui/dom.js";
 import { contactWarning } from "../contacts/contact-warning.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
@@ -13,7 +13,7 @@ import { confirmSendText, type SendPlan } from "./plan.js";
 export function paintConfirmation(plan: SendPlan): void {
   const { amount, total } = confirmSendText(plan);
   setText($("confirmAddress"), plan.toRaw);
-  setOptionalText("confirmAlias", plan.aliasLabel);
+  showLine("confirmAlias", plan.aliasLabel);
   setText($("confirmAmount"), amount);
   setText($("confirmTotal"), total);
   const worth = describeWorth(plan.amountAtomic, plan.dp, plan.ticker);
@@ -29,15 +29,10 @@ export function paintConfirmation(plan: SendPlan): void {
   setText($("confirmNote"), note);
   setText($("confirmNoteLabel"), plan.comment ? "Note (sent to recipient)" : "Note (private)");
   const reach = sendNoteHint({ toRecipient: true, seedSync: isSharing() });
-  setOptionalText("confirmNoteReach", plan.comment && reach);
+  showLine("confirmNoteReach", plan.comment && reach);
 
   const warnings = [contactWarning(plan), paymentIdWarning(plan), plan.repeatWarning];
   paintRepeatSendWarning(warnings.filter(Boolean).join(" "));
   // The warning says more about an earlier payment than the message below the form.
   setText($("sendLog"), "");
-}
-
-function setOptionalText(id: string, text: string): void {
-  setText($(id), text);
-  $(id).toggleAttribute("hidden", !text);
 }

@@ -5,6 +5,7 @@ import { clearRecipient } from "../../lib/send/recipient.js";
 import { listRecordedSends, onUnknownSendsChange } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { describeSent, showSendResult } from "../../lib/send/send-status.js";
+import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { $ } from "../../lib/ui/dom.js";
 import { initContacts } from "../contacts/contact-book.js";
 import { lookForPayments } from "../contacts/contact-warning.js";
@@ -21,7 +22,7 @@ const SENT_TEXT =
   "It will appear in your history within a minute or two as the network confirms it.";
 
 export function createSendPage(resetForm: () => void) {
-  const { promptSaveRecipient } = initContacts();
+  const { findContactName, promptSaveRecipient } = initContacts();
   /** The last payment of unknown outcome, and how the form describes it. */
   let doubted: { plan: SendPlan; typed: string } | null = null;
 
@@ -35,7 +36,12 @@ export function createSendPage(resetForm: () => void) {
       await lookForPayments(plan);
       return plan;
     },
-    getRecipient: ({ toRaw }) => toRaw,
+    getPayment: ({ toRaw, assetId, amountAtomic }) => ({
+      address: toRaw,
+      asset: ZANO_PAY_ASSETS.find((asset) => asset.assetId === assetId),
+      amountAtomic,
+    }),
+    findContactName,
     paintConfirmation,
     send,
     describeFailure(error) {
@@ -47,7 +53,8 @@ export function createSendPage(resetForm: () => void) {
     resetForm,
     afterSent({ toRaw, aliasLabel }) {
       refreshLatestHistory();
-      if (isContactAddress(toRaw)) void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
+      if (!isContactAddress(toRaw) || toRaw === state.walletAddress) return;
+      void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
     },
     afterUnknown(plan) {
       doubted = { plan, typed: readTyped() };

@@ -20,6 +20,7 @@ import { listWaitingSends } from "../history/waiting-payments.js";
 import { state } from "../state.js";
 import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
+import { getSureAtomic } from "../wallet/many-coins.js";
 import { type AssetAmount, checkFunds } from "./funds.js";
 import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, RESTART_TEXT, SendRefusal } from "./refusals.js";
 
@@ -75,8 +76,8 @@ export function planSend({
   const typed = address.trim();
   if (!typed) throw new SendRefusal("Missing destination address.");
   const recipient = findRecipient(typed);
-  if (recipient.toRaw === state.walletAddress) throw new SendRefusal(OWN_ADDRESS_TEXT);
   const field = sendAmountField();
+  if (recipient.toRaw === state.walletAddress) checkOwnPayment(field.assetId);
   // Without the asset's decimals, the amount has no meaning.
   if (field.decimalPoint === undefined) {
     throw new SendRefusal("This asset is no longer in your wallet. Choose another one.");
@@ -119,6 +120,11 @@ export function checkPlan(plan: SendPlan): void {
   // If a payment with a lost answer went out after all, that may be why the wallet lacks the money, so its warning
   // comes first.
   if (!hasLostSends(toAttempt(plan))) checkFunds(plan);
+}
+
+/** Throws a `SendRefusal`, unless a payment to the wallet itself would join its many small coins. */
+export function checkOwnPayment(assetId: string): void {
+  if (getSureAtomic(assetId) === null) throw new SendRefusal(OWN_ADDRESS_TEXT);
 }
 
 /** Amounts are never rounded. */

@@ -5,14 +5,9 @@ import { describeDoubt } from "../../lib/amounts/known-price.js";
 import type { ParsedPaymentRequest, PaymentReading } from "../../lib/payment-request/index.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
-import {
-  groupThousands,
-  readSendAmount,
-  stepAmountText,
-  type AmountReading,
-} from "../../lib/send/send-amount.js";
+import { groupThousands, readSendAmount, type AmountReading } from "../../lib/send/send-amount.js";
 import { createUnitSwitch } from "../../lib/send/unit-switch.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $, setText, showLine } from "../../lib/ui/dom.js";
 import { loadContacts } from "../contacts/contact-list.js";
 import { onNotesStatusChanged } from "../notes/status.js";
 import { onSessionChange, state } from "../state.js";
@@ -22,6 +17,7 @@ import { describeWorth, onPriceChange } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
+import { getSureAtomic, warnOfManyCoins } from "../wallet/many-coins.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
 import { describeLastZano } from "../wallet/missing-zano.js";
 import { resolveAliasDebounced } from "./alias.js";
@@ -36,11 +32,7 @@ const EQUIVALENT_DECIMALS = 6;
 
 const getInput = (id: string) => $<HTMLInputElement>(id);
 
-const readField = () => ({
-  ...sendAmountField(),
-  text: getInput("sendAmount").value,
-  maxAtomic: getMaxSendableAtomic(),
-});
+const readField = () => ({ ...sendAmountField(), text: getInput("sendAmount").value });
 
 const convertAmount = createUnitSwitch((typed) => ({ ...sendAmountField(), ...typed }));
 
@@ -73,7 +65,6 @@ export function initSend(): void {
   });
   on("btnSendGetZano", "click", showWaysToZano);
   on("sendAmount", "input", paintAmount);
-  $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
   onPriceChange(() => {
     paintUnit();
     paintAmount();
@@ -134,6 +125,7 @@ function paintAmount(): void {
   setText($("sendAmountEq"), isPriceDoubted ? describeDoubt(ticker) : coins || worth);
   const isZano = field.assetId === ZANO_ASSET_ID;
   setText($("sendLastZano"), reading.ok && isZano ? describeLastZano(reading.atomic) : "");
+  showLine("sendManyCoins", reading.ok ? warnOfManyCoins(field.assetId, reading.atomic) : "");
   setText($("summaryAmount"), describeAmount(reading, decimalPoint));
   setText($("summaryTicker"), ticker);
   setText($("summaryUsdEq"), worth);
@@ -183,7 +175,8 @@ function writeCoins(text: string): void {
 }
 
 function writeMax(): void {
-  const { maxAtomic, decimalPoint } = readField();
+  const { assetId, decimalPoint } = sendAmountField();
+  const maxAtomic = getSureAtomic(assetId) ?? getMaxSendableAtomic();
   writeCoins(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
 }
 
@@ -193,11 +186,4 @@ function chooseAsset(assetId: string): void {
   state.selectedAssetId = assetId;
   writeCoins("");
   repaintSendForm();
-}
-
-function onWheel(event: WheelEvent): void {
-  // A user who scrolls past the field means to scroll the page.
-  if (event.target !== document.activeElement) return;
-  event.preventDefault();
-  writeAmount(stepAmountText({ ...readField(), up: event.deltaY <= 0 }));
 }

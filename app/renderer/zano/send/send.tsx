@@ -92,6 +92,7 @@ function SendForm() {
           </>
         }
       />
+      <p id="sendManyCoins" class="hint" role="status" hidden />
       <TextField
         id="sendNote"
         label="Note"

@@ -11,8 +11,14 @@ import { state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
 import { checkFunds } from "./funds.js";
-import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
-import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
+import {
+  checkOwnPayment,
+  confirmSendText,
+  repeatWarningFor,
+  toAttempt,
+  type SendPlan,
+} from "./plan.js";
+import { INVALID_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 const log = createLogger("send");
 
@@ -50,7 +56,10 @@ export async function send(plan: SendPlan, sessionEnded: () => boolean): Promise
   return txId;
 }
 
-async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Promise<void> {
+async function checkRecipient(
+  { toRaw, assetId }: SendPlan,
+  checkSession: () => void,
+): Promise<void> {
   const own = await askWallet("getaddress", {}, "address");
   const split = { integrated_address: toRaw };
   const standard = await askWallet("split_integrated_address", split, "standard_address");
@@ -59,7 +68,7 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
   if (!standard && !STANDARD_ZANO_ADDRESS_RE.test(toRaw)) {
     throw new SendRefusal(INVALID_ADDRESS_TEXT);
   }
-  if ((standard || toRaw) === own) throw new SendRefusal(OWN_ADDRESS_TEXT);
+  if ((standard || toRaw) === own) checkOwnPayment(assetId);
 }
 
 /** Returns "" if the wallet can't tell. */

@@ -15,7 +15,6 @@ export function initSwap(): void {
       chain: "zano",
       storageKey: "zuderud_eviduv_swaps",
       restsWhileLocked: true,
-      wheelStep: 0.1,
       pairs: createPairRules(),
       wallet: swapWallet,
       payer: depositPayer,

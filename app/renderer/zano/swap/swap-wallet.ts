@@ -16,6 +16,7 @@ import {
 } from "../wallet/asset-price.js";
 import { describeAsset, toAmountText } from "../wallet/balances/holdings.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
+import { getSureAtomic, warnOfManyCoins } from "../wallet/many-coins.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
 import { describeLastZano, describeMissingZano } from "../wallet/missing-zano.js";
 
@@ -47,9 +48,11 @@ export const swapWallet: SwapWallet = {
     onSessionChange(listener);
   },
   describeRest({ from, to }, send) {
-    if (from.assetId !== ZANO_ASSET_ID) return "";
-    const { decimalPoint } = describeAsset(ZANO_ASSET_ID);
-    return describeLastZano(parseAmountToAtomic(send, decimalPoint), to.assetId);
+    const { assetId } = from;
+    if (!assetId) return "";
+    const atomic = parseAmountToAtomic(send, describeAsset(assetId).decimalPoint);
+    const lastZano = assetId === ZANO_ASSET_ID ? describeLastZano(atomic, to.assetId) : "";
+    return [warnOfManyCoins(assetId, atomic), lastZano].filter(Boolean).join(" ");
   },
   refresh() {
     refreshBalance().catch(() => {});
@@ -73,6 +76,7 @@ function describeHolding(
     decimals: decimalPoint!,
     balanceText: `${toAmountText(assetId, unlockedAtomic)} ${ticker}`,
     maxAtomic: getMaxSendableAtomic(assetId) ?? 0n,
+    sureAtomic: getSureAtomic(assetId) ?? undefined,
     holdsNone: totalAtomic === 0n,
     stillLocked: totalAtomic > unlockedAtomic,
     feeReserved: isZano,

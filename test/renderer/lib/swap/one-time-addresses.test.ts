@@ -1,13 +1,14 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import {
+  type AddressPayment,
   isSwapDeposit,
   notePaidAddress,
   oneTimeAddressWarning,
 } from "../../../../app/renderer/lib/swap/one-time-addresses.js";
 import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
 import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
-import { ADDRESS, PAYOUT, sampleOrder } from "./sample-order.js";
+import { ADDRESS, BTC, PAYOUT, sampleOrder } from "./sample-order.js";
 
 const HOUR_MS = 60 * 60_000;
 const PAID =
@@ -36,6 +37,14 @@ const swapsOf = (...orders: SwapOrder[]) =>
 const startWithOrders = (...orders: SwapOrder[]) =>
   startWithKeptItems({ zuderud_eviduv_ethereum_swaps: swapsOf(...orders) });
 
+/** What the sample order asks for, unless the changes say otherwise. */
+const payTo = (address: string, changes: Partial<AddressPayment> = {}): AddressPayment => ({
+  address,
+  asset: BTC,
+  amountAtomic: 50_000_000n,
+  ...changes,
+});
+
 beforeEach(() => startWithKeptItems());
 
 test("warns of a deposit address unless an order still waits for its payment", async () => {
@@ -63,6 +72,35 @@ test("warns of a deposit address unless an order still waits for its payment", a
   }
 });
 
+test("says what the swap waits for if the payment is another one, which then doesn't count as its deposit", async () => {
+  const usdt = { coin: "USDT", network: "ETH", ticker: "USDT", decimals: 6 };
+  const bridged = withDeposit({ coinFrom: "USDT", networkFrom: "BSC", amount: "120" });
+  const waitsForBtc = "The swap at this address waits for 0.5 BTC.";
+  const cases: [string, SwapOrder[], Partial<AddressPayment>, string][] = [
+    ["the right payment", [makeOrder()], {}, ""],
+    ["another asset", [makeOrder()], { asset: usdt }, waitsForBtc],
+    ["an asset that no swap takes", [makeOrder()], { asset: undefined }, waitsForBtc],
+    ["another amount", [makeOrder()], { amountAtomic: 49_999_999n }, waitsForBtc],
+    ["an unknown amount", [withDeposit({ amount: "" })], { amountAtomic: 1n }, ""],
+    ["one of two orders", [withDeposit({ amount: "9" }), makeOrder({ txId: "a2" })], {}, ""],
+    [
+      "another network",
+      [{ ...bridged, fromNetworkLabel: "BEP20" }],
+      { asset: usdt, amountAtomic: 120_000_000n },
+      "The swap at this address waits for 120 USDT (BEP20).",
+    ],
+    ["an address with a memo", [withDeposit({ extraId: "77" })], { asset: usdt }, ""],
+    ["a swap that has ended", [makeOrder({ status: "success" })], { asset: usdt }, ENDED],
+  ];
+  for (const [name, orders, changes, warning] of cases) {
+    await startWithOrders(...orders);
+    assert.equal(oneTimeAddressWarning(ADDRESS, payTo(ADDRESS, changes)), warning, name);
+  }
+  await startWithOrders(makeOrder());
+  await notePaidAddress(payTo(ADDRESS, { asset: usdt }));
+  assert.equal(oneTimeAddressWarning(ADDRESS, payTo(ADDRESS)), "");
+});
+
 test("finds the orders of every page", async () => {
   const pages = [
     "zuderud_eviduv_swaps",
@@ -78,9 +116,9 @@ test("finds the orders of every page", async () => {
 
 test("remembers a payment that the order's page doesn't know of, even without the order", async () => {
   await startWithOrders(makeOrder());
-  await notePaidAddress(PAYOUT);
+  await notePaidAddress(payTo(PAYOUT));
   assert.equal(oneTimeAddressWarning(ADDRESS), "");
-  await notePaidAddress(ADDRESS);
+  await notePaidAddress(payTo(ADDRESS));
   assert.equal(oneTimeAddressWarning(ADDRESS), PAID);
   const items = Object.fromEntries(keptOnDisk.items);
   await startWithKeptItems(items);
@@ -98,6 +136,6 @@ test("remembers a payment that the order's page doesn't know of, even without th
 test("a payment's record that can't be saved does no harm", async () => {
   await startWithOrders(makeOrder());
   keptOnDisk.isFull = true;
-  await notePaidAddress(ADDRESS);
+  await notePaidAddress(payTo(ADDRESS));
   assert.equal(oneTimeAddressWarning(ADDRESS), "");
 });

@@ -15,6 +15,8 @@ interface WalletBalance {
   unlocked?: Amount;
   awaiting_in?: Amount;
   awaiting_out?: Amount;
+  outs_count?: number;
+  outs_amount_max?: Amount;
 }
 
 const OFFERED = BALANCE_TILES.map(({ id }) => id).filter((id) => id !== ZANO_ASSET_ID);
@@ -129,6 +131,10 @@ function addBalance(balance: WalletBalance): void {
       unlockedAtomic: BigInt(balance.unlocked ?? 0),
       awaitingInAtomic: BigInt(balance.awaiting_in ?? 0),
       awaitingOutAtomic: BigInt(balance.awaiting_out ?? 0),
+      coins: {
+        count: BigInt(balance.outs_count ?? 0),
+        largestAtomic: BigInt(balance.outs_amount_max ?? 0),
+      },
       assetInfo,
     });
   } catch {

@@ -1,4 +1,4 @@
-// The most that the active account can pay at once: a swap's deposit has to arrive in one payment.
+// The most that the active account can pay at once.
 import type { LargestPayment } from "../../../contract/records/monero.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
@@ -10,12 +10,10 @@ let known: (LargestPayment & { isCurrent: () => boolean }) | null = null;
 
 export const onLargestPayment = listeners.add;
 
-export function initLargestPayment(): void {
-  // Balances are also reported when they haven't changed.
-  onBalanceChange(() => {
-    if (!known?.isCurrent()) void refreshLargestPayment();
-  });
-}
+// Balances are also reported when they haven't changed.
+onBalanceChange(() => {
+  if (!known?.isCurrent()) void refreshLargestPayment();
+});
 
 /** Null until it is known for the account's current balance. */
 export const getLargestPayment = (): LargestPayment | null => (known?.isCurrent() ? known : null);
