@@ -105,6 +105,40 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   assert.equal(await read(page, "sendAmount"), "1");
 });
 
+test("a bill that needs too many small coins can be paid once they have been joined", async (t) => {
+  const { page, network, wallet } = await startZanoApplication(t);
+  const friend = formatAddress(Buffer.alloc(64, 2));
+  const qusd = network.assets[0]!.id;
+  // With the wallet's first coin, that makes 650 qUSD.
+  for (let coin = 0; coin < 200; coin++) network.fund(wallet.address, 2n * 10n ** 4n, qusd);
+  network.mine(10);
+  await unlock(page);
+  await unlocked(page);
+  await openSend(page);
+  await waitForText(page, "#sendBalanceMax", "650 qUSD");
+  await fill(page, "sendAddress", friend);
+  await fill(page, "sendAmount", "500");
+  await waitForText(page, "#sendManyCoins", "Up to 404 qUSD is sure to go out at once");
+
+  await fill(page, "sendAddress", wallet.address);
+  await page.click("#btnSendMax");
+  assert.equal(await read(page, "sendAmount"), "404");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  await confirm(page);
+  await waitForText(page, "#sendLog", "Sent");
+  await waitForText(page, "#sendBalanceMax", "246 qUSD");
+  network.mine(11);
+
+  await openSend(page);
+  await waitForText(page, "#sendBalanceMax", "650 qUSD");
+  await review(page, friend, "500");
+  assert.equal(await read(page, "sendManyCoins"), "");
+  await confirm(page);
+  await waitForText(page, "#sendLog", "Sent");
+  assert.equal(network.paymentsTo(friend).length, 1);
+});
+
 test("a payment whose block is replaced is pending again, and stays when the network drops it", async (t) => {
   const { page, network } = await startZanoApplication(t);
   await unlock(page);
@@ -190,4 +224,25 @@ test("a payment whose answer was lost is found in the history, and repeated only
   await openSend(page);
   await review(page, exchange, "7");
   assert.equal(await read(page, "confirmRepeatWarning"), "");
+});
+
+test("the mouse wheel over a focused amount scrolls the page and leaves the amount", async (t) => {
+  const { page } = await startZanoApplication(t);
+  await unlock(page);
+  await unlocked(page);
+  await page.setViewport({ width: 960, height: 500 });
+  const getTop = (field: string) => page.$eval(field, (input) => input.getBoundingClientRect().top);
+  for (const [view, field] of [
+    ["#btnOpenSend", "#sendAmount"],
+    ["#navSwap", "#extFromAmount"],
+  ] as const) {
+    await page.locator(view).click();
+    await page.locator(field).fill("1.5");
+    await page.click(field);
+    const top = await getTop(field);
+    await page.mouse.wheel({ deltaY: 60 });
+    await until("the page scrolls", async () => (await getTop(field)) < top);
+    assert.equal(await read(page, field.slice(1)), "1.5");
+    assert.ok(await page.$(`${field}:focus`));
+  }
 });

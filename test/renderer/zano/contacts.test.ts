@@ -110,6 +110,23 @@ test("completes a contact's alias or address from the one that was typed", async
   assert.equal(await page.evaluate(() => changes), 2);
 });
 
+test("names the contact that a typed alias leads to, as long as it still does", async () => {
+  const contact = { ...saved, name: "Anna B." };
+  for (const [address, name] of [
+    [anna, "Anna B."],
+    [bob, ""],
+  ] as const) {
+    const page = await open({ contactsList: listOf(contact), resolveAlias: { ok: true, address } });
+    await page.evaluate(() => {
+      const field = document.querySelector<HTMLInputElement>("#sendAddress")!;
+      field.addEventListener("input", () => contacts.resolveAliasDebounced(field.value));
+    });
+    await page.type("#sendAddress", "@anna");
+    await waitForText(page, "#sendAliasStatus", `→ ${address.slice(0, 4)}...${address.slice(-4)}`);
+    assert.equal(await read(page, "#sendContactName"), name);
+  }
+});
+
 test("reports an alias that doesn't exist, and repeats a failed look-up", async () => {
   const page = await open({
     contactsList: listOf(),

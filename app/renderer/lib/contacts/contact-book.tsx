@@ -3,7 +3,7 @@
 import { render, type ComponentChildren } from "preact";
 import { isSwapDeposit } from "../swap/one-time-addresses.js";
 import { Card } from "../ui/card.js";
-import { $ } from "../ui/dom.js";
+import { $, showLine } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
 import { createContactDialog, type ContactDialogOptions } from "./contact-dialog.js";
 import { ContactPicker, ContactRows, type BookMessage } from "./contact-rows.js";
@@ -14,6 +14,8 @@ import { askToSaveRecipient } from "./save-recipient.js";
 export interface ContactBookOptions extends Omit<ContactDialogOptions, "onSaved"> {
   /** The storage key for the user's wish not to be asked about new recipients. */
   neverAskKey: string;
+  /** Returns the address that the typed alias stands for, once that is known. */
+  getResolvedAddress?: () => string | undefined;
   /** These return what the book shows above and below its contacts. */
   renderHead?: () => ComponentChildren;
   renderFoot?: () => ComponentChildren;
@@ -79,6 +81,17 @@ export function createContactBook(options: ContactBookOptions) {
       />,
       $("sendContactPicker"),
     );
+    paintRecipientName();
+  }
+
+  /** Returns the name of the contact with exactly this address, or "". */
+  function findContactName(address: string): string {
+    return store.findContactByAddress(address)?.name ?? "";
+  }
+
+  function paintRecipientName(): void {
+    const address = options.getResolvedAddress?.() ?? addressField.value.trim();
+    showLine("sendContactName", findContactName(address));
   }
 
   function fill(recipient: string): void {
@@ -103,6 +116,7 @@ export function createContactBook(options: ContactBookOptions) {
   }
 
   $("btnAddContact").addEventListener("click", () => openDialog());
+  addressField.addEventListener("input", paintRecipientName);
   repaint();
-  return { promptSaveRecipient, repaint };
+  return { findContactName, paintRecipientName, promptSaveRecipient, repaint };
 }

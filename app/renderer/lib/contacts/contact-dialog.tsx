@@ -4,8 +4,8 @@ import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
-import { type ContactFields, type ContactStore } from "./contact-store.js";
-import { recipientOf } from "./contact-texts.js";
+import type { Contact, ContactFields, ContactStore } from "./contact-store.js";
+import { describeNamesake, recipientOf } from "./contact-texts.js";
 
 export interface ContactDialogProps {
   /** As in "Bitcoin address". */
@@ -118,6 +118,8 @@ export function createContactDialog(options: ContactDialogOptions) {
     if (closed.aborted) return "";
     if (!check.ok) return check.reason || `That doesn't look like ${anAddress}.`;
     const { address, alias } = check;
+    const namesake = id ? undefined : findNamesake(name, address);
+    if (namesake) return describeNamesake(namesake);
     try {
       if (id) await store.editContact({ id, name, address, alias });
       else await store.addContact({ name, address, alias });
@@ -126,6 +128,15 @@ export function createContactDialog(options: ContactDialogOptions) {
     }
     onSaved();
     return "";
+  }
+
+  /** The payee may have a new address. With two contacts of one name, the old address would still get paid. */
+  function findNamesake(name: string, address: string): Contact | undefined {
+    const { getContacts, isSame } = options.store;
+    const isNamed = (contact: Contact) => contact.name.toLowerCase() === name.toLowerCase();
+    return name
+      ? getContacts().find((contact) => isNamed(contact) && !isSame(contact.address, address))
+      : undefined;
   }
 
   function setSaving(value: boolean): void {

@@ -141,7 +141,9 @@ function DeleteButton({ isShared, onDelete }: { isShared: boolean; onDelete: () 
     const timer = setTimeout(() => setArmed(false), ARMED_MS);
     return () => clearTimeout(timer);
   }, [isArmed]);
-  function press(): void {
+  function press({ detail: clicks }: MouseEvent): void {
+    // A double click would delete before the user has read the question.
+    if (clicks > 1) return;
     setArmed(!isArmed);
     if (isArmed) onDelete();
   }

@@ -12,6 +12,11 @@ export function explainTitle(contact: Contact): string {
   return (!contact.name && shortAddress) || shortRecipientOf(contact);
 }
 
+export function describeNamesake(contact: Contact): string {
+  const address = shortenAddress(contact.address) || recipientOf(contact);
+  return `${contact.name} is saved with ${address}. To replace that address, edit the contact.`;
+}
+
 /**
  * The text that is typed to pay the contact. An alias is looked up each time, since its owner may
  * point it at another address.

@@ -195,6 +195,11 @@ export function createReceive({
     void renderReceiveQr(link || (address && scheme + address));
   }
 
+  /** The view shows the change once it is refreshed. */
+  function clearRequest(): void {
+    for (const id of fields) $<HTMLInputElement>(id).value = "";
+  }
+
   function refreshAfterTyping(): void {
     clearTimeout(typingTimer);
     typingTimer = setTimeout(refresh, TYPING_PAUSE_MS);
@@ -208,7 +213,10 @@ export function createReceive({
     const button = $(id);
     button.addEventListener("click", () => void copyText(field.value, button));
   }
-  // The previous wallet's address must not show in the next session.
-  onSessionChange(() => showAddress(""));
-  return { showAddress, showOther, refresh, setLoading };
+  // The previous wallet's address and request must not show in the next session.
+  onSessionChange(() => {
+    clearRequest();
+    showAddress("");
+  });
+  return { showAddress, showOther, clearRequest, refresh, setLoading };
 }

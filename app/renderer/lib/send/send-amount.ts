@@ -1,7 +1,7 @@
 // Interprets the amount field of a Send form. It is converted to the asset's atomic units once, and the
 // summary, the confirmation and the payment all use that figure. What the page writes into the field
 // comes from the same units, so it reads back exactly.
-import { atomicToDisplayString, parseAmountToAtomic, readAmount } from "../amounts/currency.js";
+import { parseAmountToAtomic, readAmount } from "../amounts/currency.js";
 import type { AmountRefusal } from "../amounts/currency.js";
 import { describeDoubt } from "../amounts/known-price.js";
 
@@ -21,17 +21,11 @@ export interface AmountField extends AmountUnit {
   text: string;
 }
 
-interface AmountStep extends AmountField {
-  up: boolean;
-  /** The most that can be sent, if known. */
-  maxAtomic?: bigint | null;
-}
-
 export type AmountReading =
   { ok: true; atomic: bigint } | AmountRefusal | { ok: false; reason: "price"; message: string };
 
 const DEFAULT_DECIMALS = 12;
-/** Dollar amounts are typed and stepped in cents. */
+/** Dollar amounts are typed in cents. */
 const USD_DECIMALS = 2;
 const PRICE_DECIMALS = 12;
 
@@ -63,39 +57,17 @@ export function readSendAmount({
   return { ok: false, reason: "zero", message: "Amount must be greater than zero." };
 }
 
-/** An amount's value with two decimals, such as "1234.50". Rounded down like `toCents`. */
+/**
+ * An amount's value with two decimals, such as "1234.50". Rounded down, so that these dollars never buy more coins
+ * than there are.
+ */
 export function toDollars(
   atomic: bigint,
   decimalPoint = DEFAULT_DECIMALS,
   priceUsd: number,
 ): string {
-  const cents = toCents(atomic, decimalPoint, priceUsd);
+  const cents = (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
   return `${cents / CENTS}.${String(cents % CENTS).padStart(USD_DECIMALS, "0")}`;
-}
-
-/** Rounded down, so that these cents never buy more coins than there are. */
-function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number | null): bigint {
-  return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
-}
-
-/** The field's text after one notch of the mouse wheel: a hundredth of a coin, or a cent. */
-export function stepAmountText({
-  text,
-  up,
-  usdMode = false,
-  decimalPoint = DEFAULT_DECIMALS,
-  priceUsd,
-  maxAtomic,
-}: AmountStep): string {
-  const decimals = usdMode ? USD_DECIMALS : decimalPoint;
-  const notch = 10n ** BigInt(Math.max(decimals - 2, 0));
-  const typed = parseAmountToAtomic(text, decimals);
-  if (!up) return atomicToDisplayString(typed > notch ? typed - notch : 0n, decimals);
-  const max = usdMode ? toCents(maxAtomic ?? 0n, decimalPoint, priceUsd) : maxAtomic;
-  // A typed amount above the maximum stays, so that Send can say what is wrong.
-  if (max && typed >= max) return text;
-  const next = typed + notch;
-  return atomicToDisplayString(max && next > max ? max : next, decimals);
 }
 
 /** Adds thousands separators to a decimal text. */

@@ -44,6 +44,7 @@ export function SendConfirmDialog(props: SendConfirmDialogProps) {
       </div>
       <div class="labelled">
         <h3>To</h3>
+        <p id="confirmContactName" hidden />
         {recipientNameId && <p id={recipientNameId} hidden />}
         <p id="confirmAddress" class="mono" />
       </div>

@@ -44,7 +44,12 @@ export function RecipientField({ placeholder, hint, status }: RecipientFieldProp
       placeholder={placeholder}
       autocapitalize="off"
       actions={status}
-      hint={hint}
+      hint={
+        <>
+          <span id="sendContactName" role="status" hidden />
+          {hint}
+        </>
+      }
       messageId="sendAddressError"
     />
   );

@@ -5,8 +5,12 @@ import { createLogger } from "../logger.js";
 import type { TxNotes } from "../notes/tx-notes.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import type { Session } from "../session/session.js";
-import { notePaidAddress, oneTimeAddressWarning } from "../swap/one-time-addresses.js";
-import { $, setText, submitOnEnter } from "../ui/dom.js";
+import {
+  type AddressPayment,
+  notePaidAddress,
+  oneTimeAddressWarning,
+} from "../swap/one-time-addresses.js";
+import { $, showLine, submitOnEnter } from "../ui/dom.js";
 import { describeFailedPayment, isConnectionBack } from "./failed-payment.js";
 import { FormProblem } from "./form-problem.js";
 import { isKeptResultShown, keepSendResult } from "./kept-result.js";
@@ -45,8 +49,9 @@ export interface SendFlowOptions<Plan extends { note: string }, Result> {
   keepsRecipient?: true;
   /** Reads the form. Throws a `FormProblem`, or another reason why this payment can't be made. */
   plan: () => Plan | Promise<Plan>;
-  /** Returns the address that gets paid. */
-  getRecipient: (plan: Plan) => string;
+  getPayment: (plan: Plan) => AddressPayment;
+  /** Returns the name of the contact with this address, or "". */
+  findContactName: (address: string) => string;
   paintConfirmation: (plan: Plan) => void;
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
   confirmPlan?: (plan: Plan) => Promise<boolean>;
@@ -109,7 +114,9 @@ export function createSendFlow<Plan extends { note: string }, Result>(
       const plan = await whileHeld(page.plan);
       if (!isWanted()) return;
       page.paintConfirmation(plan);
-      paintAddressWarning(oneTimeAddressWarning(page.getRecipient(plan)));
+      const payment = page.getPayment(plan);
+      showLine("confirmContactName", page.findContactName(payment.address));
+      showLine("confirmAddressWarning", oneTimeAddressWarning(payment.address, payment));
       openSendConfirmation();
       offered = plan;
     } catch (error) {
@@ -148,7 +155,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     } catch (error) {
       return fail(plan, error, isSameSession());
     }
-    void notePaidAddress(page.getRecipient(plan));
+    void notePaidAddress(page.getPayment(plan));
     try {
       finish(plan, result, isSameSession);
     } catch (error) {
@@ -179,7 +186,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     log.warn(isUnknown ? "send unknown:" : "nothing was sent:", messageOf(error));
     closeSendStatus();
     if (isUnknown) {
-      void notePaidAddress(page.getRecipient(plan));
+      void notePaidAddress(page.getPayment(plan));
       showSendProblem(SEND_OUTCOME_UNKNOWN_TEXT);
       isFormPaid = page.keepsRecipient === true;
       page.afterUnknown?.(plan, error);
@@ -254,11 +261,6 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   $("btnConfirmCancel").addEventListener("click", cancel);
   $("btnConfirmSend").addEventListener("click", () => void confirm());
   return { edited, refuse };
-}
-
-function paintAddressWarning(text: string): void {
-  setText($("confirmAddressWarning"), text);
-  $("confirmAddressWarning").hidden = !text;
 }
 
 /** Called when the user opens the form. A message that they may not have read yet stays. */

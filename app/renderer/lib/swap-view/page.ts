@@ -26,8 +26,6 @@ export interface SwapPage {
   pairs: PairRules;
   wallet: SwapWallet;
   payer: DepositPayer;
-  /** By how many coins the mouse wheel changes the amount to send. */
-  wheelStep?: number;
   /** Swaps within the wallet's own network. */
   inner?: InnerSwaps;
   /** Signs deposits to the stablecoin's bridge on Ethereum; missing if the page can't. */

@@ -28,6 +28,12 @@ export function setText(
   if (element) element.textContent = String(value ?? "");
 }
 
+/** Hides the element while there is no text. */
+export function showLine(id: string, text: string): void {
+  setText($(id), text);
+  $(id).hidden = !text;
+}
+
 /** Enter in one of the view's fields presses its `primary` button, as it would in a form. */
 export function submitOnEnter(view: HTMLElement | null): void {
   view?.addEventListener("keydown", (event) => {

@@ -1,8 +1,10 @@
 // The user's filters for the history.
 import { state } from "../state.js";
-import type { HistoryTxModel } from "./tx-model.js";
+import { toSearchText, type HistoryTxModel } from "./tx-model.js";
 
-const normalizedHistorySearch = () => state.historySearch.trim().toLowerCase();
+/** Amounts are searched without the sign that their rows show. */
+const normalizedHistorySearch = () =>
+  toSearchText([state.historySearch]).replace(/^[+−-](?=\d)/, "");
 
 export function historyFiltersActive(): boolean {
   return state.historyAssetFilter !== "all" || normalizedHistorySearch() !== "";

@@ -85,8 +85,9 @@ const formatLegs = (legs: Leg[]) =>
 
 const isZano = ({ assetId }: Leg) => assetId === ZANO_ASSET_ID;
 
-const toSearchText = (texts: (string | undefined)[]) =>
-  texts.filter(Boolean).join(" ").toLowerCase();
+/** Dates contain narrow spaces, which nobody types. */
+export const toSearchText = (texts: (string | undefined)[]) =>
+  texts.filter(Boolean).join(" ").replace(/\s+/g, " ").trim().toLowerCase();
 
 /** Returns the model with the transaction's current notes. */
 export function withCurrentNotes(
@@ -110,15 +111,16 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
   const type = payout ? "swap" : chainType;
   const { label, address, searchTexts } = getHistoryCounterparty(transfer, !!legs[0]?.isIncome);
   const message = cleanIncomingComment(comment);
+  const amounts = { ...describeAmounts(transfer, legs, chainType), ...payout };
+  const date = formatHistoryDate(transfer.timestamp);
   return withCurrentNotes({
     key: getTransferKey(transfer),
     type,
     typeLabel: isAliasRegistration(transfer) ? "Alias registration" : TYPE_LABELS[type],
     swapFromText: "",
     swapToText: "",
-    ...describeAmounts(transfer, legs, chainType),
-    ...payout,
-    date: formatHistoryDate(transfer.timestamp),
+    ...amounts,
+    date,
     ...getStatus(transfer, answer, chainType),
     counterparty: label || "Unknown",
     hasCounterparty: !!label,
@@ -137,6 +139,8 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
       ...remote_addresses,
       ...remote_aliases,
       message,
+      amounts.amountText,
+      date,
     ]),
   });
 }

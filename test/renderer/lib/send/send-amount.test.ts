@@ -1,12 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import {
-  groupThousands,
-  readSendAmount,
-  stepAmountText,
-} from "../../../../app/renderer/lib/send/send-amount.js";
+import { groupThousands, readSendAmount } from "../../../../app/renderer/lib/send/send-amount.js";
 
-const COIN = 10n ** 12n;
 const dollars = { usdMode: true, ticker: "ZANO", priceUsd: 8.12 };
 
 test("reads a typed amount exactly, and dollars at the current price", () => {
@@ -28,25 +23,6 @@ test("reads a typed amount exactly, and dollars at the current price", () => {
     const reading = readSendAmount(field);
     assert.equal(reading.ok ? reading.atomic : reading.reason, expected, JSON.stringify(field));
   }
-});
-
-test("a step of the wheel is a hundredth, between zero and the maximum", () => {
-  const cases = [
-    [{ text: "", up: true }, "0.01"],
-    [{ text: "", up: false }, "0"],
-    [{ text: "0.005", up: false }, "0"],
-    [{ text: "1.5", up: true, maxAtomic: 1_505_000_000_000n }, "1.505"],
-    [{ text: "400.01", up: true, maxAtomic: 400n * COIN }, "400.01"],
-    [{ text: "400.01", up: false, maxAtomic: 400n * COIN }, "400"],
-    // While all coins are pending, there is no maximum.
-    [{ text: "25", up: true, maxAtomic: 0n }, "25.01"],
-    [{ text: "3", up: true, decimalPoint: 1 }, "3.1"],
-    [{ text: "3", up: false, decimalPoint: 0 }, "2"],
-    [{ ...dollars, text: "7.99", up: true }, "8"],
-    [{ ...dollars, text: "8.11", up: true, maxAtomic: COIN }, "8.12"],
-    [{ ...dollars, text: "8.12", up: true, maxAtomic: COIN }, "8.12"],
-  ] as const;
-  for (const [field, expected] of cases) assert.equal(stepAmountText(field), expected);
 });
 
 test("groups thousands in the whole part only", () => {

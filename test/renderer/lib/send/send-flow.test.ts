@@ -66,7 +66,8 @@ beforeEach(async () => {
         if (!address.value) throw new Error("No address");
         return { to: address.value, note: "" };
       },
-      getRecipient: ({ to }) => to,
+      getPayment: ({ to }) => ({ address: to, asset: undefined, amountAtomic: 1n }),
+      findContactName: () => "",
       isConnected: async () => form.isConnected,
       paintConfirmation() {},
       send({ to }, sessionEnded) {

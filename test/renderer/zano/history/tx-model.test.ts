@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { beforeEach, test } from "node:test";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
+import { matchesHistoryFilters } from "../../../../app/renderer/zano/history/filters.js";
 import type { RecentTxs, Transfer } from "../../../../app/renderer/zano/history/transfer.js";
 import {
   buildHistoryTxModel,
@@ -210,5 +211,27 @@ test("a search covers the text of the row and of its details", () => {
     comment: "For\r\nLunch",
     subtransfers_by_pid: [{ payment_id: " " }, { payment_id: "1dfe" }],
   };
-  assert.equal(model(transfer).searchText, "abc1 zxone carl 1dfe zxone zxtwo carl for\nlunch");
+  assert.equal(model(transfer).searchText, "abc1 zxone carl 1dfe zxone zxtwo carl for lunch —");
+});
+
+test("finds a payment by its amount and date, as the row shows them", (t) => {
+  t.after(() => (state.historySearch = ""));
+  const payment = model({ subtransfers: [leg(220_000, QUSD_ASSET_ID)], timestamp: 1_790_000_000 });
+  const { amountText, date } = payment;
+  assert.equal(amountText, "22 qUSD");
+  const typedDate = date.replaceAll(/\s/g, " ");
+  for (const found of [
+    amountText,
+    "22",
+    "−22 QUSD",
+    "-22",
+    date,
+    typedDate,
+    typedDate.slice(0, 6),
+  ]) {
+    state.historySearch = found;
+    assert.ok(matchesHistoryFilters(payment), found);
+  }
+  state.historySearch = "23 qUSD";
+  assert.ok(!matchesHistoryFilters(payment));
 });

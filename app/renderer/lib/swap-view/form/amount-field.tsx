@@ -47,13 +47,6 @@ export function AmountField({ side, label, figures, actions, isFirstFocus }: Amo
           onType={(text) => actions.typeAmount(typedSide, text)}
           // The field also loses the focus when a render removes it, and that render has to finish first.
           onBlur={() => queueMicrotask(() => actions.leaveAmount(typedSide))}
-          onWheel={(event) => {
-            // Scrolling past the field mustn't change the amount.
-            const isMeant = side === "from" && event.currentTarget === document.activeElement;
-            if (!isMeant || !actions.stepAmount) return;
-            event.preventDefault();
-            actions.stepAmount(event.deltaY < 0);
-          }}
         />
         {isInDollars !== undefined && (
           <button

@@ -5,11 +5,12 @@ import { coinsOfText } from "./amount-text.js";
 import type { FormReading } from "./form-reading.js";
 import { type FormState, writeSend } from "./form-state.js";
 
-/** The most that can be sent, as far as it is known. */
-export function findMax({ holding, inner }: FormReading): string {
+/** The most that can be sent, as far as it is known. For "MAX", that is what is sure to go out. */
+export function findMax({ holding, inner }: FormReading, isMax = true): string {
   const limit = coinsOfText(inner?.max ?? "");
   if (!holding) return limit;
-  const own = coinsOfText(maxInputString(holding.maxAtomic, holding.decimals));
+  const { decimals, maxAtomic, sureAtomic = maxAtomic } = holding;
+  const own = coinsOfText(maxInputString(isMax ? sureAtomic : maxAtomic, decimals));
   return own && limit && exceedsBy(own, limit, 0) ? limit : own;
 }
 
@@ -17,7 +18,7 @@ export function findMax({ holding, inner }: FormReading): string {
 export function limitAmount(state: FormState, reading: FormReading): FormState {
   const { typed, inner, holding, reduced, price } = reading;
   // The fee or the price may have changed since "MAX" was pressed.
-  const max = state.side === "send" && (inner || state.isMax) ? findMax(reading) : "";
+  const max = state.side === "send" && (inner || state.isMax) ? findMax(reading, state.isMax) : "";
   if (typed && max && exceedsBy(typed, max, 0)) return writeSend(state, max, price.from);
   // An amount that the wallet can't pay isn't replaced: the user is told instead.
   const isCovered = !swapShortfallNote(typed, holding ?? undefined);

@@ -91,8 +91,6 @@ export interface QuoteRow {
 export interface SwapFormActions {
   typeAmount: (side: SwapSide, text: string) => void;
   leaveAmount: (side: SwapSide) => void;
-  /** Changes the amount by the mouse wheel, on pages that have this. */
-  stepAmount?: (isUp: boolean) => void;
   toggleDollars: () => void;
   useMax: () => void;
   turnAround: () => void;

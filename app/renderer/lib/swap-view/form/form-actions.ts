@@ -1,6 +1,5 @@
 // What the controls of the swap form do.
 import type { SwapSide } from "../../../../contract/records/swap.js";
-import { exceedsBy, plainDecimal } from "../../swap/amounts.js";
 import { FIELD_DECIMALS } from "../../swap/spendable.js";
 import type { SwapPage } from "../page.js";
 import { findMax } from "./amount-limits.js";
@@ -28,19 +27,9 @@ export function createFormActions(page: SwapPage, form: FormStore): Omit<SwapFor
     change((state) => ({ ...state, ...entry }), true);
   }
 
-  function stepAmount(isUp: boolean): void {
-    const { isInDollars } = getState();
-    const [step, decimals] = isInDollars ? [1, USD_DECIMALS] : [page.wheelStep!, 1];
-    const amount = Number(getFigures().from.amount) + (isUp ? step : -step);
-    const text = plainDecimal(amount.toFixed(decimals));
-    const max = isInDollars ? "" : findMax(read());
-    typeAmount("send", text && max && exceedsBy(text, max, 0) ? max : text);
-  }
-
   return {
     typeAmount,
     leaveAmount: () => update({ isTyping: false }),
-    stepAmount: page.wheelStep ? stepAmount : undefined,
     toggleDollars() {
       const { typed, price } = read();
       change((state) => toggleDollars(state, typed, price.from));

@@ -89,10 +89,9 @@ Object.assign(globalThis, {
 interface OwnParts {
   pairs?: PairRules;
   inner?: InnerSwaps;
-  wheelStep?: number;
 }
 
-export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
+export function openForm({ pairs, inner }: OwnParts = {}) {
   const wallet = { file: "a", address: "bc1-own", maxAtomic: 300_000_000n };
   const news = new EventEmitter();
   /** Whether the user is looking at the form. */
@@ -106,7 +105,6 @@ export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
     chain: "bitcoin",
     pairs: pairs ?? createCoinPairRules("bitcoin", [BTC_ASSET]),
     inner,
-    wheelStep,
     wallet: {
       getFile: () => wallet.file,
       isUnlocked: () => wallet.file !== "",

@@ -372,26 +372,6 @@ test("MAX in dollars stays within the balance when the price falls", TIMEOUT, as
   assert.deepEqual([figures.note.isError, asked.at(-1)?.amount], [false, "1.2345678"]);
 });
 
-test("the wheel changes the amount in steps, between nothing and the balance", () => {
-  prices.BTC = 60_000;
-  const form = openForm({ wheelStep: 0.1 });
-  const steps: [before: string, isUp: boolean, after: string][] = [
-    ["0.07", true, "0.2"],
-    ["0.05", false, ""],
-    ["", true, "0.1"],
-    ["2.95", true, "3"],
-  ];
-  const step = (before: string, isUp: boolean) => {
-    form.actions.typeAmount("send", before);
-    form.actions.stepAmount!(isUp);
-    return form.getFigures().from.amount;
-  };
-  for (const [before, isUp, after] of steps) assert.equal(step(before, isUp), after, before);
-  form.actions.toggleDollars();
-  assert.equal(step("12.34", true), "13.34");
-  form.actions.typeAmount("send", "");
-});
-
 test("a low limit applies only to its own provider", TIMEOUT, async () => {
   exchanges.behaviour.habits = { exolix: { maxUsd: 600 } };
   const form = openForm();
