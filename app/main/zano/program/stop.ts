@@ -80,6 +80,8 @@ export async function stopSimplewallet({
   const program = getLiveProgram();
   if (!program) {
     if (status === "stopping") setSimplewalletState({ status: "stopped" });
+    // Its wallet may still be being saved.
+    if (save) await waitForLastSaves();
     return { exited: true, ms: 0 };
   }
   const isEnding = underWay?.program === program;
