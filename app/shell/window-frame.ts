@@ -29,6 +29,18 @@ export function createWindowFrame({ browser, page, id }: AppWindow, options: Win
     setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 
+  /** Called once the window has a page. Outside the screen, the user couldn't reach the window's own buttons. */
+  async function fitScreen(): Promise<void> {
+    const expression =
+      "({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })";
+    const { result } = await page.send("Runtime.evaluate", { expression, returnByValue: true });
+    const free = result.value as { width: number; height: number };
+    if (width <= free.width && height <= free.height) return;
+    // Also the window's size once the user ends the maximised state, or where no window manager knows that state.
+    setBounds(free);
+    setBounds({ windowState: "maximized" });
+  }
+
   setBounds({ width, height });
   page.on("Page.frameResized", () => {
     clearTimeout(timer);
@@ -36,6 +48,8 @@ export function createWindowFrame({ browser, page, id }: AppWindow, options: Win
   });
 
   return {
+    /** Does nothing if the window closes meanwhile. */
+    fitScreen: () => void fitScreen().catch(() => {}),
     minimize: () => setBounds({ windowState: "minimized" }),
     restore: () => setBounds({ windowState: "normal" }),
   };

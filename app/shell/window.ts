@@ -99,7 +99,7 @@ export function createWindow(
     once: (event, listener) => void events.once(event, listener as never),
     async loadPage(file) {
       const url = pathToFileURL(file).href;
-      const { navigation, pages, appWindow, firstPage } = await opened;
+      const { navigation, pages, appWindow, frame, firstPage } = await opened;
       pages.serve();
       if (!isDestroyed) await Promise.race([pages.installed, appWindow.closed]);
       const isFirst = !isReady && url === firstUrl;
@@ -107,6 +107,7 @@ export function createWindow(
       if (!isDestroyed) await Promise.race([load(), appWindow.closed]);
       if (isDestroyed || isReady) return;
       isReady = true;
+      frame.fitScreen();
       events.emit("ready-to-show");
     },
     send: (channel, payload) => whenOpened(({ pages }) => pages.push(channel, payload)),

@@ -109,6 +109,63 @@ test("limits what a page and its user can do with the window", async (t) => {
     );
   });
 
+  await t.test("a double click presses only what its first click has seen", async () => {
+    await page.evaluate(() => {
+      document.body.insertAdjacentHTML(
+        "beforeend",
+        `<div id="clicks">
+          <button id="same">Same</button>
+          <button id="asking">Delete</button>
+          <button id="opener">Open</button>
+          <label id="label"><input type="checkbox" /> Box</label>
+          <dialog id="under" style="inset: 0; padding: 0; border: 0; max-width: none; max-height: none; width: 100%; height: 100%">
+            <button style="width: 100%; height: 100%">Pay</button>
+          </dialog>
+          <dialog id="beside" closedby="any" style="margin: 0 0 0 auto">Question</dialog>
+        </div>`,
+      );
+      const dialog = (id: string) => document.querySelector<HTMLDialogElement>(`#${id}`)!;
+      let openedId = "under";
+      document.querySelector("#opener")!.addEventListener("click", () => {
+        dialog(openedId).showModal();
+        openedId = "beside";
+      });
+      document.querySelector("#asking")!.addEventListener("click", ({ currentTarget }) => {
+        (currentTarget as Element).textContent = "Click again to delete";
+      });
+      const pressed: string[] = [];
+      Object.assign(window, { pressed });
+      document.querySelector("#clicks")!.addEventListener("click", ({ target }) => {
+        if (target instanceof HTMLButtonElement) pressed.push(target.textContent);
+      });
+    });
+    const isOpen = (id: string) => page.$eval(`#${id}`, (element) => element.matches("[open]"));
+    const readPressed = () =>
+      page.evaluate(() => (window as unknown as { pressed: string[] }).pressed.splice(0));
+
+    await page.click("#same", { count: 2 });
+    assert.deepEqual(await readPressed(), ["Same", "Same"]);
+    await page.click("#asking", { count: 2 });
+    assert.deepEqual(await readPressed(), ["Click again to delete"]);
+    await page.click("#asking");
+    assert.deepEqual(await readPressed(), ["Click again to delete"]);
+    await page.click("#label", { count: 2 });
+    assert.equal(await page.$eval("#label input", (box) => box.checked), false);
+
+    await page.click("#opener", { count: 2 });
+    assert.deepEqual(await readPressed(), ["Open"]);
+    await page.click("#under button");
+    assert.deepEqual(await readPressed(), ["Pay"]);
+    await page.keyboard.press("Escape");
+    assert.equal(await isOpen("under"), false);
+
+    await page.click("#opener", { count: 2 });
+    assert.equal(await isOpen("beside"), true);
+    await page.click("#same");
+    assert.equal(await isOpen("beside"), false);
+    await page.$eval("#clicks", (element) => element.remove());
+  });
+
   await t.test("the context menu opens only for text", async () => {
     const opensMenu = (selector: string) =>
       page.$eval(selector, (element) =>

@@ -5,6 +5,7 @@ import { after } from "node:test";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
 import { connect, type Page } from "puppeteer-core";
+import { installPageHabits } from "../../app/shell/page-habits.js";
 import { launchTestBrowser } from "../../scripts/test-browser.mjs";
 
 export { findAccessibilityFaults } from "./accessibility.js";
@@ -23,6 +24,7 @@ after(async () => {
 });
 // The tests' compiler wraps named functions in this helper, even those that run in the page.
 await page.evaluateOnNewDocument("globalThis.__name = (value) => value");
+await page.evaluateOnNewDocument(`(${installPageHabits.toString()})(() => {})`);
 // A page that shows a new wallet's words asks before the browser leaves it.
 page.on("dialog", (dialog) => void dialog.accept());
 const devTools = await page.createCDPSession();

@@ -8,7 +8,6 @@ export function RestoreHeightField({ id }: { id: string }) {
       id={id}
       label="Restore height (optional)"
       placeholder="0"
-      inputMode="numeric"
       hint={RESTORE_HEIGHT_HINT}
     />
   );
