@@ -44,7 +44,7 @@ async function prepareSwap(t: Pick<TestContext, "after">) {
     await application.page.locator("#navSwap").click();
     return application;
   }
-  return { electrum, exchanges, start };
+  return { electrum, exchanges, wallet, start };
 }
 
 async function fillForm(page: Page): Promise<void> {
@@ -206,6 +206,16 @@ test("an order paid from the Send view isn't paid again unasked, nor kept as a c
   await page.click("#navSwap");
   await page.locator("#btnExtSwapPayNow").click();
   await waitForText(page, "#extPayConfirmDialog[open]", "This address was for one swap, which may");
+  await page.click("#extPayConfirmDialog button[value=cancel]");
+
+  // Only the user knows whether they paid from another wallet.
+  await page.locator("#btnExtManualPay").click();
+  await page.locator("#btnExtSwapPayNow:not(.primary):enabled").click();
+  await waitForText(page, "#paidElsewhereDialog[open]", "Already paid from another wallet?");
+  await page.keyboard.press("Enter");
+  await page.locator("#btnExtSwapPayNow:enabled").click();
+  await page.locator("#paidElsewhereDialog[open] button[value=yes]").click();
+  await page.waitForSelector("#extPayConfirmDialog[open]");
 });
 
 test("a payout to a personal wallet can go without a memo, and a deposit that needs one shows no QR code", async (context) => {
@@ -244,4 +254,26 @@ test("a payout to a personal wallet can go without a memo, and a deposit that ne
   await waitForText(page, "#extDepositMemo", order.depositExtraId);
   await page.click("#btnExtCopyDepositMemo");
   await page.waitForSelector("#btnExtCopyDepositMemo.btn-flash-success");
+});
+
+test("a new wallet in the place of a deleted one shows no address for the deleted wallet's swap", async (context) => {
+  const { electrum, wallet, start } = await prepareSwap(lastFirst(context));
+  const { page, crash } = await start();
+  await page.locator("#btnExtSwapFlip").click();
+  await page.locator("#extFromAmount").fill("500");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.waitForSelector("#extDepositQr img");
+  await waitForText(page, "#btnExtCopyOrderId", "Copy");
+  await crash();
+
+  const { page: same, crash: close } = await start();
+  await same.waitForSelector("#extDepositQr img");
+  await close();
+  const { address } = electrum.createWallet(wallet.file, PASSWORD);
+  electrum.fund(address, 1_000_000n);
+
+  const { page: later } = await start();
+  const text = "This order pays out to another wallet. Start a new swap.";
+  await waitForText(later, "#extPayStatus", text);
+  assert.equal(await later.$("#extDepositAddress, #extDepositQr"), null);
 });

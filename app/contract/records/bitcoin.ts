@@ -122,6 +122,8 @@ export interface ReceiveAddress {
   /** From the root of the wallet's keys. */
   path: string;
   index: number;
+  /** The wallet's very first address, which identifies it. */
+  firstAddress: string;
   /** The wallet doesn't know yet which of its addresses were used. */
   mayBeUsed?: true;
 }

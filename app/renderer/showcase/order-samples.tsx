@@ -34,6 +34,7 @@ const TO_PAY: OrderFigures = {
   receives: "4,358.07 qUSD",
   rate: "1 BTC = 87,161.4 qUSD",
   destination: { text: "ZxDk7uPqM4s9…x2P1yZ8fQ2a", address: ZANO_ADDRESS },
+  orderId: "ex5c0a9f21d7",
   status: { state: "active", message: "Waiting for deposit…", chip: null },
   payNote: "",
   pay: { label: "Send from this wallet", isEnabled: true },
@@ -97,7 +98,7 @@ const ORDERS: Record<string, OrderFigures> = {
       chip: null,
     },
     payNote:
-      "This order's deposit window has ended. Don't pay it now; start a new swap instead. If you have paid already, the wallet keeps following this order. If the swap does not complete, contact Exolix and give them the order id ex7f31c04e.",
+      "This order's deposit window has ended. Don't pay it now; start a new swap instead. If you have paid already, the wallet keeps following this order. If the swap does not complete, contact Exolix and give them the order id ex7f31c04e. Nobody there needs your seed phrase.",
   },
   Paid: {
     ...PAID,

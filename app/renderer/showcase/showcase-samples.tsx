@@ -301,8 +301,8 @@ function PiecesSample() {
   return (
     <View name="pieces" title="Notices and waiting">
       <p class="notice">
-        Auto-convert is temporarily offline. Your addresses still work. Anything you receive is
-        safe.
+        Auto-convert isn't available right now. Don't give out its deposit addresses until it's
+        back.
       </p>
       <ProgressLine
         id="seedLoadingRow"

@@ -28,6 +28,11 @@ export function nextAddress(
   return { ...addressAt(node, OWN_PURPOSE, session.network, chain, index), index };
 }
 
+export function firstAddress(session: BitcoinSession): string {
+  const node = accountNode(session, OWN_PURPOSE, 0);
+  return addressAt(node, OWN_PURPOSE, session.network, 0, 0).address;
+}
+
 /** Leaves out the addresses of change that no server lists yet, since a shared address would show what is change. */
 export function nextChangeAddress(session: BitcoinSession): string {
   const next = nextAddress(session, 1);

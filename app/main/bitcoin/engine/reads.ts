@@ -11,7 +11,7 @@ import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { accountPath, scriptToAddress } from "../keys.js";
 import type { HistoryItem } from "../model.js";
 import { historyRows } from "../pending/views.js";
-import { nextAddress } from "./keys.js";
+import { firstAddress, nextAddress } from "./keys.js";
 import { getBitcoinState, hasReached, requireSession } from "./session.js";
 import { knownContents, stopOverdue } from "./view.js";
 
@@ -22,6 +22,7 @@ export function getReceiveAddress(): ReceiveAddress {
     address,
     path: `${accountPath(84, session.network)}/${path}`,
     index,
+    firstAddress: firstAddress(session),
     ...(!hasReached(session, "coins-confirmed") && !session.isNew && { mayBeUsed: true }),
   };
 }

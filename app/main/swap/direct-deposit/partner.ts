@@ -11,7 +11,7 @@ const HEADERS = { Accept: "application/json", "Content-Type": "application/json"
 
 const REFUSAL_TEXTS: Partial<Record<number, string>> = {
   502: "Direct Deposit service temporarily unavailable. Try again shortly.",
-  503: "Direct Deposit is temporarily offline. Your addresses still work — anything you receive is safe and will convert when service resumes.",
+  503: "Direct Deposit is temporarily offline. Don't give out its addresses until it's back.",
 };
 
 export class PartnerError extends Error {

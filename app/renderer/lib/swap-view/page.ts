@@ -13,6 +13,7 @@ import type { DepositInstructions } from "../swap/order/deposit.js";
 import type { SwapOrder } from "../swap/order/order.js";
 import type { PayingWallet } from "../swap/order/payability.js";
 import type { SwapSpendable } from "../swap/spendable.js";
+import type { SwapAsset } from "../swap/swap-assets.js";
 import type { SwapFormFigures } from "./form/figures.js";
 import type { InnerSwaps } from "./form/inner-swaps.js";
 import type { AssetPair, PairRules } from "./form/pair-rules.js";
@@ -64,8 +65,11 @@ export interface SwapWallet {
   getAddress: () => string;
   /** Requests the address. Returns "" if that fails. */
   loadAddress: () => Promise<string>;
-  /** Null for an asset that the wallet doesn't hold, and while its balance isn't known. */
-  getHolding: (pair: Pick<SwapPair, "coinFrom" | "networkFrom">) => SwapHolding | null;
+  /** Null for an asset that the wallet doesn't hold, and while its balance isn't known. `to` is what it is swapped for. */
+  getHolding: (
+    pair: Pick<SwapPair, "coinFrom" | "networkFrom">,
+    to?: SwapAsset,
+  ) => SwapHolding | null;
   /** The page's own price in dollars; null if it has none. */
   getPriceUsd: (ticker: string) => number | null;
   /** Whether the page has a price, but can't convert dollars into coins with it until another answer agrees. */

@@ -23,8 +23,8 @@ export interface PlanningWallet<Plan> {
   describePlan: (plan: Plan) => DepositPlan;
   /** The network may charge less than the plan's fee. */
   isMaxFee?: boolean;
-  /** Warns of what could make the payment late. "" for nothing. */
-  describeDelay?: (plan: Plan) => string;
+  /** Warns of what could make the payment late, and of what it leaves stuck in the wallet. "" for nothing. */
+  describeRisks?: (plan: Plan) => string;
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
   confirmPlan: (plan: Plan) => Promise<boolean>;
   /** Returns the transaction's id. Rejects only if nothing was sent. */
@@ -44,7 +44,7 @@ export function createPlannedPayer<Plan>(
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
     const payout = describeConfirmedPayout(order);
-    const warning = wallet.describeDelay?.(plan);
+    const warning = wallet.describeRisks?.(plan);
     const details = { ...summary, address: deposit.address, payout, icon, isMaxFee, warning };
     const isConfirmed =
       isCurrent() &&

@@ -1,6 +1,7 @@
 // What the form passes on when the user starts a swap, and the draft of the order for it.
 import type { SwapQuote, SwapSide } from "../../../contract/records/swap.js";
 import type { SwapOrder } from "../swap/order/order.js";
+import type { PayingWallet } from "../swap/order/payability.js";
 import type { SwapAsset } from "../swap/swap-assets.js";
 import type { SwapDirection } from "./form/pair-rules.js";
 
@@ -31,11 +32,15 @@ export function quotedPayout({ side, amount, quote }: SwapChoice): number {
  * The part that all orders have in common, before any request is made. The provider's reply or the bridge's
  * deposit adds the rest.
  */
-export function draftOrder(choice: SwapChoice, walletFile: string): SwapOrder {
+export function draftOrder(
+  choice: SwapChoice,
+  { walletFile, firstAddress }: PayingWallet,
+): SwapOrder {
   const { from, to, direction, quote, payoutAddress } = choice;
   return {
     provider: quote.provider,
     walletFile,
+    walletAddress: firstAddress,
     direction,
     coinFrom: from.coin,
     networkFrom: from.network,

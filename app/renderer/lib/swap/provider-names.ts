@@ -1,9 +1,15 @@
 // The swap services that this wallet knows: their names, and how they are drawn in a list.
-import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
+import {
+  NATIVE_PROVIDER_ID,
+  NATIVE_PROVIDER_NAME,
+  NATIVE_PROVIDER_SITE,
+} from "../../../contract/native-provider.js";
 import { assetUrl } from "../page/asset-url.js";
 
 interface ProviderMeta {
   name: string;
+  /** Its own web site, where users find its support. */
+  site?: string;
   /** The background of the monogram. */
   color: string;
   /** Two letters, drawn if there is no icon. */
@@ -14,6 +20,7 @@ interface ProviderMeta {
 const PROVIDERS: Record<string, ProviderMeta> = {
   [NATIVE_PROVIDER_ID]: {
     name: NATIVE_PROVIDER_NAME,
+    site: NATIVE_PROVIDER_SITE,
     color: "#16a34a",
     mono: "QD",
     icon: assetUrl("qusd.svg"),
@@ -48,6 +55,12 @@ export const serviceName = (provider?: string) => knownProviderName(provider) ||
 export function providerName(provider = ""): string {
   const id = provider || "exchange";
   return knownProviderName(id) || id.charAt(0).toUpperCase() + id.slice(1).toLowerCase();
+}
+
+/** The provider's name with its site, if that is known. */
+export function providerWithSite(provider = ""): string {
+  const site = find(provider)?.site;
+  return providerName(provider) + (site ? ` (${site})` : "");
 }
 
 function find(provider: string): ProviderMeta | undefined {

@@ -9,6 +9,8 @@ export const SWAP_STATUS_STEPS = [
   { key: "success", label: "Complete" },
 ] as const;
 const ENDED_WITHOUT_PAYOUT = ["refunded", "expired", "failed"];
+/** Exchanges' own words for an order that takes no deposit any more, such as "cancelled" and "timeout". */
+const CLOSED_STATUS = /^(?:cancel|reject|block|clos|halt|err|fail|time)/;
 const MAX_FOREIGN_STATUS_CHARS = 32;
 
 export interface ProviderStatus {
@@ -41,6 +43,12 @@ export function findForeignStatus(status = ""): string {
   // Neither a sentence nor an address can be made of these characters.
   const word = phase.replace(/[^\p{L}\p{N}_ -]/gu, "").slice(0, MAX_FOREIGN_STATUS_CHARS);
   return word.trim() || "an unknown status";
+}
+
+/** The status of an order that nobody has paid. It stays payable with a word like "new", which this wallet doesn't know. */
+export function readUnpaidStatus(status: string): string {
+  if (!findForeignStatus(status)) return status;
+  return CLOSED_STATUS.test(status) ? "failed" : "waiting";
 }
 
 export function isProviderSwapDone(order: { status?: string }): boolean {

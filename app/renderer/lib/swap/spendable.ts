@@ -11,7 +11,7 @@ export interface SwapSpendable {
   decimals: number;
   /** The most that can be sent now, without what the wallet holds back. */
   maxAtomic: bigint;
-  /** What "MAX" writes, if a larger amount may need too many coins. */
+  /** What "MAX" writes, if a larger amount may need too many coins, or leaves nothing for the next fee. */
   sureAtomic?: bigint;
   /** The wallet can't pay at all. */
   isViewOnly?: boolean;

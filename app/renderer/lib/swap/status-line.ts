@@ -3,12 +3,12 @@ import { shortenAddress } from "../addresses/shorten-address.js";
 import { describeSigning } from "./bridge-steps.js";
 import { linkTransaction } from "./history-links.js";
 import { supportText } from "./order/conflict.js";
+import { contactText } from "./order/contact-text.js";
 import { payableAmount } from "./order/deposit.js";
 import { isDepositInDoubt, isFollowed } from "./order/following.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { isPayTimeOver } from "./order/payability.js";
 import { depositPaymentState, isReplaced, usablePayTxId } from "./order/payment-state.js";
-import { orderIdText } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
 import { findForeignStatus, mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
 import { readSecureUrl, readStatus, readText } from "./read-values.js";
@@ -35,7 +35,7 @@ const UNPAID_HOURS = UNPAID_ORDER_MAX_AGE_MS / 3_600_000;
 export const REPLACED_DEPOSIT_TEXT =
   "Another transaction took this deposit's place. If you cancelled it, nothing was deposited.";
 const DEPOSIT_NOTICE =
-  "Send the exact amount on the correct network. Funds sent on the wrong chain or below the minimum cannot be recovered.";
+  "Send the exact amount on the correct network, and use this address for this swap only. Funds sent on the wrong chain or below the minimum cannot be recovered.";
 
 /** `explorerTxUrl` returns the page about a transaction on this wallet's own chain, or "". */
 export function describeSwapStatus(
@@ -63,9 +63,8 @@ export function describeSwapStatus(
 /** Where the money is after an order that may have been paid has failed or expired. "" for any other order. */
 export function describeHeldDeposit(order: SwapOrder): string {
   if (!isDepositInDoubt(order)) return "";
-  const { provider, sendTicker, coinFrom, txId } = order;
+  const { provider, sendTicker, coinFrom } = order;
   const name = providerName(provider);
-  const id = orderIdText(txId);
   const deposit = `${order.arrivedAmount ?? payableAmount(order)} ${sendTicker || coinFrom}`;
   const isSeen = Boolean(order.depositSeenAt) && !isReplaced(order);
   const isSent = depositPaymentState(order) === "sent" && !isReplaced(order);
@@ -73,15 +72,14 @@ export function describeHeldDeposit(order: SwapOrder): string {
     const chance = isSent
       ? "your deposit in time. It"
       : `a deposit in time. If you sent your ${deposit}, it`;
-    return `${name} hasn't counted ${chance} may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask ${name} and give them the order id ${id}.`;
+    return `${name} hasn't counted ${chance} may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ${contactText(order)}`;
   }
   const where = isSeen
     ? `They have your ${deposit}`
     : isSent
       ? `You have sent your ${deposit}`
       : `If you sent your ${deposit}, they may have it`;
-  // Without a full stop, which would look like a part of the id.
-  return `${name} could not complete this swap. ${where}: contact ${name} with the order id ${id}`;
+  return `${name} could not complete this swap. ${where}: ${contactText(order)}`;
 }
 
 /**
@@ -154,18 +152,18 @@ function describeForeignStatus({ provider, envelope }: SwapOrder): string {
   return word && `${providerName(provider)} reports: ${word}`;
 }
 
-function describeExpiry({ expiredLocally, provider, txId }: SwapOrder): string {
-  const reason = expiredLocally
+function describeExpiry(order: SwapOrder): string {
+  const reason = order.expiredLocally
     ? `No deposit was reported for this order in ${UNPAID_HOURS} hours, so the wallet has filed it as expired.`
     : "The deposit window expired before funds arrived.";
-  return `${reason} If you did send a deposit, contact ${providerName(provider)} support and give them the order id ${orderIdText(txId)}; otherwise just start a new swap below.`;
+  return `${reason} If you didn't send a deposit, just start a new swap below; otherwise ${contactText(order)}`;
 }
 
-function describeRefund({ direction, provider, txId }: SwapOrder): string {
+function describeRefund(order: SwapOrder): string {
   const reason = "(e.g. price moved beyond fixed-rate tolerance)";
-  return direction === "out"
+  return order.direction === "out"
     ? `The exchange refunded the swap ${reason}. The refund will land back in this wallet.`
-    : `The exchange refunded the deposit ${reason}. If you need help recovering funds, contact ${providerName(provider)} support and give them the order id ${orderIdText(txId)}.`;
+    : `The exchange refunded the deposit ${reason}. If you need help recovering funds, ${contactText(order)}`;
 }
 
 const fail = (message: string): StatusText => ({ state: "error", message });

@@ -14,7 +14,7 @@ export interface SwapAsset {
   icon?: string;
   /** Only for an asset on the Zano network. */
   assetId?: string;
-  /** The address of the token's contract, if the stablecoin's bridge names it. */
+  /** The address of the token's contract. Missing for Ethereum's usual tokens, which have a list of their own. */
   contract?: string;
   /** Whether exchanges share an address on this network, and tell their customers apart by a memo or tag. */
   memo?: boolean;
@@ -73,10 +73,31 @@ export const CURATED_EXTERNAL_ASSETS: readonly SwapAsset[] = [
   ...[
     // Ethereum comes first, because the stablecoin's bridge settles there.
     { coin: "USDT", network: "ETH", name: "Tether", networkLabel: "ERC20", icon: "usdt.svg" },
-    { coin: "USDT", network: "TRX", name: "Tether", networkLabel: "TRC20", icon: "usdt.svg" },
-    { coin: "USDT", network: "BSC", name: "Tether", networkLabel: "BEP20", icon: "usdt.svg" },
+    {
+      coin: "USDT",
+      network: "TRX",
+      name: "Tether",
+      networkLabel: "TRC20",
+      icon: "usdt.svg",
+      contract: "TR7NHqjeKQxGTCi8q8ZY4pL8otSzgjLj6t",
+    },
+    {
+      coin: "USDT",
+      network: "BSC",
+      name: "Tether",
+      networkLabel: "BEP20",
+      icon: "usdt.svg",
+      contract: "0x55d398326f99059fF775485246999027B3197955",
+    },
     { coin: "USDC", network: "ETH", name: "USD Coin", networkLabel: "ERC20", icon: "usdc.svg" },
-    { coin: "USDC", network: "SOL", name: "USD Coin", networkLabel: "Solana", icon: "usdc.svg" },
+    {
+      coin: "USDC",
+      network: "SOL",
+      name: "USD Coin",
+      networkLabel: "Solana",
+      icon: "usdc.svg",
+      contract: "EPjFWdd5AufqSSQeM2qN1xzybapC8G4wEGkZwyTDt1v",
+    },
     { coin: "DAI", network: "ETH", name: "Dai", networkLabel: "ERC20", icon: "dai.png" },
     { coin: "SOL", network: "SOL", name: "Solana", networkLabel: "Solana", icon: "sol.svg" },
     { coin: "BNB", network: "BSC", name: "BNB", networkLabel: "BSC", icon: "zavar/bnb.png" },

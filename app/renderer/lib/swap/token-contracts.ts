@@ -1,4 +1,4 @@
-// The contracts of the tokens that the application knows on Ethereum. Whatever is paid to one of them is lost.
+// The contracts of the tokens that the application knows, on every network. Whatever is paid to one of them is lost.
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import { createLogger } from "../logger.js";
 import { readConfiguration } from "../page/configuration.js";

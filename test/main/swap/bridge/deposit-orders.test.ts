@@ -116,6 +116,8 @@ test("follows coins until the qUSD for them have arrived", async () => {
     // It was converted, whatever happened to the uuid.
     ["exchanging", 159, settled({ paid: true, swapUuid: 7 })],
     ["exchanging", 159, paid],
+    // A small payment came first, to test the address.
+    ["exchanging", 159, { settlements: [{ paid: false }, ...paid.settlements] }],
     ["exchanging", 159, paid, { status: 0 }],
     ["sending", 159, paid, { status: -5 }],
     ["failed", 159, paid, { status: -1 }, failed],
@@ -126,7 +128,8 @@ test("follows coins until the qUSD for them have arrived", async () => {
     if (credit) standIn.orders.settlements.set(UUID, { ...credit });
     const order = (await statusOf(id)) as SwapOrderReply;
     assert.deepEqual([order.status, order.amountTo, order.depositAddress], [status, amountTo, ""]);
-    const ask = " Contact DazodadOrozur support and quote this transaction ID:";
+    const ask =
+      " Contact DazodadOrozur support (stablecoin.example). Nobody there needs your seed phrase. Quote this transaction ID:";
     assert.equal(order.failureMessage, reason && reason + ask);
     assert.equal(order.supportRef, reason && TXID);
     if (status === "success") assert.ok(order.explorerUrl.endsWith("/transaction/cd"));

@@ -83,7 +83,7 @@ async function startApplication(death?: Death) {
       live: () => order,
       read: () => store.read(order.txId!),
       save: async (copy) => (await store.write(copy, { onCard: true })).ok,
-      getWallet: () => ({ walletFile: "", assets: [BTC] }),
+      getWallet: () => ({ walletFile: "", firstAddress: "", assets: [BTC] }),
       prepare: async () => true,
       send: () => send(undefined),
       begin: page.beginSwapPayment,

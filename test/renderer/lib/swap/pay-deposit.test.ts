@@ -77,7 +77,7 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
       order: card,
       live: () => card,
       read: () => load(page),
-      getWallet: () => ({ walletFile: WALLET, assets: [BTC] }),
+      getWallet: () => ({ walletFile: WALLET, firstAddress: "", assets: [BTC] }),
       now: () => CREATED_AT + 1000,
       prepare: () =>
         run(
@@ -246,7 +246,7 @@ test("only the wallet that created an order pays it, even if another is opened m
     const machine = createMachine(sampleOrder({ rev: 1, walletFile: WALLET }));
     let walletFile = WALLET;
     machine.during(step, () => (walletFile = "/wallets/other.btcw"));
-    const getWallet = () => ({ walletFile, assets: [BTC] });
+    const getWallet = () => ({ walletFile, firstAddress: "", assets: [BTC] });
     const result = await machine.press(loadPage(), { getWallet });
     assert(result?.outcome === "refused", step);
     assert.match(result.message, /made in the wallet "savings"/);

@@ -68,7 +68,10 @@ test("follows orders that ended without a payout for a week, and takes whatever 
     [{ status: "failed", depositSeenAt: recent, startedAt: old }, "refunded", "refunded"],
     [{ status: "refunded" }, "sending", "sending"],
     [{ status: "expired" }, "waiting", "expired"],
-    [{ status: "expired", payTxId: "ab", startedAt: old }, "success", "expired"],
+    // The computer was off, so the exchange is asked once more.
+    [{ status: "expired", payTxId: "ab", startedAt: old }, "success", "success"],
+    [{ status: "expired", payTxId: "ab", startedAt: old, isAskedLate: true }, "success", "expired"],
+    [{ status: "expired", startedAt: old, direction: "out" }, "success", "expired"],
     [{ status: "success" }, "failed", "success"],
     [{ status: "failed", ...neverSigned }, "waiting", "failed"],
   ];

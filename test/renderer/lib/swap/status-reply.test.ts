@@ -152,9 +152,9 @@ test("an order that fails or expires while it waits has no deposit", () => {
   }
 });
 
-test("an exchange's own word changes nothing about an order that nobody has paid", () => {
-  const options = { walletFile: "", assets: [BTC], now: CREATED_AT };
-  for (const status of ["new", "Cancelled"]) {
+test("an exchange's unknown word changes nothing about an order that nobody has paid", () => {
+  const options = { walletFile: "", firstAddress: "", assets: [BTC], now: CREATED_AT };
+  for (const status of ["new", "Awaiting"]) {
     const order = sampleOrder();
     applySwapStatusReply(order, { status }, CREATED_AT);
     const { envelope, ...rest } = order;
@@ -168,6 +168,29 @@ test("an exchange's own word changes nothing about an order that nobody has paid
     assert.deepEqual([order.status, order.expiredLocally], ["expired", later]);
     applySwapStatusReply(order, { status, depositHash: HASH }, later + 2);
     assert.deepEqual([order.status, order.depositSeenAt], [status.toLowerCase(), later + 2]);
+  }
+});
+
+test("an order that its exchange has closed can't be paid any more", () => {
+  const options = { walletFile: "", firstAddress: "", assets: [BTC], now: CREATED_AT };
+  for (const status of [
+    "Cancelled",
+    "rejected",
+    "blocked",
+    "closed",
+    "halted",
+    "error",
+    "timeout",
+  ]) {
+    const order = sampleOrder();
+    applySwapStatusReply(order, { status }, CREATED_AT);
+    applySwapStatusReply(order, { status: "new" }, CREATED_AT + 1);
+    assert.equal(order.status, "failed", status);
+    assert.equal(depositPayability(order, options).code, "not-waiting");
+    // The exchange may still have to return the money.
+    const paid = sampleOrder({ payTxId: HASH });
+    applySwapStatusReply(paid, { status }, CREATED_AT);
+    assert.equal(paid.status, status.toLowerCase());
   }
 });
 
@@ -210,7 +233,7 @@ test("the card says what has changed, and whether the user can still avoid payin
   order.payTxId = "(unknown)";
   assert.equal(
     conflictText(order),
-    `The swap service now reports different details for this order: memo 7 (not named before); payout address 0x1 (was ${PAYOUT}). If the swap does not complete, contact Exolix and give them the order id a1.`,
+    `The swap service now reports different details for this order: memo 7 (not named before); payout address 0x1 (was ${PAYOUT}). If the swap does not complete, contact Exolix and give them the order id a1. Nobody there needs your seed phrase.`,
   );
 });
 
@@ -258,6 +281,7 @@ test("pays a deposit only if nothing speaks against it", () => {
   const deposit = sampleOrder().deposit!;
   const ended = { ...deposit, expiresAt: CREATED_AT - 1 };
   const conflict = { at: 0, fields: [] };
+  const own = { walletFile: "/wallets/a.btcw" };
   const unknown = { state: "unknown", at: 0 } as const;
   const cases: [changes: Partial<SwapOrder>, code: string, notice: RegExp][] = [
     [{}, "payable", /^$/],
@@ -269,7 +293,7 @@ test("pays a deposit only if nothing speaks against it", () => {
       "expired",
       /more than 24 hours old/,
     ],
-    [{ direction: "in", deposit: ended }, "expired", /window has ended.* the order id a1\.$/],
+    [{ direction: "in", deposit: ended }, "expired", /window has ended.* the order id a1\. /],
     [{ direction: "in", deposit: ended, depositSeenAt: 5 }, "not-outbound", /^$/],
     [{ payment: unknown, deposit: ended }, "expired", /may have been sent.* too late to send it/],
     [{ payTxId: HASH, deposit: ended }, "paid", /^$/],
@@ -297,13 +321,27 @@ test("pays a deposit only if nothing speaks against it", () => {
     [{ startedAt: undefined }, "expired", /more than 24 hours old/],
     [{ deposit: ended }, "expired", /window has ended/],
     [{ walletFile: "/wallets/a.btcw" }, "payable", /^$/],
+    [{ ...own, walletAddress: "bc1qfirst" }, "payable", /^$/],
+    [{ ...own, walletAddress: "bc1qdeleted" }, "replaced-wallet", /was made in another wallet/],
+    [{ ...own, walletAddress: "bc1qfirst", direction: "in" }, "not-outbound", /^$/],
+    [
+      { ...own, walletAddress: "bc1qdeleted", direction: "in" },
+      "replaced-wallet",
+      /^This order pays out to another wallet\. Start a new swap\.$/,
+    ],
+    [{ ...own, walletAddress: "bc1qdeleted", direction: "through" }, "not-outbound", /^$/],
     [{ deposit: { ...deposit, coinFrom: "LTC" } }, "asset", /can't send LTC on BTC/],
     [{ deposit: { ...deposit, extraId: "7" } }, "memo", /can't attach — send it manually/],
     [{ deposit: { ...deposit, amount: "0.000000001" } }, "no-amount", /looks invalid/],
   ];
   for (const [changes, code, notice] of cases) {
     const order = sampleOrder(changes);
-    const options = { walletFile: "/wallets/a.btcw", assets: [BTC], now: CREATED_AT };
+    const options = {
+      walletFile: "/wallets/a.btcw",
+      firstAddress: "bc1qfirst",
+      assets: [BTC],
+      now: CREATED_AT,
+    };
     assert.equal(depositPayability(order, options).code, code, JSON.stringify(changes));
     assert.match(depositCardNotice(order, options), notice, JSON.stringify(changes));
   }

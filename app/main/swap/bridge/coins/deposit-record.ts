@@ -57,14 +57,16 @@ export function parseCoinDeposit(coin: Coin, value: unknown): CoinDeposit | null
 }
 
 function readSettlement(settlements: unknown): CoinSettlement | null {
-  const first: unknown = Array.isArray(settlements) ? settlements[0] : null;
-  if (!isRecord(first)) return null;
-  const isPaid = first.paid === true;
-  const swapUuid = asText(first.swapUuid);
+  const records = Array.isArray(settlements) ? settlements.filter(isRecord) : [];
+  // Each payment has its own, and a small first one to test the address isn't converted.
+  const settlement = records.find(({ paid }) => paid === true) ?? records[0];
+  if (!settlement) return null;
+  const isPaid = settlement.paid === true;
+  const swapUuid = asText(settlement.swapUuid);
   return {
     isPaid,
     swapUuid: isPaid && SWAP_UUID_RE.test(swapUuid) ? swapUuid : "",
-    qusdCredit: num(first.qusdCredit),
+    qusdCredit: num(settlement.qusdCredit),
   };
 }
 

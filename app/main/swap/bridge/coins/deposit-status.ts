@@ -1,4 +1,5 @@
 // The progress of a swap from a coin to qUSD: first the payment, then the credit for it.
+import { NATIVE_PROVIDER_SITE, NO_SEED_NEEDED_TEXT } from "../../../../contract/native-provider.js";
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asText, num } from "../../read-values.js";
@@ -66,7 +67,7 @@ async function progressOf(ask: AskBridge, coin: Coin, deposit: CoinDeposit): Pro
 function failure(coin: Coin, { id, txid }: CoinDeposit, reason: string): Progress {
   return {
     status: "failed",
-    failureMessage: `${reason} Contact DazodadOrozur support and quote this transaction ID:`,
+    failureMessage: `${reason} Contact DazodadOrozur support (${NATIVE_PROVIDER_SITE}). ${NO_SEED_NEEDED_TEXT} Quote this transaction ID:`,
     supportRef: txid || id,
     explorerUrl: explorerForChain(coin.network, txid),
   };

@@ -1,5 +1,6 @@
 // The progress of a payout for qUSD. If a swap fails after the qUSD have arrived, only the operator can fix it,
 // so the user gets a reference to give to support.
+import { NATIVE_PROVIDER_SITE, NO_SEED_NEEDED_TEXT } from "../../../../contract/native-provider.js";
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asText, isRecord, num } from "../../read-values.js";
@@ -76,7 +77,7 @@ async function fetchSession(
 /** "" if the payout hasn't failed. */
 function findFailure(status: unknown, chain: string, coin: Coin | undefined): string {
   const state = `(bridge status ${num(status)})`;
-  const ask = "contact DazodadOrozur support and quote this deposit ID:";
+  const ask = `contact DazodadOrozur support (${NATIVE_PROVIDER_SITE}). ${NO_SEED_NEEDED_TEXT} Quote this deposit ID:`;
   if (coin && COIN_MANUAL_STATUSES.includes(num(status))) {
     return (
       `The ${coin.name} payout couldn't be completed automatically, so DazodadOrozur will finish it by hand ${state}. ` +

@@ -9,6 +9,7 @@ import {
   trackOrderAfterError,
 } from "../../swap/bridge-deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
+import type { PayingWallet } from "../../swap/order/payability.js";
 import { findOrderId, orderRev } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { readCode } from "../../swap/read-values.js";
@@ -49,7 +50,7 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
       amount: choice.depositAmount,
       zanoAddress: choice.payoutAddress,
     };
-    const order = describeDeposit(choice, page.wallet.getFile());
+    const order = describeDeposit(choice, page.payer.getWallet());
     const prepared = await signer.prepare(target, describePayout(order));
     if (!prepared) return;
     // A run that this page knows nothing about may still be active.
@@ -127,10 +128,10 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
   return { start, abandon };
 }
 
-function describeDeposit(choice: SwapChoice, walletFile: string): SwapOrder {
+function describeDeposit(choice: SwapChoice, wallet: PayingWallet): SwapOrder {
   const { depositAmount, quote, payoutAddress } = choice;
   return {
-    ...draftOrder(choice, walletFile),
+    ...draftOrder(choice, wallet),
     txId: null,
     runId: crypto.randomUUID(),
     route: "bridge",

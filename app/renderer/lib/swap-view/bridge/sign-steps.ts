@@ -1,12 +1,11 @@
 // The checklist for a deposit that an outside wallet signs. It is derived from the order alone, so a saved
 // order shows what the user saw last.
 import { bridgeSteps } from "../../swap/bridge-steps.js";
+import { contactText } from "../../swap/order/contact-text.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { isReplaced, isWaiting } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
-import { orderIdText } from "../../swap/order/tx-ids.js";
 import { formatApproxUsd } from "../../swap/prices.js";
-import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
 import {
   describeHeldDeposit,
@@ -103,7 +102,7 @@ function settlementHint(order: SwapOrder, phase: string, payout: string): string
     case "sending":
       return `Sending ${payout} to this wallet…`;
     case "failed":
-      return `The bridge reported this deposit as failed. If funds left your wallet, contact ${providerName(order.provider)} support and give them the order id ${orderIdText(findOrderId(order))}.`;
+      return `The bridge reported this deposit as failed. If funds left your wallet, ${contactText({ ...order, txId: findOrderId(order) })}`;
     case "refunded":
       return "The bridge refunded this deposit to your Ethereum wallet.";
     case "expired":

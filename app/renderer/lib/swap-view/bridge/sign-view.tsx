@@ -11,11 +11,12 @@ import { Summary } from "../../ui/summary.js";
 import { FIRST_FOCUS } from "../card-focus.js";
 import { SwapCard } from "../card.js";
 import type { OrderFigures } from "../order/figures.js";
+import { orderIdRow } from "../order/order-id-row.js";
 import { bridgeSignSteps, type SignStepRow } from "./sign-steps.js";
 
 interface SignViewProps {
   order: SwapOrder;
-  figures: Pick<OrderFigures, "provider" | "receives" | "destination" | "leave">;
+  figures: Pick<OrderFigures, "provider" | "receives" | "destination" | "orderId" | "leave">;
   onLeave: () => void;
 }
 
@@ -24,7 +25,7 @@ interface SignViewProps {
  * has to do.
  */
 export function SignView({ order, figures, onLeave }: SignViewProps) {
-  const { provider, receives, destination, leave } = figures;
+  const { provider, receives, destination, orderId, leave } = figures;
   const { amount, sendTicker, receiveTicker, ethAccount, payTxId } = order;
   const transaction = linkTransaction("ETH", [payTxId]);
   const isSigning = !order.txId && !payTxId && !order.signError;
@@ -48,6 +49,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
           },
         ]
       : []),
+    ...orderIdRow(orderId),
   ];
   return (
     <SwapCard beside={<span class="hint">Powered by {provider}</span>}>

@@ -20,7 +20,7 @@ export function createFormActions(page: SwapPage, form: FormStore): Omit<SwapFor
     const ownDecimals = side === "send" ? read().holding?.decimals : undefined;
     const coinDecimals = Math.min(ownDecimals ?? FIELD_DECIMALS, FIELD_DECIMALS);
     const isInDollars = side === "send" && getState().isInDollars;
-    const text = editAmount(amount, typed, isInDollars ? USD_DECIMALS : coinDecimals);
+    const text = editAmount(typed, isInDollars ? USD_DECIMALS : coinDecimals);
     // The view removes what doesn't belong in the field.
     if (isReadOnly || text === amount) return update();
     const entry = { side, text, isMax: false, isReduced: false, isTyping: true };

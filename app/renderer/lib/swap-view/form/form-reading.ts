@@ -74,7 +74,8 @@ export function readForm(
   const typed = isInDollars ? coinsOfDollars(state.text, price.from) : coinsOfText(state.text);
   const direction = page.pairs.getDirection(pair);
   const { coin: coinFrom, network: networkFrom } = pair.from;
-  const holding = direction === "out" ? page.wallet.getHolding({ coinFrom, networkFrom }) : null;
+  const holding =
+    direction === "out" ? page.wallet.getHolding({ coinFrom, networkFrom }, pair.to) : null;
   const isDoubted = isPriceDoubted(page, pair.from.ticker);
   const gasUsdOf = ({ requiresExternalWallet, gasEstimateEth }: GoodQuote) =>
     requiresExternalWallet ? (gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0) : 0;

@@ -14,8 +14,12 @@ import {
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import { findTokenAt } from "../../swap/token-contracts.js";
 
-/** No network has shorter addresses. */
+/** No other network has shorter addresses. */
 const MIN_ADDRESS_CHARS = 10;
+/** On these networks, a name such as "@alice" or "bob.near" can be paid like an address. */
+const NETWORKS_WITH_NAMES = ["ZANO", "NEAR"];
+/** Such as "vitalik.eth". No address ends like this. */
+const DOMAIN_NAME = /^[^:/?]+\.[a-z]+$/i;
 /** On other networks, a valid address may look like one of Bitcoin's. */
 const TOLD_APART = [...CHAINS.map((chain) => NETWORKS[chain].ticker), "TRX"];
 
@@ -46,7 +50,10 @@ export function describePayoutProblem(
  */
 export function describeAddressProblem(typed: string, { network }: SwapAsset): string {
   const address = typed.trim();
-  if (address.length < MIN_ADDRESS_CHARS) return "That doesn't look like a valid address.";
+  if (!NETWORKS_WITH_NAMES.includes(network)) {
+    if (DOMAIN_NAME.test(address)) return "A swap can't pay to a name. Enter the address.";
+    if (address.length < MIN_ADDRESS_CHARS) return "That doesn't look like a valid address.";
+  }
   const request = parsePaymentRequest(address);
   const isCode = request.scheme !== null;
   const misfit =
@@ -54,12 +61,11 @@ export function describeAddressProblem(typed: string, { network }: SwapAsset): s
     (TOLD_APART.includes(network) && describeForeignAddress(request, network));
   if (misfit) return misfit;
 
-  const isEvm = EVM_NETWORKS.includes(network);
-  const chain = isEvm ? "ethereum" : chainForNetwork(network);
+  const chain = EVM_NETWORKS.includes(network) ? "ethereum" : chainForNetwork(network);
   if (chain && !IS_VALID[chain](address)) {
     return `This isn't a valid ${networkName(network)} address. Check it, or copy it again.`;
   }
-  const token = isEvm && findTokenAt(address);
+  const token = findTokenAt(address);
   if (!token) return "";
   return `This is the contract of ${token}, where the money is lost. Enter a wallet's address.`;
 }

@@ -1,8 +1,11 @@
 // Where a swap pays out to, and where a deposit from outside is refunded to.
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { chainForNetwork } from "../../../../contract/networks.js";
+import { chainForNetwork, NETWORKS } from "../../../../contract/networks.js";
+import { isSameText, useKnownAddresses } from "../../addresses/known-addresses.js";
 import { TippedAddress } from "../../addresses/tipped-address.js";
 import { AddressPicker } from "../../addresses/wallet-address-picker.js";
+import { EVM_NETWORKS } from "../../payment-request/evm-chains.js";
+import { networkName } from "../../payment-request/index.js";
 import { ScanButton } from "../../scanner/qr-scan.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import { TypedInput } from "../../ui/typed-input.js";
@@ -41,6 +44,7 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
   const { address, memo, needsMemo, isMemoWaived = false, error, ownAddress } = payout;
   const addressField = useRef<HTMLInputElement>(null);
   const memoField = useRef<HTMLInputElement>(null);
+  const unseenNote = useUnseenNote(address, asset, ownAddress);
   const isMemoMissing = needsMemo && !isMemoWaived && !memo.trim() && address.trim() !== "";
 
   useLayoutEffect(() => {
@@ -53,8 +57,8 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
         <label class="swapLabel" for="extDestAddressInput">
           To
         </label>
-        <span id="extDestError" class="error" role="alert">
-          {error}
+        <span id="extDestError" class={error ? "error" : "cautionText"} role="alert">
+          {error || unseenNote}
         </span>
       </div>
       <div class="extDestInputRow">
@@ -118,6 +122,7 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
 
 export function Refund({ refund, asset, actions }: RefundProps) {
   const { address, error, isOpen, isRequired } = refund;
+  const unseenNote = useUnseenNote(address, asset);
   const field = useRef<HTMLInputElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
   /**
@@ -147,8 +152,8 @@ export function Refund({ refund, asset, actions }: RefundProps) {
             <label class="swapLabel" for="extRefundAddressInput">
               Refund
             </label>
-            <span id="extRefundError" class="error" role="alert">
-              {error}
+            <span id="extRefundError" class={error ? "error" : "cautionText"} role="alert">
+              {error || unseenNote}
             </span>
             {!isRequired && (
               <button
@@ -199,4 +204,16 @@ export function Refund({ refund, asset, actions }: RefundProps) {
       )}
     </div>
   );
+}
+
+/**
+ * An Ethereum wallet's address also works on the networks like Ethereum, but the application doesn't show what
+ * arrives there. Returns a note if the address is the user's own on such a network, or "".
+ */
+function useUnseenNote(address: string, { network }: SwapAsset, ownAddress = ""): string {
+  const isUnseen = network !== NETWORKS.ethereum.ticker && EVM_NETWORKS.includes(network);
+  const known = useKnownAddresses(isUnseen ? "ethereum" : null);
+  const own = [ownAddress, ...known.map((wallet) => wallet.address)];
+  if (!isUnseen || !address.trim() || !own.some((one) => isSameText(one, address))) return "";
+  return `Your own address: money sent over ${networkName(network)} doesn't show here.`;
 }

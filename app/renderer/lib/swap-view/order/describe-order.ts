@@ -57,6 +57,8 @@ const NOT_TO_BE_PAID: readonly PayabilityCode[] = [
   "not-waiting",
   "clock",
   "expired",
+  "replaced-wallet",
+  "wallet-pending",
 ];
 const NONE = "—";
 const FAILED_DEPOSIT_TEXT =
@@ -86,7 +88,8 @@ export function describeOrder(
     amount: deposit.amount || NONE,
     ticker,
     network: describeNetwork(order.fromNetworkLabel || asset?.networkLabel, deposit.networkFrom),
-    payBefore: isToBeSent && deposit.address ? clockText(payDeadline(order)) : "",
+    // Without a deadline of the provider, there is only the age at which this wallet gives the order up.
+    payBefore: isToBeSent && deposit.expiresAt ? clockText(payDeadline(order)) : "",
     deposit: {
       isOpen,
       canOpen: isDue && !isOpen && !isBusy,
@@ -100,6 +103,7 @@ export function describeOrder(
     payoutNote: isToBeSent ? describeFallenEstimate(order) : describeSmallerArrival(order),
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
+    orderId: findOrderId(order),
     status: describeStatus(order, payer),
     payNote: describeNote(order, ended, depositCardNotice(order, payingWallet)),
     isNoteCalm:

@@ -25,6 +25,8 @@ export interface OrderFigures {
   rate: string;
   /** `text` is shortened where a tooltip shows the full address. */
   destination: { text: string; address: string };
+  /** The provider's support asks for it. */
+  orderId: string;
   status: SwapStatusLine;
   /** Why this wallet can't pay the order, or how the last attempt ended. */
   payNote: string;

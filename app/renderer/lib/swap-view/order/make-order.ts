@@ -3,20 +3,20 @@ import { createLogger } from "../../logger.js";
 import { pairOf } from "../../swap/order/deposit.js";
 import { createSwapOrder } from "../../swap/order/new-order.js";
 import type { SwapOrder } from "../../swap/order/order.js";
-import { findForeignStatus } from "../../swap/provider-status.js";
+import type { PayingWallet } from "../../swap/order/payability.js";
+import { readUnpaidStatus } from "../../swap/provider-status.js";
 import { createProviderSwap } from "../../swap/providers.js";
 import { readStatus } from "../../swap/read-values.js";
-import type { SwapWallet } from "../page.js";
 import { draftOrder, quotedPayout, type SwapChoice } from "../swap-choice.js";
 
 const log = createLogger("swap");
 
 /** Rejects with an error worded for the user. A refused order is neither shown nor saved. */
-export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise<SwapOrder> {
+export async function makeOrder(choice: SwapChoice, wallet: PayingWallet): Promise<SwapOrder> {
   const { side, amount, depositAmount, payoutAmount, quote } = choice;
   const { payoutAddress, payoutMemo, refundAddress } = choice;
   const { provider, rateType } = quote;
-  const draft = draftOrder(choice, wallet.getFile());
+  const draft = draftOrder(choice, wallet);
   const addresses = {
     withdrawalAddress: payoutAddress,
     withdrawalExtraId: payoutMemo,
@@ -25,14 +25,12 @@ export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise
   const request = { provider, ...pairOf(draft), ...addresses, amount, side, rateType };
   const reply = await createProviderSwap(request);
 
-  const status = readStatus(reply.status);
   const order: SwapOrder = {
     ...draft,
     ...addresses,
     txId: reply.id,
     fromNetworkLabel: choice.from.networkLabel,
-    // Some exchanges have a word of their own for a new order.
-    status: findForeignStatus(status) ? "waiting" : status || "waiting",
+    status: readUnpaidStatus(readStatus(reply.status)) || "waiting",
     envelope: reply,
   };
   const asked = {

@@ -132,7 +132,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   async function create(choice: SwapChoice): Promise<void> {
     isHeld = true;
     try {
-      const made = await makeOrder(choice, wallet);
+      const made = await makeOrder(choice, payer.getWallet());
       if (store.read(findOrderId(made))) throw new Error(sameIdText(made));
       await add(made);
     } finally {

@@ -7,6 +7,7 @@ import { FIRST_FOCUS } from "../card-focus.js";
 import { SwapCard } from "../card.js";
 import { DepositQr } from "./deposit-qr.js";
 import type { DepositFigures, OrderActions, OrderFigures, ResultFigures } from "./figures.js";
+import { orderIdRow } from "./order-id-row.js";
 import { ReadField } from "./read-field.js";
 import { StatusLine } from "./status-line.js";
 
@@ -22,7 +23,8 @@ interface ResultViewProps {
 
 /** The card while an order waits for its deposit or its payout. */
 export function OrderView({ figures, actions }: OrderViewProps) {
-  const { provider, isUnanswered, deposit, receives, payoutNote, rate, destination } = figures;
+  const { provider, isUnanswered, deposit, receives, payoutNote, rate, destination, orderId } =
+    figures;
   const rows = [
     {
       label: "You receive",
@@ -39,6 +41,7 @@ export function OrderView({ figures, actions }: OrderViewProps) {
         </span>
       ),
     },
+    ...orderIdRow(orderId),
   ];
   return (
     <SwapCard beside={<PoweredBy provider={provider} isUnanswered={isUnanswered} />}>
@@ -206,7 +209,7 @@ function DepositCode({ memo, qrText }: DepositFigures) {
 }
 
 function Progress({ figures, actions }: OrderViewProps) {
-  const { status, payNote, isNoteCalm, pay, leave } = figures;
+  const { status, payNote, isNoteCalm, pay, leave, deposit } = figures;
   return (
     <div>
       <StatusLine {...status} />
@@ -232,7 +235,7 @@ function Progress({ figures, actions }: OrderViewProps) {
         {pay && (
           <button
             id="btnExtSwapPayNow"
-            class="button primary"
+            class={deposit.isOpen ? "button" : "button primary"}
             type="button"
             disabled={!pay.isEnabled}
             aria-busy={!pay.isEnabled}

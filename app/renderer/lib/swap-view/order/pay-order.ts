@@ -5,6 +5,7 @@ import type { OrderHolders } from "../../swap/order/order-copies.js";
 import { payDepositFromWallet, type PressResult } from "../../swap/order/pay-deposit.js";
 import { depositPayability, type PayabilityCode } from "../../swap/order/payability.js";
 import { beginSwapPayment, endSwapPayment } from "../../swap/pay-records.js";
+import { askYesOrNo } from "../../ui/question.js";
 import type { DepositPayer } from "../page.js";
 
 export interface OrderPayment extends OrderHolders {
@@ -54,6 +55,7 @@ export async function payOrder({
   let wasAsked = false;
 
   async function prepare(): Promise<unknown> {
+    if (order.isAddressGiven && !(await isStillUnpaid())) return null;
     const prepared = await payer.prepare(deposit, order);
     if (prepared) onSending();
     return prepared;
@@ -90,4 +92,15 @@ export async function payOrder({
   const sentence = `Send failed: ${text.replace(/[^.!?]$/, "$&.")}`;
   const note = canRetry ? `${sentence} You can retry below.` : sentence;
   return { result, refusal: { note, canRetry, isLocked, code } };
+}
+
+/** Only the user knows whether they have used the address that the card gave them. */
+function isStillUnpaid(): Promise<boolean> {
+  return askYesOrNo({
+    id: "paidElsewhereDialog",
+    title: "Already paid from another wallet?",
+    text: "A second payment may be lost.",
+    yes: "No, pay now",
+    isDangerous: true,
+  });
 }

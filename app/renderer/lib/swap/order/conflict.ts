@@ -1,15 +1,15 @@
 // Detects when a provider names another deposit, another payout account or less than the promised payout, and
 // words the warning.
 import { fallsShort, isReallyLess, plainDecimal } from "../amounts.js";
-import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
+import { contactText } from "./contact-text.js";
 import { recordedDeposit } from "./deposit.js";
 import type { ConflictField, SwapOrder } from "./order.js";
 import { isPastPaying } from "./payment-state.js";
 import { namedPayout, payoutTicker, promisedPayout } from "./payout.js";
 import { isSameAddress, isSamePayoutAccount } from "./same-account.js";
-import { orderIdText, validTxHash } from "./tx-ids.js";
+import { validTxHash } from "./tx-ids.js";
 
 type IsSame = (got: string, expected: string, order: SwapOrder) => boolean;
 
@@ -98,9 +98,8 @@ export function conflictText(order: SwapOrder): string {
 }
 
 /** Tells the user what to do about an order that has been paid. */
-export function supportText({ provider, txId }: SwapOrder): string {
-  const id = orderIdText(txId);
-  return `If the swap does not complete, contact ${serviceName(provider)} and give them the order id${id && ` ${id}`}.`;
+export function supportText(order: SwapOrder): string {
+  return `If the swap does not complete, ${contactText(order)}`;
 }
 
 function readExpected(order: SwapOrder): Details {

@@ -10,10 +10,16 @@ const FOLLOWED_AFTER_PAYMENT_MS = 7 * 24 * 60 * 60 * 1000;
 export function isFollowed(order: SwapOrder, now = Date.now()): boolean {
   if (!isProviderSwapDone(order)) return true;
   if (order.status === "success" || wasNeverSigned(order)) return false;
+  // The order may have progressed while this computer was off.
+  return !isFollowTimeOver(order, now) || (isDepositInDoubt(order) && !order.isAskedLate);
+}
+
+/** Whether an order that ended without its payout is too old to progress. */
+export function isFollowTimeOver(order: SwapOrder, now: number): boolean {
   const { startedAt = 0, payment, depositSeenAt = 0, expiredLocally = 0 } = order;
   // Only the user knows when they paid from another wallet.
   const paidAt = Math.max(startedAt, payment?.at ?? 0, depositSeenAt, expiredLocally);
-  return now - paidAt < FOLLOWED_AFTER_PAYMENT_MS;
+  return now - paidAt >= FOLLOWED_AFTER_PAYMENT_MS;
 }
 
 /** Whether the provider has given up an order that may have been paid, and hasn't refunded it. */

@@ -13,6 +13,8 @@ export interface SwapOrder {
   provider?: string;
   /** The wallet that the order was made in. No other wallet pays its deposit. */
   walletFile?: string;
+  /** That wallet's first address: after a deletion, another wallet may get its file's name. */
+  walletAddress?: string;
   /** "out" if this wallet pays the deposit, "in" if it gets the payout, "through" if neither. */
   direction?: string;
   /** "bridge" for a deposit that a wallet signs itself; missing if there is an address to pay to. */
@@ -70,6 +72,8 @@ export interface SwapOrder {
   isDepositReplaced?: true;
   /** When the provider first showed that it holds a deposit. */
   depositSeenAt?: number;
+  /** The provider still reported the order as ended when it was too old to progress. */
+  isAskedLate?: true;
   /** When this wallet gave the order up as never paid. */
   expiredLocally?: number;
 }

@@ -23,6 +23,8 @@ export type PayabilityCode =
   | "clock"
   | "expired"
   | "other-wallet"
+  | "replaced-wallet"
+  | "wallet-pending"
   | "asset-pending"
   | "asset"
   | "memo"
@@ -43,6 +45,8 @@ export interface Payability {
 /** The wallet that is open on the page. */
 export interface PayingWallet {
   walletFile: string;
+  /** An address that the wallet always keeps. "" until it is known. */
+  firstAddress: string;
   assets: readonly PayAsset[];
   /** True while the page doesn't know everything yet that its wallet can pay in. */
   assetsPending?: boolean;
@@ -59,6 +63,8 @@ const UNSEALED_OUT_TEXT =
   "This order was created by an earlier version of the wallet, which did not lock its deposit details, so the wallet won't pay it. Start a new swap.";
 const UNSEALED_TEXT =
   "This order was created by an earlier version of the wallet, which did not lock its deposit details. If you haven't paid it yet, start a new swap.";
+const PAYS_OTHER_WALLET_TEXT = "This order pays out to another wallet. Start a new swap.";
+const OTHER_WALLETS_ORDER_TEXT = "This order was made in another wallet. Start a new swap.";
 const WINDOW_ENDED_TEXT = "This order's deposit window has ended.";
 const TOO_OLD_TEXT = `This order is more than ${UNPAID_ORDER_MAX_AGE_MS / 3_600_000} hours old by this computer's clock.`;
 const TOO_LATE_TEXT = `Don't pay it now; start a new swap instead. ${STILL_FOLLOWED_TEXT}`;
@@ -69,15 +75,17 @@ const CLOCK_AHEAD_TEXT =
 
 export function depositPayability(
   order: SwapOrder,
-  { walletFile, assets, assetsPending = false, now = Date.now() }: PayabilityOptions,
+  { walletFile, firstAddress, assets, assetsPending = false, now = Date.now() }: PayabilityOptions,
 ): Payability {
   const deposit = depositInstructions(order, assets);
   const waits = isWaiting(order);
 
   if (!order.txId?.trim()) return refuse("no-order");
   const late = isPayTimeOver(order, now);
+  const strange = refuseForReplacedWallet(order, walletFile, firstAddress);
   if (order.direction !== "out") {
-    return late ? refuse("expired", describeLate(order)) : refuse("not-outbound");
+    if (late) return refuse("expired", describeLate(order));
+    return (order.direction === "in" && strange) || refuse("not-outbound");
   }
   if (!deposit.address) return refuse("no-address");
 
@@ -101,6 +109,7 @@ export function depositPayability(
     const message = `This order was made in the wallet "${otherWallet}". Open that wallet to pay it.`;
     return refuse("other-wallet", message);
   }
+  if (strange) return strange;
 
   if (!deposit.asset) {
     if (assetsPending) return refuse("asset-pending");
@@ -114,6 +123,20 @@ export function depositPayability(
     return payByHand("no-amount", "The provider's deposit amount looks invalid");
   }
   return { payable: true, code: "payable", message: "", showAddress: false };
+}
+
+/** Null unless the order was made in another wallet whose file had the open one's name, or that isn't known yet. */
+function refuseForReplacedWallet(
+  order: SwapOrder,
+  openFile: string,
+  firstAddress: string,
+): Payability | null {
+  const { walletAddress, direction } = order;
+  if (!walletAddress || walletAddress === firstAddress) return null;
+  if (openFile && findOtherWallet(order, openFile)) return null;
+  if (!firstAddress) return refuse("wallet-pending");
+  const message = direction === "in" ? PAYS_OTHER_WALLET_TEXT : OTHER_WALLETS_ORDER_TEXT;
+  return refuse("replaced-wallet", message);
 }
 
 /** The last moment to pay the deposit, from this wallet or another. 0 if the order's age is unknown. */

@@ -4,9 +4,9 @@ import { serviceName } from "../provider-names.js";
 import { mapProviderStatus } from "../provider-status.js";
 import { readCode, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
+import { contactText } from "./contact-text.js";
 import { payableAmount } from "./deposit.js";
 import type { SwapOrder } from "./order.js";
-import { orderIdText } from "./tx-ids.js";
 
 export const payoutTicker = ({ receiveTicker, coinTo }: SwapOrder) =>
   receiveTicker || readCode(coinTo);
@@ -43,13 +43,13 @@ export function describeSmallerArrival(order: SwapOrder): string {
   return `${arrived} of ${asked} ${sendTicker || deposit.coinFrom} arrived, so the payout is smaller.`;
 }
 
-function describeOtherAccount({ depositConflict, provider, txId }: SwapOrder): string {
-  const payout = depositConflict?.fields.find(({ field }) => field === "payoutAddress");
+function describeOtherAccount(order: SwapOrder): string {
+  const payout = order.depositConflict?.fields.find(({ field }) => field === "payoutAddress");
   if (!payout) return "";
   const [got, expected] = [payout.got, payout.expected].map(showText);
   return (
-    `${serviceName(provider)} reports that this order paid out to ${got}, not to ${expected}. If ` +
-    `nothing has arrived, contact them and give them the order id ${orderIdText(txId)}.`
+    `${serviceName(order.provider)} reports that this order paid out to ${got}, not to ` +
+    `${expected}. If nothing has arrived, ${contactText(order)}`
   );
 }
 
@@ -59,8 +59,8 @@ function describeShortPayout(order: SwapOrder): string {
   const { promised, paid } = payout;
   const ticker = payoutTicker(order);
   return (
-    `This order promised ${promised} ${ticker}, but paid out ${paid} ${ticker}. Contact ` +
-    `${serviceName(order.provider)} and give them the order id ${orderIdText(order.txId)}.`
+    `This order promised ${promised} ${ticker}, but paid out ${paid} ${ticker}: ` +
+    contactText(order)
   );
 }
 

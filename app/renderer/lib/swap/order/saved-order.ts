@@ -65,6 +65,7 @@ const ORDER: Readers<SwapOrder> = {
   txId: (value, saved) => findOrderId(saved) || (value === null ? null : undefined),
   provider: text,
   walletFile: text,
+  walletAddress: text,
   direction: text,
   route: text,
   coinFrom: text,
@@ -99,6 +100,7 @@ const ORDER: Readers<SwapOrder> = {
   isAddressGiven: (value) => (value ? true : undefined),
   isDepositReplaced: (value) => (value ? true : undefined),
   depositSeenAt: pastTime,
+  isAskedLate: (value) => (value ? true : undefined),
   expiredLocally: pastTime,
 };
 

@@ -1,12 +1,12 @@
 // Applies a provider's reply about an order's status. It only adds progress: what has to be paid, and where the
 // order pays out, stay as they were fixed.
 import { plainDecimal } from "../amounts.js";
-import { findForeignStatus, isProviderSwapDone } from "../provider-status.js";
+import { isProviderSwapDone, readUnpaidStatus } from "../provider-status.js";
 import { readCode, readStatus, readText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { findDifferences } from "./conflict.js";
 import { payableAmount, recordedDeposit } from "./deposit.js";
-import { isFollowed } from "./following.js";
+import { isFollowed, isFollowTimeOver } from "./following.js";
 import { fileLapsedSwapOrder, isOlderThan, unfileSwapOrder } from "./local-expiry.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type ConflictField, type SwapOrder } from "./order.js";
 import { isPastPaying, isWaiting, usablePayTxId } from "./payment-state.js";
@@ -73,10 +73,10 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
 
   const hasDeposit = Boolean(news.depositHash) && !isOwnHash(order, news.depositHash);
   const isPaid = hasDeposit || Boolean(order.depositSeenAt) || usablePayTxId(order) !== "";
-  // Exchanges also have words of their own for an order that nobody has paid, such as "new".
-  const status = findForeignStatus(said) && !isPaid ? "waiting" : said;
+  const status = isPaid ? said : readUnpaidStatus(said);
   takeStatus(order, status, hasDeposit, now);
   if (hasDeposit || WITH_DEPOSIT.includes(order.status)) order.depositSeenAt ??= now;
+  if (status && isProviderSwapDone(order) && isFollowTimeOver(order, now)) order.isAskedLate = true;
   if (order.route === "bridge") takeReplacement(order, news);
   const amount = plainDecimal(news.amount);
   if (order.depositSeenAt && amount) order.arrivedAmount = payableAmount(order, amount);

@@ -90,7 +90,7 @@ test("the bridge's progress comes next, and overrides what the wallet reported",
       [deposit, sent],
       [
         "done",
-        "error: DazodadOrozur could not complete this swap. You have sent your 25 USDC: contact DazodadOrozur with the order id dep:u1",
+        "error: DazodadOrozur could not complete this swap. You have sent your 25 USDC: contact DazodadOrozur (stablecoin.example) and give them the order id dep:u1. Nobody there needs your seed phrase.",
       ],
     ],
     [{ ...tracked, status: "success" }, [deposit, sent], ["done", "done"]],

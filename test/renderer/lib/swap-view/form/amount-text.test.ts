@@ -10,31 +10,26 @@ import {
   roundForField,
 } from "../../../../../app/renderer/lib/swap-view/form/amount-text.js";
 
-/** Types the text key by key. */
-const type = (keys: string, decimals = 8) =>
-  [...keys].reduce((text, key) => editAmount(text, text + key, decimals), "");
-
-test("turns a typed comma into the decimal point, and drops other characters", () => {
-  const typed = ["1,5", "1,000", "1.2.3a", "1.5,7", "-.5", "0.123456789"].map((keys) => type(keys));
-  assert.deepEqual(typed, ["1.5", "1.000", "1.23", "1.57", ".5", "0.12345678"]);
+test("turns a typed comma into the decimal point, and cuts off surplus decimals", () => {
+  const type = (keys: string, decimals = 8) =>
+    [...keys].reduce((text, key) => editAmount(text + key, decimals), "");
+  const typed = ["1,5", "1,000", "0.123456789"].map((keys) => type(keys));
+  assert.deepEqual(typed, ["1.5", "1.000", "0.12345678"]);
   assert.equal(type("12.349", 2), "12.34");
 });
 
-test("never takes a paste for a keystroke", () => {
-  assert.equal(editAmount("1234", "1,000", 8), "1,000");
-  assert.equal(editAmount("1000", "1,000", 8), "1000");
-});
-
-test("keeps an unclear pasted amount, and explains the problem", () => {
-  const cases: [pasted: string, kept: string, told: RegExp][] = [
+test("keeps an unclear amount, and explains the problem", () => {
+  const cases: [typed: string, kept: string, told: RegExp][] = [
     ["1,000", "1,000", /^A comma can mean thousands or decimals/],
     ["1,234.5", "1,234.5", /^A comma can mean/],
+    ["20/5", "20/5", /^Write the amount using only digits/],
+    ["20。5", "20。5", /^Write the amount using only digits/],
     ["1e5", "1e5", /^Write the amount using only digits/],
     ["0,125", "0.125", /^$/],
     [" 0.5 ", "0.5", /^$/],
   ];
-  for (const [pasted, kept, told] of cases) {
-    const text = editAmount("", pasted, 8);
+  for (const [typed, kept, told] of cases) {
+    const text = editAmount(typed, 8);
     assert.equal(text, kept);
     assert.match(describeUnreadable(text), told);
     assert.equal(coinsOfText(text), told.source === "^$" ? kept : "");

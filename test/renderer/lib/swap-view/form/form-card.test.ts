@@ -9,12 +9,18 @@ import type * as pageModule from "./shown-form.js";
 declare const form: typeof pageModule;
 
 const WALLET = "ZxHolidaySavings";
+const OWN_ETHEREUM = "0x9858EfFD232B4033E47d90003D41EC34EcaEda94";
 const LONG = "An-endlessly-long-text-without-a-single-blank-".repeat(4);
 const SENTENCES = "The wallet did not open this order. Nothing was sent for it. ".repeat(3);
 
 async function open({ theme = "dark", width = 1280 } = {}): Promise<Page> {
   const page = await openPage("showcase/showcase.html?chain=bitcoin", {
-    answers: { walletsKnownAddresses: [{ chain: "zano", name: "Holiday", address: WALLET }] },
+    answers: {
+      walletsKnownAddresses: [
+        { chain: "zano", name: "Holiday", address: WALLET },
+        { chain: "ethereum", name: "Ether", address: OWN_ETHEREUM },
+      ],
+    },
     storage: { "qw.theme.pref": theme },
     width,
     // High enough that only the list of offers scrolls.
@@ -168,6 +174,29 @@ test("the focus moves to a field that needs an entry", async () => {
   await page.focus("#extFromAmount");
   await draw(page, { refund: { address: "", error: "", isOpen: true, isRequired: true } });
   assert.equal(await focused(page), "extFromAmount");
+});
+
+test("says that money sent to the user's own address on another network doesn't show", async () => {
+  const page = await open();
+  const note = (network: string, address: string) =>
+    page.evaluate(
+      async (network, address, payout) => {
+        const asset = { ...form.SWAP_FIGURES.to.asset, coin: "USDT", network };
+        form.draw({
+          to: { ...form.SWAP_FIGURES.to, asset },
+          payout: { ...payout, address },
+        });
+        await new Promise((resolve) => setTimeout(resolve, 200));
+        return document.querySelector("#extDestError")!.textContent;
+      },
+      network,
+      address,
+      PAYOUT,
+    );
+  const text = "Your own address: money sent over BNB Smart Chain doesn't show here.";
+  assert.equal(await note("BSC", OWN_ETHEREUM.toLowerCase()), text);
+  assert.equal(await note("BSC", OWN_ETHEREUM.replace("9858", "9859")), "");
+  assert.equal(await note("ETH", OWN_ETHEREUM), "");
 });
 
 test("picking one of the user's own wallets works like typing its address", async () => {

@@ -1,12 +1,18 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { base58 } from "@scure/base";
+import { isValidTronAddress } from "../../../../../app/contract/coin-address.js";
+import { checksumAddress } from "../../../../../app/contract/ethereum-address.js";
 import {
   describeAddressProblem,
   describePayoutProblem,
 } from "../../../../../app/renderer/lib/swap-view/form/payout-problem.js";
 import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-catalogue.js";
 import { loadBridgePayoutAssets } from "../../../../../app/renderer/lib/swap/providers.js";
-import { PINNED_ZANO_ASSETS } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import {
+  CURATED_EXTERNAL_ASSETS,
+  PINNED_ZANO_ASSETS,
+} from "../../../../../app/renderer/lib/swap/swap-assets.js";
 import { loadOwnTokens } from "../../../../../app/renderer/lib/swap/token-contracts.js";
 import { formatAddress } from "../../../../../peers/zano-address.js";
 
@@ -84,8 +90,19 @@ test("a single wrong character is refused, and every kind of address accepted", 
 });
 
 test("what only the provider can check is left to it", () => {
-  for (const alias of ["@holiday-savings", "@Holiday-Savings", "holiday-savings"]) {
+  for (const alias of ["@holiday-savings", "@Holiday-Savings", "holiday-savings", "@al"]) {
     assert.equal(judge("ZANO", "ZANO", alias), "");
+  }
+  assert.equal(judge("NEAR", "NEAR", "bob.near"), "");
+  for (const [coin, network] of [
+    ["ETH", "ETH"],
+    ["USDT", "BSC"],
+    ["SOL", "SOL"],
+  ] as const) {
+    for (const name of ["vitalik.eth", "a.sol"]) {
+      const reason = "A swap can't pay to a name. Enter the address.";
+      assert.equal(judge(coin, network, name), reason);
+    }
   }
   assert.match(judge("ZANO", "ZANO", "ZxD64rj6Bhs8Qjsx4dSH"), /^This isn't a valid Zano address/);
   assert.equal(judge("ZANO", "ZANO", `gwZ${"C".repeat(54)}`), "");
@@ -109,5 +126,23 @@ test("refuses the contracts of all tokens that the application knows", async () 
         );
       }
     }
+  }
+});
+
+test("refuses the contract of the asset itself on every network", () => {
+  const isValid: Record<string, (address: string) => boolean> = {
+    TRX: isValidTronAddress,
+    BSC: (address) => checksumAddress(address) === address,
+    SOL: (address) => base58.decode(address).length === 32,
+  };
+  const assets = CURATED_EXTERNAL_ASSETS.filter(({ contract }) => contract);
+  assert.deepEqual(assets.map(({ network }) => network).sort(), Object.keys(isValid).sort());
+  for (const asset of assets) {
+    const { ticker, network, contract = "" } = asset;
+    assert.ok(isValid[network]!(contract), contract);
+    assert.match(
+      describeAddressProblem(contract, asset),
+      new RegExp(`^This is the contract of ${ticker},`),
+    );
   }
 });

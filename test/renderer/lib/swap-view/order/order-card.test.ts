@@ -103,8 +103,6 @@ test("an order leads from the form to its payout", async () => {
     },
   );
   assert.deepEqual([figures().deposit.isOpen, figures().deposit.canOpen], [false, true]);
-  card.actions.openDeposit();
-  assert.equal(figures().deposit.isOpen, true);
 
   card.actions.pay();
   await until(() => !figures().pay && figures().leave.isEnabled);
@@ -206,7 +204,7 @@ test("says what a fixed order had promised if it pays out less", async () => {
   assert.equal(received, "0.9 ETH");
   assert.equal(
     warning,
-    `This order promised 0.990025 ETH, but paid out 0.9 ETH. Contact Exolix and give them the order id ${id}.`,
+    `This order promised 0.990025 ETH, but paid out 0.9 ETH: contact Exolix and give them the order id ${id}. Nobody there needs your seed phrase.`,
   );
   assert.equal(describeEntry(store.history.list()[0]!, "", undefined).warning, warning);
 });
@@ -217,7 +215,7 @@ test("blames no exchange for a payout that is smaller because less was deposited
     [0.0495, 0.98505, /^0\.0495 of 0\.05 BTC arrived, so the payout is smaller\.$/, /^$/],
     // The exchange took the same network fee as from the whole amount.
     [0.0495, 0.9845, /^0\.0495 of 0\.05 BTC arrived/, /^$/],
-    [0.0495, 0.98, /^$/, /^This order promised 0\.995 ETH, but paid out 0\.98 ETH\. Contact/],
+    [0.0495, 0.98, /^$/, /^This order promised 0\.995 ETH, but paid out 0\.98 ETH: contact/],
     [0.0495, 0.995, /^$/, /^$/],
     [0.05, 0.98505, /^$/, /^This order promised/],
   ];
@@ -252,7 +250,7 @@ test("passes on what an exchange says about a deposit that it holds back", async
   const { status, deposit, title } = figures();
   assert.equal(
     status.message,
-    `Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix and give them the order id ${id}.`,
+    `Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix and give them the order id ${id}. Nobody there needs your seed phrase.`,
   );
   assert.deepEqual([title, deposit.isOpen], ["Deposit", false]);
   const row = describeEntry(store.history.list()[0]!, "", undefined);
@@ -268,19 +266,23 @@ test("passes on what an exchange says about a deposit that it holds back", async
   await card.leave();
 });
 
-test("an exchange's own word for an unpaid order leaves it payable", async () => {
+test("an exchange's own word for an unpaid order leaves it payable, unless it has closed the order", async () => {
   exchanges.behaviour.answers[CREATE] = {
     status: 200,
     json: { id: "x1", status: "NEW", depositAddress: "bc1qdeposit", amount: 0.05 },
   };
   const { card, figures } = openCard();
   await card.create(sampleChoice);
-  for (const status of ["new", "cancelled"]) {
+  for (const status of ["new", "awaiting"]) {
     exchanges.behaviour.answers[STATUS] = { status: 200, json: { id: "x1", status } };
     await poll();
     assert.equal(figures().status.message, `Exolix reports: ${status}`);
     assert.deepEqual(figures().pay, { label: "Send from this wallet", isEnabled: true });
   }
+  exchanges.behaviour.answers[STATUS] = { status: 200, json: { id: "x1", status: "cancelled" } };
+  await poll();
+  assert.match(figures().status.message, /^The swap failed\./);
+  assert.deepEqual([figures().pay, figures().deposit.canOpen], [undefined, false]);
   await card.leave();
 });
 
@@ -598,6 +600,30 @@ test("only the wallet that created an order can pay it", async () => {
   assert.match(figures().payNote, /made in the wallet "savings", and pays out there/);
 });
 
+test("an order of a deleted wallet isn't paid from or to a new one of the same name", async () => {
+  const { page, card, figures } = openCard();
+  const shown = () => {
+    const { payNote, deposit, payBefore, pay } = figures();
+    return { payNote, isHidden: !deposit.isOpen && !deposit.canOpen && !payBefore && !pay };
+  };
+  const { firstAddress } = page.wallet;
+  await card.create({ ...sampleChoice, direction: "in" });
+  assert.deepEqual(shown(), { payNote: "", isHidden: false });
+  page.wallet.firstAddress = "";
+  assert.deepEqual(shown(), { payNote: "", isHidden: true });
+  page.wallet.firstAddress = "bc1qnew";
+  const payNote = "This order pays out to another wallet. Start a new swap.";
+  assert.deepEqual(shown(), { payNote, isHidden: true });
+  page.wallet.firstAddress = firstAddress;
+  assert.deepEqual(shown(), { payNote: "", isHidden: false });
+});
+
+test("names a deadline only if the exchange has set one", async () => {
+  const { card, figures } = openCard();
+  await card.add(sampleOrder({ startedAt: Date.now(), direction: "in" }));
+  assert.deepEqual([figures().title, figures().payBefore], ["Send the deposit", ""]);
+});
+
 test("hides the deposit address once the order's instructions have changed", async () => {
   const { card, store, figures } = openCard();
   await store.write(sampleOrder({ startedAt: Date.now(), direction: "in" }), { onCard: true });
@@ -748,7 +774,7 @@ test("a swap that was carried out late is complete, even after a restart", async
   await poll();
   assert.equal(
     figures().status.message,
-    `Exolix hasn't counted your deposit in time. It may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, ask Exolix and give them the order id ${id}.`,
+    `Exolix hasn't counted your deposit in time. It may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, contact Exolix and give them the order id ${id}. Nobody there needs your seed phrase.`,
   );
   await card.leave();
 

@@ -34,6 +34,7 @@ export function samplePage(payer: Pick<DepositPayer, "send"> & Partial<DepositPa
   const listeners: (() => void)[] = [];
   const wallet = {
     getFile: () => WALLET_FILE,
+    firstAddress: "bc1qfirst",
     isUnlocked: () => true,
     getAddress: () => "bc1qown",
     onChange: (listener: () => void) => void listeners.push(listener),
@@ -44,7 +45,11 @@ export function samplePage(payer: Pick<DepositPayer, "send"> & Partial<DepositPa
     storageKey: "zuderud_eviduv_bitcoin_swaps",
     wallet,
     payer: {
-      getWallet: () => ({ walletFile: wallet.getFile(), assets: [BTC] }),
+      getWallet: () => ({
+        walletFile: wallet.getFile(),
+        firstAddress: wallet.firstAddress,
+        assets: [BTC],
+      }),
       prepare: async () => ({}),
       getConfirmations: async () => null,
       getExplorerUrl: (txId) => `https://explorer.example/${txId}`,
