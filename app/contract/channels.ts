@@ -83,6 +83,7 @@ import type {
   ActiveGroup,
   GroupDeletion,
   GroupListEntry,
+  GroupPasswordChange,
   GroupRefusal,
   GroupStatus,
   MemberTarget,
@@ -221,7 +222,7 @@ export interface RequestChannels {
   "groups:rename": Request<{ name: string }, GroupStatus | GroupRefusal>;
   "groups:changePassword": Request<
     { currentPassword: string; newPassword: string },
-    GroupStatus | GroupRefusal
+    GroupPasswordChange | GroupRefusal
   >;
   "groups:delete": Request<{ file: string }, GroupDeletion | GroupRefusal>;
 

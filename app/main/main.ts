@@ -69,7 +69,10 @@ await start().catch(failToStart);
 async function failToStart(error: unknown): Promise<void> {
   console.error("[main] createMainWindow failed:", error);
   const reason = error instanceof Error ? error.message : String(error);
-  const advice = "Try quitting other apps and reopening Zuderud Eviduv.";
+  const code = (error as NodeJS.ErrnoException | undefined)?.code ?? "";
+  const advice = ["EACCES", "EPERM"].includes(code)
+    ? `The files in ${desktop.getFolder("userData")} may belong to another account of this computer, for example because Zuderud Eviduv was once started with “sudo”.`
+    : "Try quitting other apps and reopening Zuderud Eviduv.";
   await desktop.showErrorBox("Zuderud Eviduv failed to start", `${reason}\n\n${advice}`);
   desktop.quit();
 }

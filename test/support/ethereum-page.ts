@@ -15,6 +15,7 @@ export const ACCOUNTS: AccountView[] = [
     label: "Account 1",
     active: true,
     balanceWei: "1204500000000000000",
+    holdsTokens: false,
   },
   {
     index: 1,
@@ -22,6 +23,7 @@ export const ACCOUNTS: AccountView[] = [
     label: "Savings",
     active: false,
     balanceWei: "6750000000000000000",
+    holdsTokens: false,
   },
 ];
 

@@ -25,6 +25,7 @@ export const { openWholePage: openMoneroPage, openModules: openMoneroModules } =
       showKeys: {
         ok: true,
         seed: SEED,
+        restoreHeight: "3210000",
         address: ADDRESS,
         viewSecret: "a1".repeat(32),
         spendSecret: "b2".repeat(32),

@@ -48,8 +48,10 @@ export interface EthereumSettings {
 export interface PendingFullScan {
   chain: Chain;
   walletFile: string;
-  /** 0 for a wallet that stays incomplete until a rescan of it succeeds. */
+  /** 0 if only a rescan by the user can end it. */
   startedAt: number;
+  /** The user's last rescan was cut off, which changed nothing in the wallet. */
+  isUnchanged?: boolean;
   /** Only for a restore from a seed. */
   startHeight?: number;
 }

@@ -45,6 +45,8 @@ export interface AccountView extends AccountEntry {
   active: boolean;
   /** Null before the first reading. */
   balanceWei: string | null;
+  /** Whether it is known to hold some of the wallet's tokens. */
+  holdsTokens: boolean;
 }
 
 /** Replaced and pushed as a whole with every change. Everything but the status is about the active account. */

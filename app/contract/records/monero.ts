@@ -51,6 +51,8 @@ export interface LargestPayment {
 
 export interface MoneroKeys {
   seed: string;
+  /** The end of the chain when the wallet was created; "" if it was created elsewhere. */
+  restoreHeight: string;
   viewSecret: string;
   spendSecret: string;
   address: string;

@@ -72,7 +72,13 @@ const ethereum = record<EthereumSettings>({
 });
 
 const fullScan = record<PendingFullScan>(
-  { chain: oneOf(...CHAINS), walletFile: file, startedAt: number, startHeight: number },
+  {
+    chain: oneOf(...CHAINS),
+    walletFile: file,
+    startedAt: number,
+    isUnchanged: flag,
+    startHeight: number,
+  },
   ["walletFile"],
 );
 

@@ -22,6 +22,12 @@ export function weiToEth(wei: bigint, options?: { trim?: boolean }): string {
   return formatUnits(wei, ETH_DECIMALS, options);
 }
 
+/** Rounds up to two digits, like "0.0013". */
+export function roughEth(wei: bigint): string {
+  const step = 10n ** BigInt(Math.max(String(wei).length - 2, 0));
+  return weiToEth(((wei + step - 1n) / step) * step);
+}
+
 /** Checks an amount in the smallest unit that came from a page, an endpoint or a file. */
 export function toAtomic(value: unknown): bigint {
   const atomic = readInteger(value);

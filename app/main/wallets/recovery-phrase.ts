@@ -4,7 +4,7 @@ import { pbkdf2Sync } from "node:crypto";
 import * as bip39 from "@scure/bip39";
 import { wordlist } from "@scure/bip39/wordlists/english.js";
 import type { SeedForDisplay } from "../../contract/records/phrase-wallet.js";
-import { describeUnlistedWords, isMostlyListed } from "./unlisted-words.js";
+import { describeUnlistedWords, isMostlyListed, WRONG_ORDER } from "./unlisted-words.js";
 
 /** No two words of the list begin with the same letters, so metal plates often have only these. */
 const PREFIX_LETTERS = 4;
@@ -42,9 +42,7 @@ export function findWordsFault(phrase: string): string | null {
   if (!isMostlyListed(words, isListed)) {
     return "Most of these words aren't on the English word list. Only a phrase in English can be restored.";
   }
-  return (
-    describeUnlistedWords(words, isListed) ?? "Not a valid BIP39 recovery phrase (checksum failed)"
-  );
+  return describeUnlistedWords(words, isListed) ?? WRONG_ORDER;
 }
 
 /** The passphrase is never shown. */

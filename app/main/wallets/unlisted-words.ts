@@ -1,4 +1,8 @@
 import { type Chain, NETWORKS } from "../../contract/networks.js";
+import { explainWordCount } from "../../contract/seed-lengths.js";
+
+export const WRONG_ORDER =
+  "These words exist, but don't belong together. Perhaps two are exchanged, or they were written down by columns: this application shows them in rows.";
 
 const list = new Intl.ListFormat("en");
 
@@ -30,10 +34,7 @@ export function explainRefusedSeed(
 ): string {
   const words = seed.split(" ");
   if (!isMostlyListed(words, isListed)) {
-    return `Most of these words aren't on ${NETWORKS[chain].name}'s English word list. Check their spelling, and whether they belong to a wallet on another network.`;
+    return `Most of these words aren't on ${NETWORKS[chain].name}'s English word list. Check their spelling, and whether they belong to a wallet on another network.${explainWordCount(words.length)}`;
   }
-  return (
-    describeUnlistedWords(words, isListed) ??
-    "These words aren't a valid seed phrase. Check the spelling and the order."
-  );
+  return describeUnlistedWords(words, isListed) ?? WRONG_ORDER;
 }

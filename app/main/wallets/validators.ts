@@ -19,6 +19,15 @@ export function validatePasswordForSimplewallet(
   }
 }
 
+export function canBeTypedIntoProgram(password: string): boolean {
+  try {
+    validatePasswordForSimplewallet(password);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Returns the address without surrounding blanks. */
 export function validateLoopbackBindIp(ip: unknown, label = "The wallet RPC address"): string {
   const address = toTrimmedText(ip);

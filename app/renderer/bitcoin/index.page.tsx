@@ -32,7 +32,7 @@ export default function BitcoinPage() {
       <CreateWalletView />
       <RestoreWalletView
         chain="bitcoin"
-        text="After restoring, the wallet scans legacy (1…), wrapped-SegWit (3…), and native SegWit (bc1…) addresses so older funds are found too."
+        text="After restoring, the wallet searches legacy (1…), wrapped-SegWit (3…) and native SegWit addresses (bc1q…), but not Taproot (bc1p…). What is left after a payment goes to a new bc1q… address, which another application with the same words may not show."
       />
       <AccountView />
       <SendView />

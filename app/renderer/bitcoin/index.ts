@@ -8,9 +8,6 @@ import { session, state } from "./state.js";
 import { initSwap } from "./swap/index.js";
 import { onViewShown, switchView } from "./views.js";
 
-/** Purpose, coin and account: all the wallet's addresses lie below them. */
-const ACCOUNT_DEPTH = 4;
-
 void startPhraseWalletPage({
   chain: "bitcoin",
   state,
@@ -18,8 +15,7 @@ void startPhraseWalletPage({
   engine: bitcoin,
   views: { switchView, onViewShown },
   renderWallet,
-  describeDerivation: (path = "m/84'/0'/0'") =>
-    `${path.split("/").slice(0, ACCOUNT_DEPTH).join("/")} · BIP84 native SegWit (bc1…)`,
+  describeDerivation,
   features: {
     walletDisplay: initWalletDisplay,
     receive: initReceive,
@@ -30,3 +26,9 @@ void startPhraseWalletPage({
   // An open confirmation doesn't keep the wallet from locking.
   isIdle: () => !state.sendInProgress,
 });
+
+function describeDerivation(path = "m/84'/0'/0'"): string {
+  const [, , coin, account] = path.split("/");
+  const pathOf = (purpose: number) => `m/${purpose}'/${coin}/${account}`;
+  return `${pathOf(84)} for bc1q… addresses (BIP84 native SegWit), ${pathOf(49)} for 3…, ${pathOf(44)} for 1…`;
+}

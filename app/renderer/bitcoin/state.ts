@@ -22,6 +22,8 @@ export interface WalletFigures {
 export interface BitcoinPageState extends WalletFigures {
   /** The path that the main process returned when it opened the wallet. */
   currentWalletFile: string;
+  /** The wallet's very first address, used or not; "" until it is known. */
+  firstAddress: string;
   /** The next unused address, once it is known. */
   receiveAddress: string;
   receivePath: string;
@@ -38,6 +40,7 @@ export interface BitcoinPageState extends WalletFigures {
 
 export const state: BitcoinPageState = {
   currentWalletFile: "",
+  firstAddress: "",
   receiveAddress: "",
   receivePath: "",
   lastBtcState: null,

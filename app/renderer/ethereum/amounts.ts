@@ -20,6 +20,12 @@ export function formatMaxEth(wei: bigint | string): string {
   return formatEth(((BigInt(wei) + step - 1n) / step) * step);
 }
 
+/** Rounds up to two digits, like "0.0013". */
+export function formatRoughEth(wei: bigint): string {
+  const step = 10n ** BigInt(Math.max(String(wei).length - 2, 0));
+  return atomicToDisplayString(((wei + step - 1n) / step) * step, ETH_DECIMALS);
+}
+
 export function formatUnitsAtomic(amount: bigint | string, decimals: number): string {
   return atomicToDisplayString(amount, decimals, Math.min(decimals, DISPLAY_DECIMALS));
 }

@@ -41,7 +41,7 @@ export default function EthereumPage() {
       <CreateWalletView />
       <RestoreWalletView
         chain="ethereum"
-        text="No rescan is needed: accounts that this phrase was used with are found automatically. Accounts that were never used can be added back under Accounts."
+        text="No rescan is needed: accounts that this phrase was used with are found automatically, except further ones from Ledger Live or Exodus. Send their money here from there. Accounts that were never used can be added back under Accounts. Money that the same address holds on another network, such as BNB Smart Chain, Polygon, Arbitrum or Base, doesn't show here."
       />
       <AccountView />
       <AccountsView />

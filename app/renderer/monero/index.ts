@@ -6,7 +6,7 @@ import { initRestart } from "./backend/restart.js";
 import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
 import { initReceive } from "./receive/index.js";
-import { initRescanUi } from "./rescan.js";
+import { findOldestBlock, initRescanUi } from "./rescan.js";
 import { SECRETS } from "./seed/seed-dialogs.js";
 import { initSend } from "./send/send-screen.js";
 import { engine } from "./session/engine.js";
@@ -40,7 +40,13 @@ void startSessionPage({
   formSecrets: NEW_WALLET_SECRETS,
   createMakers: createWalletMakers,
   initOwnLocks: initLostFiles,
-  seed: { secrets: SECRETS, fetchSecrets: async () => ({ values: await monero.showKeys() }) },
+  seed: {
+    secrets: SECRETS,
+    async fetchSecrets() {
+      const keys = await monero.showKeys();
+      return { values: { ...keys, restoreHeight: keys.restoreHeight || findOldestBlock() } };
+    },
+  },
   features: {
     sidebar: initNavigation,
     fastestNode: chooseFastestNode,

@@ -33,10 +33,16 @@ export function initRescanUi(): void {
   });
 }
 
-/** Proposes the block of the oldest known payment, since reading the whole chain takes many hours. */
-function proposeHeight(): void {
+/** The block of the oldest known payment; "" if there is none. */
+export function findOldestBlock(): string {
   const { height } = state.transfers.findLast((transfer) => transfer.height) ?? {};
-  $<HTMLInputElement>("rescanHeight").value = height ? String(height) : "";
+  return height ? String(height) : "";
+}
+
+/** Reading the whole chain takes many hours. */
+function proposeHeight(): void {
+  const height = findOldestBlock();
+  $<HTMLInputElement>("rescanHeight").value = height;
   setText($("rescanHeightHint"), height ? OLDEST_PAYMENT_HINT : RESTORE_HEIGHT_HINT);
 }
 

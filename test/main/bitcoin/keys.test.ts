@@ -15,6 +15,7 @@ import {
 } from "../../../app/main/bitcoin/keys.js";
 import type { ChainIndex, Purpose } from "../../../app/main/bitcoin/model.js";
 import { generateMnemonic } from "../../../app/main/wallets/recovery-phrase.js";
+import { WRONG_ORDER } from "../../../app/main/wallets/unlisted-words.js";
 
 const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
 const root = rootFromSeed(mnemonicToSeed(ZERO_PHRASE));
@@ -117,7 +118,7 @@ test("tells a phrase from an Electrum seed and from an invalid one", () => {
     ["", "Expected 12–24 words, got 0"],
     ["zoo ".repeat(11), "Expected 12–24 words, got 11"],
     ["zoo ".repeat(25), "Expected 12–24 words, got 25"],
-    ["abandon ".repeat(12), "Not a valid BIP39 recovery phrase (checksum failed)"],
+    ["abandon ".repeat(12), WRONG_ORDER],
     ["abandon ".repeat(13), "A BIP39 phrase has 12, 15, 18, 21 or 24 words, got 13"],
     [
       `${"abandon ".repeat(11)}abuot`,

@@ -7,6 +7,7 @@ import {
   derivationPathAt,
   walletFromMnemonic,
 } from "../../../app/main/ethereum/keys.js";
+import { WRONG_ORDER } from "../../../app/main/wallets/unlisted-words.js";
 
 const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
 const TEST_PHRASE = `${"test ".repeat(11)}junk`;
@@ -43,13 +44,12 @@ test("refuses an account index that isn't a plain step of the path", () => {
 test("accepts a phrase as it was typed, or says what is wrong with it", () => {
   const typed = ` Abandon\t${"ABANDON  ".repeat(10)}\r\nabout `;
   assert.equal(assertBip39Mnemonic(typed), ZERO_PHRASE);
-  const wrongSum = "Not a valid BIP39 recovery phrase (checksum failed)";
   const refused = [
     ["", "Expected 12–24 words, got 0"],
     ["abandon ".repeat(11), "Expected 12–24 words, got 11"],
     ["abandon ".repeat(25), "Expected 12–24 words, got 25"],
     ["abandon ".repeat(13), "A BIP39 phrase has 12, 15, 18, 21 or 24 words, got 13"],
-    ["abandon ".repeat(12), wrongSum],
+    ["abandon ".repeat(12), WRONG_ORDER],
     [
       ZERO_PHRASE.replace("about", "abuot"),
       "Word 12 (“abuot”) isn't on the English word list. Check its spelling.",

@@ -6,6 +6,7 @@ import { test } from "node:test";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import { setConfig } from "../../../app/main/config/config.js";
 import { lastWalletChange } from "../../../app/main/config/last-wallet.js";
+import { recordKnownWalletAddress } from "../../../app/main/wallets/known-wallets.js";
 import { listWallets } from "../../../app/main/wallets/wallet-lists.js";
 
 const { walletsDir, moneroWalletsDir, bitcoinWalletsDir } = getUserDataPaths();
@@ -42,6 +43,19 @@ test("Bitcoin and Ethereum wallets have their own format, wherever they are", ()
   assert.deepEqual(namesOf(listWallets("bitcoin")), ["a", "z"]);
   setConfig({ ethereum: { lastWalletPath: path.join(dataFolder, "z.json") } });
   assert.deepEqual(listWallets("ethereum"), []);
+});
+
+test("a wallet from another folder stays listed after the next one is opened, until it is deleted", () => {
+  const folder = path.join(dataFolder, "elsewhere");
+  createFiles(folder, "first.zan", "second.zan");
+  for (const name of ["first", "deleted", "second"]) {
+    const walletFile = path.join(folder, `${name}.zan`);
+    recordKnownWalletAddress({ chain: "zano", walletFile, address: `Zx${name}` });
+    setConfig({ lastWalletPath: walletFile });
+  }
+  assert.deepEqual(namesOf(listWallets("zano")), ["A", "b", "first", "second"]);
+  assert.ok(!namesOf(listWallets("bitcoin")).includes("first"));
+  setConfig({ knownWalletAddresses: [] });
 });
 
 test("the wallet used last stays listed while its drive isn't connected", () => {

@@ -269,7 +269,7 @@ test("calls a history empty only after the wallet has been read", async () => {
   const shown = () => textsOf(page, "#historyList li, #sidebarBalanceSub");
   assert.deepEqual(await shown(), [
     "Checking balance…",
-    "This wallet hasn't been fully scanned yet. Its transactions will appear here.",
+    "This wallet hasn't been read completely yet. Its transactions will appear here.",
   ]);
   await push(page, { lastError: "No server has answered" });
   const [balance, history] = await shown();
@@ -341,7 +341,7 @@ test("drops a late answer about the previous wallet", async () => {
     },
     [RECEIVED],
   );
-  assert.match(await textOf(page, "#historyList"), /hasn't been fully scanned yet/);
+  assert.match(await textOf(page, "#historyList"), /hasn't been read completely yet/);
   const shown = await page.$eval("#receiveAddress", (field) => (field as HTMLInputElement).value);
   assert.deepEqual([shown, await code()], ["", null]);
 });

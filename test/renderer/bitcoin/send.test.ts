@@ -567,6 +567,29 @@ test("the message about an unconfirmed payment stays until its status changes", 
   assert.equal(await text(page, "sendLog"), "");
 });
 
+test("asks to save a new recipient, but not one of an invoice", async () => {
+  const page = await openSend();
+  for (const [query, isAsked] of [
+    ["?amount=0.0125", false],
+    ["", true],
+  ] as const) {
+    await paste(page, "sendAddress", `bitcoin:${FRIEND}${query}`);
+    await fill(page, "sendAmount", "0.0125");
+    await page.click("#btnSend");
+    await page.waitForSelector("#sendConfirmDialog[open]");
+    await page.click("#btnConfirmSend");
+    await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+    await page.keyboard.press("Escape");
+    await page.waitForSelector("#sendStatusDialog:not([open])");
+    // The question comes a moment after the status has been closed.
+    const question = page.waitForSelector("#saveRecipientDialog[open]", {
+      timeout: isAsked ? 30_000 : 500,
+    });
+    if (isAsked) await question;
+    else await assert.rejects(question, /Waiting/);
+  }
+});
+
 test("loads missing fee rates once the server is connected", async () => {
   const page = await openSend({ answers: { estimateFee: { error: "Not connected" } } });
   const rate = () => page.$eval('[data-tier-rate="normal"]', (line) => line.textContent);

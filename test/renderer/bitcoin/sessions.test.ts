@@ -288,6 +288,31 @@ test("a password that also opens a group is tried as the wallet's own if the gro
   assert.equal(await look(page), "savings? Incorrect password. Please try again.");
 });
 
+test("a master password that doesn't open the wallet leaves no group unlocked that was locked", async () => {
+  const group = { ok: true, active: true, file: "/groups/family", name: "Family", members: [] };
+  const locked = { ok: true, active: false };
+  for (const before of [locked, group]) {
+    const page = await openBitcoinPage({
+      config: { bitcoin: { lastWalletPath: WALLET } },
+      answers: {
+        groupsStatus: before,
+        sessionTake: { ok: false, reason: "disabled" },
+        openWallet: WRONG,
+      },
+    });
+    await page.waitForSelector("#unlockOverlay:not(.hidden)");
+    await hold(page, "groupsUnlockFor");
+    await submit(page, "master");
+    await waitForCall(page, "groupsUnlockFor");
+    await setAnswers(page, { groupsStatus: group });
+    await answer(page, "groupsUnlockFor", group);
+    await page.waitForSelector("#unlockLog.error");
+    await page.waitForSelector("#btnUnlock:not([disabled])");
+    const isLocked = (await calls(page, "groupsLock")).length > 0;
+    assert.equal(isLocked, before === locked);
+  }
+});
+
 async function fillCreateForm(page: Page): Promise<void> {
   await openWalletForm(page, "create");
   await page.waitForSelector("#addWalletView:not(.hidden)");
@@ -390,7 +415,10 @@ test("cleans up a typed phrase before restoring it, and clears it when the form 
   await page.type("#restorePassword2", PASSWORD);
   const cases: [typed: string, problem: string][] = [
     ["", "Enter your recovery phrase."],
-    ["zoo ".repeat(13), "A Bitcoin recovery phrase has 12, 15, 18, 21, or 24 words (got 13)."],
+    [
+      "zoo ".repeat(13),
+      "A Bitcoin recovery phrase has 12, 15, 18, 21, or 24 words (got 13). The last word may be a passphrase.",
+    ],
   ];
   for (const [typed, problem] of cases) {
     await page.$eval("#restoreSeed", (field) => void ((field as HTMLTextAreaElement).value = ""));

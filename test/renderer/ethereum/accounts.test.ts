@@ -89,6 +89,22 @@ test("lists the accounts with their names and balances", async () => {
   await push(page, { accounts: [{ ...FIRST, balanceWei: null }] });
   assert.equal(await textOf(page, "#accountsEthTotal"), "—");
 
+  const empty = { ...FIRST, balanceWei: "0" };
+  const holder = { ...SECOND, balanceWei: "0", holdsTokens: true };
+  await push(page, { accounts: [empty, holder] });
+  assert.match((await listAccounts(page))[1]!, / 0 ETH \+ tokens$/);
+  assert.equal(await textOf(page, "#accountsEthTotal"), "0 ETH + tokens");
+  await page.click("#navAccount");
+  await page.click("#btnOtherHoldings");
+  await page.waitForSelector("#accountsListEth", { visible: true });
+  await push(page, {
+    accounts: [
+      { ...empty, holdsTokens: true },
+      { ...holder, holdsTokens: false },
+    ],
+  });
+  assert.ok(await page.$("#otherHoldings[hidden]"), "only other accounts count");
+
   await page.click("#navLock");
   assert.deepEqual(await listAccounts(page), []);
   assert.ok(await page.$("#navAccounts[hidden]"));

@@ -46,7 +46,7 @@ test("a payment link asks for exactly the typed amount, and leaves out one like 
   ] as const;
   for (const [typed, value] of cases) {
     const link = buildEip681Uri("0xabc", withDecimalPoint(typed));
-    assert.equal(link, value && `ethereum:0xabc?value=${value}`, typed);
+    assert.equal(link, value && `ethereum:0xabc@1?value=${value}`, typed);
   }
   assert.equal(buildEip681Uri("", "1"), "");
   assert.equal(

@@ -241,7 +241,7 @@ test("sends a token in its own units, with the fee in ether", async () => {
 test("a pasted code selects its own asset, and is refused if the wallet can't send that", async () => {
   const page = await openSend();
   const transfer = (contract: string, amount: string) =>
-    `ethereum:${contract}/transfer?address=${FRIEND}&uint256=${amount}`;
+    `ethereum:${contract}@1/transfer?address=${FRIEND}&uint256=${amount}`;
   const form = ["sendAddress", "sendAmount", "sendAmountTicker", "btnSend"];
   const dai = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
   const hidden = { ...usdc, decimals: 18, hidden: true as const };
@@ -310,6 +310,7 @@ test("Max sends everything until the user types an amount or chooses another ass
   assert.equal(await text(page, "sendAmount"), "1.5");
   assert.match(String(await text(page, "sendSweepHint")), /^Sending everything/);
   assert.equal(await text(page, "summaryUsdEq"), "less the fee");
+  assert.equal(await isShown(page, "sendMaxWarning"), true);
   await preview(page, "");
   assert.deepEqual(await calls(page, "prepareSend"), [
     { toAddress: FRIEND, sweep: true, tier: "normal" },
@@ -324,9 +325,46 @@ test("Max sends everything until the user types an amount or chooses another ass
   await chooseToken(page);
   assert.equal(await isShown(page, "sendSweepHint"), false);
   await page.click("#btnSendMax");
+  assert.equal(await isShown(page, "sendMaxWarning"), false);
   assert.equal(await text(page, "sendAmount"), "2450.5");
   assert.match(String(await text(page, "sendSweepHint")), /^Sending your entire USDC balance\./);
   assert.doesNotMatch(String(await text(page, "summaryUsdEq")), /fee/);
+});
+
+test("warns in the form and the confirmation that the last ether leaves the tokens stuck", async () => {
+  const page = await openSend({ prepareSend: { ok: true, ...plan, sweep: true } });
+  const address = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
+  const dai = { ...usdc, address, symbol: "DAI", balanceAtomic: "5" };
+  const none = { ...usdc, address: `0x${"7".repeat(40)}`, symbol: "LINK", balanceAtomic: "0" };
+  const hold = (...tokens: TokenBalance[]) =>
+    page.evaluate(
+      (held) => engine.push({ balance: { wei: "1500000000000000000", tokens: held } }),
+      tokens,
+    );
+  const warnings = async () => {
+    await page.click("#btnSendMax");
+    await preview(page, "");
+    const shown = await texts(page, ["sendMaxWarning", "confirmRepeatWarning"]);
+    await page.click("#btnConfirmCancel");
+    return shown;
+  };
+  const text = "Your USDC and DAI can't be sent without ETH. Send them first.";
+  await hold(usdc, none, dai);
+  assert.deepEqual(await warnings(), [text, text]);
+  await hold(none);
+  assert.deepEqual(await warnings(), ["", ""]);
+
+  // A typed amount can leave too little, too: a token payment costs up to 0.00065 ETH here.
+  await hold(usdc);
+  for (const [amountWei, isStuck] of [
+    [1_499_000_000_000_000_000n, true],
+    [1_498_900_000_000_000_000n, false],
+  ] as const) {
+    const answer = { ok: true, ...plan, amountAtomic: String(amountWei) };
+    await page.evaluate((given) => void (engine.answers.prepareSend = given), answer);
+    const [, warning] = await warnings();
+    assert.equal(warning !== "", isStuck, String(amountWei));
+  }
 });
 
 test("a small window shows the amount and every asset's name, whatever the length of a symbol", async () => {
@@ -599,14 +637,12 @@ test("says before and after a payment that an earlier one with a low fee holds i
   const waitsFor = "payment of 0.5 ETH";
   const page = await openSend({ prepareSend: { ok: true, ...plan, waitsFor } });
   await preview(page);
-  const wait = "has to wait for your earlier payment of 0.5 ETH, whose fee is too low now.";
-  assert.equal(
-    await text(page, "confirmRepeatWarning"),
-    `This payment ${wait} That can take hours.`,
-  );
+  const wait =
+    "has to wait for your earlier payment of 0.5 ETH, whose fee is too low now. That can take hours, unless you raise that fee in another Ethereum wallet with the same recovery phrase.";
+  assert.equal(await text(page, "confirmRepeatWarning"), `This payment ${wait}`);
   await page.click("#btnConfirmSend");
   await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
-  assert.equal(await text(page, "sendStatusDetail"), `It ${wait} That can take hours.`);
+  assert.equal(await text(page, "sendStatusDetail"), `It ${wait}`);
   assert.match(String(await text(page, "sendLog")), /^Sent\. It has to wait .* Tx: 0xabab/);
 });
 

@@ -104,7 +104,13 @@ function makeOrder(coin: string, amount: string): SwapOrder {
 const getHolding = (page: Page, coinFrom: string) =>
   page.evaluate((coin) => {
     const holding = ether.swapWallet.getHolding({ coinFrom: coin, networkFrom: "ETH" });
-    return holding && { ...holding, maxAtomic: String(holding.maxAtomic) };
+    if (!holding) return holding;
+    const { maxAtomic, sureAtomic, ...rest } = holding;
+    return {
+      ...rest,
+      maxAtomic: String(maxAtomic),
+      ...(sureAtomic !== undefined && { sureAtomic: String(sureAtomic) }),
+    };
   }, coinFrom);
 
 const judge = (page: Page, order: SwapOrder) =>
@@ -143,6 +149,7 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   assert.deepEqual(await getHolding(page, "ETH"), {
     ...ethHeld,
     maxAtomic: String(ETHER),
+    sureAtomic: String(ETHER),
     feeReserved: false,
     feePending: true,
   });
@@ -150,6 +157,8 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   assert.deepEqual(await getHolding(page, "ETH"), {
     ...ethHeld,
     maxAtomic: String(ETHER - 2n * 21_000n * 10n * GWEI),
+    // For a payment of the USDT.
+    sureAtomic: String(ETHER - 2n * (21_000n + 65_000n) * 10n * GWEI),
     feeReserved: true,
     feePending: false,
   });
@@ -166,7 +175,7 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   await page.evaluate((token) => {
     engine.push({ balance: { wei: "0", tokens: [token] } });
   }, usdt);
-  const feeNote = "You need some ETH in this wallet to pay the network fee.";
+  const feeNote = "You need about 0.00065 more ETH in this wallet to pay the network fee.";
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote });
   await page.evaluate(() => engine.push({ balance: null }));
   assert.equal(await getHolding(page, "ETH"), null, "an unknown balance was taken for none");

@@ -266,6 +266,17 @@ test("a history that can't be loaded isn't called empty", async () => {
   assert.deepEqual(await sidebarOf(page), ["—", "Balance not known yet"]);
 });
 
+test("an empty history beside a balance says which income it lacks", async () => {
+  const page = await open({}, { answers: { history: historyOf() } });
+  const shown = () => textsOf(page, "#historyList .emptyState");
+  assert.deepEqual(await shown(), ["No transactions yet."]);
+  await push(page, { balance: BALANCE });
+  assert.match(
+    (await shown())[0]!,
+    /ETH from a contract isn't listed here, but is in your balance/,
+  );
+});
+
 test("a token is hidden with one click, and comes back from the list of hidden tokens", async () => {
   const paid = { ...SENT, kind: "call", to: USDC.address, amountAtomic: "0" } as const;
   const page = await open({ balance: BALANCE }, { answers: { history: historyOf(paid) } });

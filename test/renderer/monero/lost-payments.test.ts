@@ -1,6 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { rememberUnknownSend } from "../../../app/renderer/lib/send/send-attempts.js";
+import {
+  listUnknownSends,
+  rememberUnknownSend,
+} from "../../../app/renderer/lib/send/send-attempts.js";
 import { loadHistory } from "../../../app/renderer/monero/history/load-history.js";
 import { initLostPayments } from "../../../app/renderer/monero/history/lost-payments.js";
 import { toAttempt } from "../../../app/renderer/monero/send/payment.js";
@@ -106,6 +109,35 @@ test("a lost payment with a known hash is only that transaction, and an answered
   assert.deepEqual([warnedAsWaiting(payment), notes()], [[attempt.amount], ["", "Rent"]]);
   await read({ out: [earlier], failed: [sent({ txid: "c2" })] });
   assert.deepEqual(warnedAsWaiting(payment), []);
+});
+
+test("a lost payment most likely wasn't sent if a connected wallet doesn't list it after half an hour", async (t) => {
+  await startWithKeptItems();
+  state.currentWalletFile = payment.wallet;
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  const minute = 60_000;
+  const caughtUp = { status: "running", walletHeight: 90, daemonHeight: 90 } as const;
+  await rememberUnknownSend(attempt);
+  const twins = [sent({ txid: "e1" }), sent({ txid: "e2" })];
+  const cases = [
+    [29 * minute, caughtUp, [], false],
+    [2 * minute, { ...caughtUp, nodeUnreachable: true }, [], false],
+    [0, { ...caughtUp, walletHeight: 80 }, [], false],
+    // Either may be the payment.
+    [0, caughtUp, twins, false],
+    [0, caughtUp, [], true],
+    // Mined too late to be certainly this payment.
+    [0, caughtUp, [sent({ height: 91, timestamp: sent().timestamp + 3 * 3600 })], false],
+  ] as const;
+  for (const [later, program, out, isUnsent] of cases) {
+    t.mock.timers.tick(later);
+    state.program = program;
+    await read({ out });
+    const [lost] = listUnknownSends(payment.wallet);
+    assert.equal(lost?.isLikelyUnsent ?? false, isUnsent, JSON.stringify([program, out]));
+  }
+  await read({ out: [sent({ height: 91 })] });
+  assert.deepEqual(listUnknownSends(payment.wallet), []);
 });
 
 test("a lost payment is settled even if the disk was full in between", async (t) => {

@@ -47,16 +47,26 @@ test("a node of a test network is never used, however often the user tries", asy
 test("an unresponsive node can be replaced in the unlock prompt", async () => {
   const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
   const page = await open(settings, { getinfo: { ok: false } });
+  await page.setViewport({ width: 1093, height: 614 });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", PASSWORD);
   await page.keyboard.press("Enter");
-  const question =
+  const advice =
     "It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.";
-  await waitForText(page, "unlockLog", `${SILENT} didn't respond. ${question}`);
+  await waitForText(
+    page,
+    "unlockLog",
+    `On hotel or train Wi-Fi, log in with your browser first. ${SILENT} didn't respond. ${advice}`,
+  );
   const count = (selector: string) =>
     page.$$eval(`#unlockNodePicker ${selector}`, (all) => all.length);
   await page.waitForSelector(".assetOption:nth-of-type(4) .bad");
   assert.equal(await count(".bad"), KNOWN_NODES.length);
+  const isOkInSight = await page.$eval("#btnUnlock", (ok) => {
+    const { left, bottom } = ok.getBoundingClientRect();
+    return document.elementFromPoint(left + 5, bottom - 5) === ok;
+  });
+  assert.ok(isOkInSight);
   assert.equal(
     await page.$eval("#unlockCustomNode", (field) => (field as HTMLInputElement).value),
     SILENT,

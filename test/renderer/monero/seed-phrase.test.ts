@@ -5,7 +5,7 @@ import { readRestoreHeight } from "../../../app/renderer/monero/session/restore-
 
 const repeat = (word: string, count = 25, between = " ") => Array(count).fill(word).join(between);
 
-test("accepts 25 words in every language of the wallet program", () => {
+test("accepts 24 or 25 words in every language of the wallet program", () => {
   const seeds: [typed: string, word: string][] = [
     [repeat("Ablaufen", 25, ",\n"), "ablaufen"],
     [repeat("„überall“."), "überall"],
@@ -17,21 +17,32 @@ test("accepts 25 words in every language of the wallet program", () => {
     [repeat("balcu’e"), "balcu'e"],
   ];
   for (const [typed, word] of seeds) assert.equal(validateSeed(typed), repeat(word));
-  for (const count of [0, 24, 26]) {
+  assert.equal(validateSeed(repeat("abbey", 24)), repeat("abbey", 24));
+  for (const [count, hint] of [
+    [0, ""],
+    [12, " 12 words are usually a Bitcoin or Ethereum wallet's."],
+    [26, " 26 words are usually a Zano wallet's. The last word may be a passphrase."],
+  ] as const) {
     assert.throws(() => validateSeed(repeat("abbey", count)), {
-      message: `Monero seed phrase must be 25 words. You entered ${count}.`,
+      message: `Monero seed phrase must be 25 words. You entered ${count}.${hint}`,
     });
   }
 });
 
-test("a restore height is a block number, never a date", () => {
+test("a restore height is a block number, a year or a month", () => {
   for (const [typed, height] of [
     ["", 0],
     [" 3200000 ", 3_200_000],
+    // There were other intervals between the first blocks.
+    ["2015", 0],
   ] as const) {
     assert.equal(readRestoreHeight(typed), height);
   }
-  for (const typed of ["2023-05-01", "20230501", "-5", "1e6", "abc"]) {
+  // Block 3,000,000 was mined on 18 October 2023.
+  const block = readRestoreHeight("2023-10");
+  assert.ok(block > 2_950_000 && block < 2_987_000, String(block));
+  assert.equal(readRestoreHeight("2023"), readRestoreHeight("2023-1"));
+  for (const typed of ["2023-05-01", "2023-13", "20230501", "-5", "1e6", "abc"]) {
     assert.throws(() => readRestoreHeight(typed), /number of a block/, typed);
   }
 });

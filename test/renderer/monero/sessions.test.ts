@@ -130,7 +130,7 @@ test("names an unresponsive node before using the password, and goes on with it 
   await page.waitForSelector("#unlockLog.error");
   assert.equal(
     await text(page, "unlockLog"),
-    `${NODE} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
+    `On hotel or train Wi-Fi, log in with your browser first. ${NODE} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
   );
   assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
   // The node list in the prompt tests the other nodes too.
@@ -190,6 +190,10 @@ test("a new wallet shows its seed at once, and removes it once it is saved", asy
     all.map(({ lastChild }) => lastChild!.textContent),
   );
   assert.deepEqual(words, SEED.split(" "));
+  assert.match(
+    await text(page, "seedBackup"),
+    /these 25 words down.*restore height, too: 3210000\./s,
+  );
   await click(page, "seedBackupAck");
   await click(page, "btnSeedBackupContinue");
   await page.waitForSelector("#accountView:not(.hidden)");

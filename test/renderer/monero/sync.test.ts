@@ -53,7 +53,7 @@ test("calls a history empty only after the wallet has been read", async () => {
   const page = await openUnlockedPage();
   const history = () => page.$eval("#historyList", (list) => list.textContent);
   for (const [change, text] of [
-    [{ walletHeight: 10, daemonHeight: 3000 }, /hasn't been fully scanned yet/],
+    [{ walletHeight: 10, daemonHeight: 3000 }, /hasn't been read completely yet/],
     [{ nodeUnreachable: true }, /Check your internet connection/],
     [{ ...CAUGHT_UP, nodeUnreachable: false }, /^No transactions yet\.$/],
   ] as const) {

@@ -8,5 +8,8 @@ export {
 } from "../../../app/renderer/zano/wallet/balances/header.js";
 export { refreshBalance } from "../../../app/renderer/zano/wallet/balances/refresh.js";
 export { updateSendDialogBalances } from "../../../app/renderer/zano/wallet/balances/send-panel.js";
-export { renderSidebarAccountCard } from "../../../app/renderer/zano/wallet/balances/sidebar-card.js";
+export {
+  forgetSidebarFigures,
+  renderSidebarAccountCard,
+} from "../../../app/renderer/zano/wallet/balances/sidebar-card.js";
 export { getMaxSendableAtomic } from "../../../app/renderer/zano/wallet/max-sendable.js";

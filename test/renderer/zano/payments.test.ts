@@ -231,13 +231,17 @@ test("warns before the last ZANO leaves the other assets stuck", async () => {
     await page.waitForFunction(() => payments.state.balancesById.size);
     await chooseAsset(page, ZANO_ASSET_ID);
     await page.click("#btnSendMax");
-    const shown = await read(page, "sendAmount", "sendLastZano");
+    await retype(page, "sendAddress", friend);
+    await page.click("#btnSend");
+    await page.waitForSelector("#sendConfirmDialog[open]");
+    const shown = await read(page, "sendAmount", "sendLastZano", "confirmRepeatWarning");
+    await page.click("#btnConfirmCancel");
     await retype(page, "sendAmount", "1");
     return [...shown, ...(await read(page, "sendLastZano"))];
   };
-  const warning = "Your qUSD can't be sent without ZANO.";
-  assert.deepEqual(await warn(["4000000000000", "4000000000000"]), ["3.99", warning, ""]);
-  assert.deepEqual(await warn(["5000000000000", "4000000000000"]), ["3.99", "", ""]);
+  const warning = "Your qUSD can't be sent without ZANO. Send it first.";
+  assert.deepEqual(await warn(["4000000000000", "4000000000000"]), ["3.99", warning, warning, ""]);
+  assert.deepEqual(await warn(["5000000000000", "4000000000000"]), ["3.99", "", "", ""]);
 });
 
 test("offers ways to ZANO only to a wallet that has none, not even on its way", async () => {

@@ -228,7 +228,10 @@ test("every failure gives its reason, and leaves the page locked", async () => {
     await set({ answers });
     await submit("secret");
     await page.waitForSelector("#unlockHint.error");
-    assert.deepEqual(await look(), { ...locked, hint });
+    const shown = await look();
+    // The second wrong password also brings advice.
+    const reason = shown.hint.replace(/ If you have this wallet’s words.*/, "");
+    assert.deepEqual({ ...shown, hint: reason }, { ...locked, hint });
     assert.equal(await page.$eval("input#unlockPassword", (field) => field.value), "");
   }
   assert.deepEqual(await calls("simplewalletStop"), []);

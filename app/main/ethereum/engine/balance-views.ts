@@ -37,12 +37,15 @@ export function publicBalance(session: EthereumSession): BalanceSnapshot | null 
   return { wei: last.wei, tokens };
 }
 
-export function publicAccounts({ payload, accountIndex }: EthereumSession): AccountView[] {
+export function publicAccounts(session: EthereumSession): AccountView[] {
+  const { payload, accountIndex } = session;
+  const tokenKeys = tokenListFor(session).map(({ address }) => address.toLowerCase());
   return payload.accounts.map(({ index, address, label }) => ({
     index,
     address,
     label,
     active: index === accountIndex,
     balanceWei: payload.lastBalances?.[index]?.wei ?? null,
+    holdsTokens: tokenKeys.some((key) => BigInt(payload.lastBalances?.[index]?.tokens[key] ?? 0)),
   }));
 }

@@ -100,14 +100,14 @@ async function showBalances(session: EthereumSession): Promise<void> {
   }
 }
 
-/** Reads only their ether, in one request. */
 async function showOtherAccounts(session: EthereumSession): Promise<void> {
   const { manager, payload, accountIndex } = session;
   const others = payload.accounts.filter(({ index }) => index !== accountIndex);
   if (others.length === 0) return;
   try {
     const owners = others.map(({ address }) => address);
-    const balances = await fetchOwnerBalances(manager.request, { owners, tokenAddresses: [] });
+    const tokenAddresses = tokenListFor(session).map(({ address }) => address);
+    const balances = await fetchOwnerBalances(manager.request, { owners, tokenAddresses });
     if (!isOpen(session)) return;
     rememberBalances(session, new Map(others.map(({ index }, at) => [index, balances[at]!])));
     updateState({ accounts: publicAccounts(session) });

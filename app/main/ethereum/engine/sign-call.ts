@@ -105,7 +105,7 @@ async function planCall(
   if (stuck) {
     throw new TxPlanError(
       "earlier-transaction-stuck",
-      `${nameOf(label)}: it would have to wait, perhaps for hours, for this account's earlier ${stuck}, which offers less than the network charges now. Try again once that has gone through. This transaction was stopped before signing.`,
+      `${nameOf(label)}: it would have to wait, perhaps for hours, for this account's earlier ${stuck}, which offers less than the network charges now. Try again once that has gone through, or raise its fee in another Ethereum wallet with the same recovery phrase. This transaction was stopped before signing.`,
     );
   }
   const { ethWei, reserved } = await readFunds(session);

@@ -50,9 +50,17 @@ const NONCE_PENDING = [
   "could not replace existing tx",
 ];
 
+/** The account delegates to a contract (EIP-7702), so pools accept fewer of its transactions. */
+const DELEGATED = [
+  "limit reached for delegated accounts",
+  "tx from delegated accounts",
+  "delegation nonce gap",
+];
+
 const POLICIES = [
   ...FEE_TOO_LOW,
   ...NONCE_PENDING,
+  ...DELEGATED,
   // The endpoint serves another chain.
   "invalid chain id",
   "invalidtxchainid",
@@ -65,10 +73,6 @@ const POLICIES = [
   "nonce too far in future",
   "nonce is too distant",
   "noncegap",
-  // The account delegates to a contract (EIP-7702), so pools accept fewer of its transactions.
-  "limit reached for delegated accounts",
-  "tx from delegated accounts",
-  "delegation nonce gap",
   // The pool is full or not running.
   "txpool is full",
   "transaction pool is full",
@@ -85,6 +89,7 @@ const ADVICE: readonly (readonly [phrases: readonly string[], advice: string])[]
     NONCE_PENDING,
     "Another payment from this account is still waiting, and only a higher fee would replace it. Try again once it has gone through, or with a higher fee if you want to replace it.",
   ],
+  [DELEGATED, "Try again once your earlier payment has gone through."],
   [FEE_TOO_LOW, "Its fee is too low. Try again, with a higher fee if you can choose one."],
   [
     NONCE_USED,

@@ -1,4 +1,5 @@
 import { addr } from "micro-eth-signer";
+import { roughEth } from "../amounts.js";
 import type { EthTxPlan } from "../model.js";
 import { erc20TransferData } from "../tokens/erc20.js";
 import { type TransactionFields, validateCommon } from "./checks.js";
@@ -32,7 +33,7 @@ export function planTokenSend({
   if (maxCostWei > ethBalanceWei) {
     throw new TxPlanError(
       "insufficient-eth-for-gas",
-      "Not enough ETH to pay the network fee for this token send",
+      `Not enough ETH to pay the network fee for this token send: about ${roughEth(maxCostWei - ethBalanceWei)} ETH is missing`,
       { availableWei: ethBalanceWei, maxCostWei },
     );
   }

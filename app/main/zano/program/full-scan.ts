@@ -20,6 +20,7 @@ export function markDueRescan(): void {
 
 function mark(startedAt: number): void {
   const walletFile = getLastStartedWalletFile();
-  if (!walletFile || findPendingFullScan({ chain: "zano", walletFile })) return;
+  const scan = walletFile && findPendingFullScan({ chain: "zano", walletFile });
+  if (!walletFile || (scan && !scan.isUnchanged)) return;
   markPendingFullScan({ chain: "zano", walletFile, startedAt });
 }

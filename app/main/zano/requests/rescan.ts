@@ -74,8 +74,10 @@ async function rescan(
     );
   }
   const wallet = { chain: "zano", walletFile } as const;
-  // A run that is cut off leaves the wallet as it was: still in its first scan, or in need of a rescan.
-  if (!findPendingFullScan(wallet)) markPendingFullScan({ ...wallet, startedAt: 0 });
+  // A run that is cut off leaves the wallet as it was, so an earlier mark stays true.
+  if (!findPendingFullScan(wallet)) {
+    markPendingFullScan({ ...wallet, startedAt: 0, isUnchanged: true });
+  }
   const copy = await openCopy(walletFile);
   const run = runOneShot({
     args: [

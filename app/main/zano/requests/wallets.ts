@@ -12,7 +12,7 @@ import { findNameFault } from "../../wallets/file-name.js";
 import { forgetKnownWalletAddress, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { clearRestored, markRestored } from "../../wallets/restored-wallets.js";
-import { explainRefusedSeed } from "../../wallets/unlisted-words.js";
+import { explainRefusedSeed, WRONG_ORDER } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
 import {
@@ -121,9 +121,7 @@ function restoreFailure(result: OneShotResult, seed: string): Error {
   }
   // All words exist, but they don't fit together, or not with the passphrase.
   if (result.printed.includes("check your seed phrase")) {
-    return new Error(
-      "These words aren't a valid seed phrase. Check the spelling and the order, and the seed protection password if you set one.",
-    );
+    return new Error(`${WRONG_ORDER} If you set a seed protection password, check that, too.`);
   }
   return oneShotFailure("Wallet restore", result);
 }

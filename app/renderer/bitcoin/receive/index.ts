@@ -37,12 +37,13 @@ export function initReceive(): void {
 /** Throws if there is no answer; the shown address then stays. */
 export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
-  const { address, path, mayBeUsed } = await bitcoin.receiveAddress();
+  const { address, path, firstAddress, mayBeUsed } = await bitcoin.receiveAddress();
   if (!isCurrent()) return;
   // The unused address was paid, and the code for the next one mustn't ask for the same amount again.
   if (state.receiveAddress && address !== state.receiveAddress) clearRequest();
   // The Swap view doesn't warn about reused addresses, so swaps wait for a fresh one.
-  Object.assign(state, { receiveAddress: mayBeUsed ? "" : address, receivePath: path });
+  const receiveAddress = mayBeUsed ? "" : address;
+  Object.assign(state, { firstAddress, receiveAddress, receivePath: path });
   $("receiveFreshHint").hidden = mayBeUsed === true;
   $("receiveMayBeUsedHint").hidden = !mayBeUsed;
   showAddress(address);
@@ -50,6 +51,6 @@ export async function loadAddress(): Promise<void> {
 }
 
 export function forgetAddress(): void {
-  Object.assign(state, { receiveAddress: "", receivePath: "" });
+  Object.assign(state, { firstAddress: "", receiveAddress: "", receivePath: "" });
   listeners.tell();
 }

@@ -16,7 +16,11 @@ import { session, state } from "../state.js";
 export const DEPOSIT_FEE_TIER = "fast";
 
 export const depositPayer: DepositPayer<SendPlanPreview> = {
-  getWallet: () => ({ walletFile: state.currentWalletFile, assets: BITCOIN_PAY_ASSETS }),
+  getWallet: () => ({
+    walletFile: state.currentWalletFile,
+    firstAddress: state.firstAddress,
+    assets: BITCOIN_PAY_ASSETS,
+  }),
   ...createPlannedPayer<SendPlanPreview>({
     network: "Bitcoin",
     session,

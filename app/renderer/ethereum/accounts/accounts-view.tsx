@@ -29,6 +29,10 @@ export function AccountsView() {
         leave no trace on the blockchain. Use <strong>Add account</strong> to bring them back in the
         same order your other wallet created them.
       </p>
+      <p class="hint">
+        Further accounts from Ledger Live or Exodus have other addresses, so they can't be added
+        here. Send their money here from there.
+      </p>
     </View>
   );
 }

@@ -18,6 +18,12 @@ export function BalancesCard() {
     <Card title="Balance" isFlush actions={actions}>
       <ul id="ethTokensGrid" class="assetCells" aria-label="Balances" />
       <div id="hiddenHoldings" />
+      <p id="otherHoldings" class="cardFootnote" hidden>
+        Another account of this wallet holds something.{" "}
+        <button id="btnOtherHoldings" type="button">
+          Show accounts
+        </button>
+      </p>
     </Card>
   );
 }

@@ -5,8 +5,7 @@ import type {
   EthereumHistoryRow,
   UnlistedToken,
 } from "../../../contract/records/ethereum.js";
-import { shortenAddress } from "../../lib/addresses/shorten-address.js";
-import { TippedAddress } from "../../lib/addresses/tipped-address.js";
+import { NamedAddress } from "../../lib/contacts/named-address.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
@@ -23,6 +22,7 @@ import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { onEthState } from "../current-record.js";
+import { contactStore } from "../send/contacts.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 import { hasHarmlessName } from "../token-name.js";
 import { txNotes } from "../tx-notes.js";
@@ -39,6 +39,8 @@ const UNAVAILABLE_TEXT =
 
 const NONE_LISTED_TEXT = "No transactions with ETH or the tokens on your list yet.";
 
+const UNLISTED_INCOME_TEXT = "ETH from a contract isn't listed here, but is in your balance.";
+
 const log = createLogger("ethereum");
 const listeners = createListeners("history");
 
@@ -51,8 +53,10 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
   Row,
   getEmptyText() {
-    if (coverage && !coverage.unavailable)
-      return hasHiddenTransfers() ? NONE_LISTED_TEXT : EMPTY_TEXTS.none;
+    if (coverage && !coverage.unavailable) {
+      const text = hasHiddenTransfers() ? NONE_LISTED_TEXT : EMPTY_TEXTS.none;
+      return state.balanceWei ? `${text} ${UNLISTED_INCOME_TEXT}` : text;
+    }
     const { lastError, isWaitingForBlock } = state.lastEthState ?? {};
     if (lastError && !isWaitingForBlock) return EMPTY_TEXTS.offline;
     return coverage && !isWaitingForBlock ? UNAVAILABLE_TEXT : "Loading transactions…";
@@ -158,11 +162,7 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { hash, direction, confirmations } = transaction;
   const words = describeRow(transaction, state.tokens);
   const explorerUrl = txExplorerUrl(hash);
-  const counterparty = (
-    <TippedAddress address={words.counterparty}>
-      {shortenAddress(words.counterparty, 10, 8) || "—"}
-    </TippedAddress>
-  );
+  const counterparty = <NamedAddress address={words.counterparty} store={contactStore} />;
   return (
     <HistoryRow
       direction={direction === "in" ? "in" : "out"}

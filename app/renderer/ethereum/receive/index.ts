@@ -32,7 +32,6 @@ export async function loadAddress(): Promise<void> {
 /** Returns "" if there is no amount, because the plain address says as much. */
 export function buildEip681Uri(address: string, amount: string, chainId = MAINNET_ID): string {
   const reading = readAmount(amount, ETH_DECIMALS);
-  // Without the chain id, another wallet would pay real ether for a request on a test network.
-  const chain = chainId === MAINNET_ID ? "" : `@${chainId}`;
-  return address && reading.ok ? `ethereum:${address}${chain}?value=${reading.atomic}` : "";
+  // Without the chain id, some wallets pay on whichever network they have selected.
+  return address && reading.ok ? `ethereum:${address}@${chainId}?value=${reading.atomic}` : "";
 }

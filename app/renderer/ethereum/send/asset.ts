@@ -14,6 +14,7 @@ import {
 } from "../prices.js";
 import { state } from "../state.js";
 import { tokenName } from "../token-name.js";
+import { describeLastEther } from "./last-ether.js";
 
 /** Null stands for ether. */
 export function describeAsset(token: TokenBalance | null): SendAsset {
@@ -27,6 +28,7 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
       isPriceDoubted: isEthPriceDoubted(),
       paysFee: true,
       balanceText: state.balanceWei === null ? "" : formatEth(state.balanceWei),
+      maxWarning: describeLastEther(0n),
     };
   }
   const ticker = tokenName(token);

@@ -7,13 +7,14 @@ import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";
 import { showPlannedFee } from "../../lib/send/send-fields.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $, setText, showLine } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS, formatMaxEth, formatUnitsAtomic } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
 import { state } from "../state.js";
 import { AssetIcon } from "./asset-choice.js";
 import { describeAsset } from "./asset.js";
 import { formatGwei } from "./fees.js";
+import { warnOfLastEther } from "./last-ether.js";
 import type { PlannedPayment } from "./payment.js";
 import { describeWait } from "./result-text.js";
 
@@ -61,7 +62,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
   const waiting = findWaitingPayments(plan).map(
     (row) => `${groupThousands(formatUnitsAtomic(row.amountAtomic, decimals))} ${ticker}`,
   );
-  const warnings = [secondPaymentWarning(waiting), describeWait(plan)];
+  const warnings = [secondPaymentWarning(waiting), describeWait(plan), warnOfLastEther(plan)];
   paintRepeatSendWarning(warnings.filter(Boolean).join(" "));
   showPlannedFee(fee);
 }
@@ -83,9 +84,4 @@ function findWaitingPayments({ toAddress, asset }: PlannedPayment) {
       isSame(to, toAddress) &&
       isSame(contractAddress, asset?.address),
   );
-}
-
-function showLine(id: string, text: string): void {
-  setText($(id), text);
-  $(id).hidden = !text;
 }

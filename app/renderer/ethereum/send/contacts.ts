@@ -6,13 +6,15 @@ import { createContactStore } from "../../lib/contacts/contact-store.js";
 const ADDRESS = /^0x[0-9a-f]{40}$/i;
 const ENS_NAME = /\.eth$/i;
 
+export const contactStore = createContactStore({
+  storageKey: "zuderud_eviduv_ethereum_contacts",
+  // Upper and lower case are only a checksum (EIP-55).
+  isSame: (one, other) => one.toLowerCase() === other.toLowerCase(),
+});
+
 export const initContacts = () =>
   createContactBook({
-    store: createContactStore({
-      storageKey: "zuderud_eviduv_ethereum_contacts",
-      // Upper and lower case are only a checksum (EIP-55).
-      isSame: (one, other) => one.toLowerCase() === other.toLowerCase(),
-    }),
+    store: contactStore,
     neverAskKey: "zuderud_eviduv_ethereum_save_recipient_never",
     anAddress: "an Ethereum address",
     checkAddress,

@@ -47,10 +47,10 @@ export function paintFeeTierUsd(): void {
   showFeeWorth("custom", feeUsdEstimate(custom && custom * getTransferGas()));
 }
 
-/** The most that a plain ether payment can cost, or null while the fees aren't known. */
-export function tierMaxFeeWei(tier: GasTier): bigint | null {
+/** The most that a payment can cost, or null while the fees aren't known. `gas` is that of a plain ether payment. */
+export function tierMaxFeeWei(tier: GasTier, gas = getTransferGas()): bigint | null {
   const fees = state.feeTiers?.[tier];
-  return fees ? getTransferGas() * BigInt(fees.maxFeePerGas) : null;
+  return fees ? gas * BigInt(fees.maxFeePerGas) : null;
 }
 
 export function formatGwei(wei: string): string {

@@ -1,8 +1,10 @@
 // The Ethereum-specific parts of sending a payment.
 import { describeFailedPayment } from "../../lib/send/failed-payment.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
+import { isSameAddress } from "../../lib/swap/order/same-account.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
+import { getPayAssets } from "../swap/deposit-payer.js";
 import { txNotes } from "../tx-notes.js";
 import { onViewShown } from "../views.js";
 import { confirmPlan } from "./confirm-plan.js";
@@ -15,7 +17,7 @@ import { describeSendResult } from "./result-text.js";
 const NONCE_TAKEN_CODE = "nonce-taken";
 
 export function createSendPage(resetForm: () => void) {
-  const { promptSaveRecipient } = initContacts();
+  const { findContactName, promptSaveRecipient } = initContacts();
   return createSendFlow({
     network: "Ethereum",
     state,
@@ -23,7 +25,14 @@ export function createSendPage(resetForm: () => void) {
     onViewShown,
     txNotes,
     plan: planPayment,
-    getRecipient: ({ toAddress }) => toAddress,
+    getPayment: ({ toAddress, asset, amountAtomic }) => ({
+      address: toAddress,
+      asset: getPayAssets().find(({ tokenAddress = "" }) =>
+        isSameAddress(tokenAddress, asset?.address ?? ""),
+      ),
+      amountAtomic: BigInt(amountAtomic),
+    }),
+    findContactName,
     paintConfirmation,
     confirmPlan,
     send: sendPlan,

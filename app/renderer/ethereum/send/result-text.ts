@@ -16,7 +16,7 @@ export function describeWait(
   subject = "This payment",
 ): string {
   if (!waitsFor) return "";
-  return `${subject} has to wait for your earlier ${waitsFor}, whose fee is too low now. That can take hours.`;
+  return `${subject} has to wait for your earlier ${waitsFor}, whose fee is too low now. That can take hours, unless you raise that fee in another Ethereum wallet with the same recovery phrase.`;
 }
 
 /** `plan` is the payment as the user chose to send it. */

@@ -9,6 +9,7 @@ import { ETH_DECIMALS } from "../amounts.js";
 import { isBalanceKnown } from "../balances/balances.js";
 import { findPayment, txExplorerUrl } from "../history/rows.js";
 import { confirmPlan } from "../send/confirm-plan.js";
+import { warnOfLastEther } from "../send/last-ether.js";
 import { sendPlan } from "../send/payment.js";
 import { describeWait } from "../send/result-text.js";
 import { renderWallet } from "../session/render-wallet.js";
@@ -20,6 +21,7 @@ const EXPIRY_TEXT =
 export const depositPayer: DepositPayer<EthSendPreview> = {
   getWallet: () => ({
     walletFile: state.currentWalletFile,
+    firstAddress: state.accounts[0]?.address ?? "",
     assets: getPayAssets(),
     assetsPending: !isBalanceKnown(),
   }),
@@ -43,9 +45,9 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
       feeTicker: "ETH",
     }),
     isMaxFee: true,
-    describeDelay(plan) {
+    describeRisks(plan) {
       const wait = describeWait(plan, "This deposit");
-      return wait && `${wait} ${EXPIRY_TEXT}`;
+      return [wait && `${wait} ${EXPIRY_TEXT}`, warnOfLastEther(plan)].filter(Boolean).join(" ");
     },
     confirmPlan,
     send: async (plan) => (await sendPlan(plan)).hash,

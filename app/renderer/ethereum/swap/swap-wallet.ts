@@ -1,11 +1,12 @@
 // The active account, as the swap form needs it. Tokens are identified by their contracts, because anyone can
 // create one that calls itself USDT.
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
+import { parseAmountToAtomic } from "../../lib/amounts/currency.js";
 import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { activeAccount } from "../account-label.js";
-import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
+import { ETH_DECIMALS, formatEth, formatRoughEth, formatUnitsAtomic } from "../amounts.js";
 import { onBalanceChange } from "../balances/balances.js";
 import { readBalance } from "../balances/portfolio.js";
 import { onEthState } from "../current-record.js";
@@ -20,6 +21,7 @@ import {
 } from "../prices.js";
 import { findToken } from "../send/asset.js";
 import { onFeeTiers, refreshFeeTiers, tierMaxFeeWei } from "../send/fees.js";
+import { describeLastEther, holdsTokens, tokenFeeWei } from "../send/last-ether.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { getPayAssets } from "./deposit-payer.js";
@@ -37,14 +39,14 @@ export const swapWallet: SwapWallet = {
     if (!getAddress()) await renderWallet();
     return getAddress();
   },
-  getHolding({ coinFrom, networkFrom }) {
+  getHolding({ coinFrom, networkFrom }, to) {
     const asset = getPayAssets().find(
       ({ coin, network }) => coin === coinFrom && network === networkFrom,
     );
     if (!asset || state.balanceWei === null) return null;
     return asset.tokenAddress
       ? describeToken(asset.tokenAddress, state.balanceWei)
-      : describeEther(state.balanceWei);
+      : describeEther(state.balanceWei, holdsTokens() || to?.network === "ETH");
   },
   getPriceUsd(ticker) {
     if (ticker === "ETH") return getRecentEthPriceUsd();
@@ -67,6 +69,11 @@ export const swapWallet: SwapWallet = {
       subscribe(listener);
     }
   },
+  describeRest({ from }, send) {
+    const wei = parseAmountToAtomic(send, ETH_DECIMALS);
+    if (from.coin !== "ETH" || !wei || state.balanceWei === null) return "";
+    return describeLastEther(state.balanceWei - wei - (tierMaxFeeWei(DEFAULT_FEE_TIER) ?? 0n));
+  },
   refresh() {
     void loadEthPrice();
     void refreshFeeTiers();
@@ -78,14 +85,18 @@ function findPayToken(ticker: string): TokenBalance | null {
   return address ? findToken(address) : null;
 }
 
-function describeEther(balance: bigint): SwapHolding {
+/** `keepsTokens`: the account has tokens, or gets some for the ether, and needs a fee to send them. */
+function describeEther(balance: bigint, keepsTokens: boolean): SwapHolding {
   const fee = tierMaxFeeWei(DEFAULT_FEE_TIER);
   const reserve = (fee ?? 0n) * FEE_RESERVE;
+  const maxAtomic = balance > reserve ? balance - reserve : 0n;
+  const nextFee = keepsTokens ? (tokenFeeWei() ?? 0n) * FEE_RESERVE : 0n;
   return {
     ticker: "ETH",
     decimals: ETH_DECIMALS,
     balanceText: `${formatEth(balance)} ETH`,
-    maxAtomic: balance > reserve ? balance - reserve : 0n,
+    maxAtomic,
+    sureAtomic: maxAtomic > nextFee ? maxAtomic - nextFee : undefined,
     holdsNone: balance === 0n,
     hasOtherAccounts: state.accounts.length > 1,
     feeReserved: fee !== null,
@@ -105,6 +116,12 @@ function describeToken(address: string, balanceWei: bigint): SwapHolding | null 
     maxAtomic: balance,
     holdsNone: balance === 0n,
     hasOtherAccounts: state.accounts.length > 1,
-    feeNote: balanceWei === 0n ? feeAssetNote("some ETH") : "",
+    feeNote: describeMissingFee(balanceWei),
   };
+}
+
+function describeMissingFee(balanceWei: bigint): string {
+  const fee = tokenFeeWei();
+  if (fee === null) return balanceWei === 0n ? feeAssetNote("some ETH") : "";
+  return balanceWei < fee ? feeAssetNote(`about ${formatRoughEth(fee - balanceWei)} more ETH`) : "";
 }

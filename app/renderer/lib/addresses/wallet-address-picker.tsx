@@ -1,11 +1,10 @@
 // Offers the user's own addresses beside the field for a swap's payout address.
 import { Wallet } from "lucide-static";
-import { useEffect, useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
-import type { KnownWalletAddress } from "../../../contract/records/configuration.js";
 import { assetUrl } from "../page/asset-url.js";
 import { fillField } from "../ui/fill-field.js";
 import { AddressMenu } from "./address-menu.js";
+import { isSameText, useKnownAddresses } from "./known-addresses.js";
 import { shortenAddress } from "./shorten-address.js";
 
 export interface AddressPickerProps {
@@ -18,21 +17,8 @@ export interface AddressPickerProps {
 }
 
 /** Renders nothing if there is no address to offer. */
-export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressPickerProps) {
-  const [entries, setEntries] = useState<KnownWalletAddress[]>([]);
-  useEffect(() => {
-    let isCurrent = true;
-    // This also closes an open list.
-    setEntries([]);
-    if (!chain) return;
-    void findAddresses(chain, excludeAddress).then((found) => {
-      if (isCurrent) setEntries(found);
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [chain, excludeAddress]);
-
+export function AddressPicker({ getInput, chain, excludeAddress }: AddressPickerProps) {
+  const entries = useKnownAddresses(chain, excludeAddress);
   if (!entries.length) return null;
   const options = entries.map(({ chain, name, address }) => {
     const shortAddress = shortenAddress(address, 8, 6);
@@ -48,7 +34,7 @@ export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressP
         title="Use one of your own wallet addresses"
         label="My wallet addresses"
         options={options}
-        isSelected={(address) => isSame(address, getInput().value)}
+        isSelected={(address) => isSameText(address, getInput().value)}
         onChoose={(address) => {
           const input = getInput();
           fillField(input, address);
@@ -57,21 +43,4 @@ export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressP
       />
     </div>
   );
-}
-
-/** Ignores case, since in an Ethereum address that is only a checksum. */
-function isSame(address: string, other: string): boolean {
-  return address.trim().toLowerCase() === other.trim().toLowerCase();
-}
-
-/** Returns none on any error, since an address can still be typed. */
-async function findAddresses(chain: Chain, excluded: string): Promise<KnownWalletAddress[]> {
-  try {
-    const known = await zano.walletsKnownAddresses();
-    return known.filter(
-      (entry) => entry.chain === chain && entry.address && !isSame(entry.address, excluded),
-    );
-  } catch {
-    return [];
-  }
 }

@@ -1,6 +1,7 @@
 // The contact book below the Send form, the contact list beside the address field, and the question
 // whether to save a new recipient.
 import { render, type ComponentChildren } from "preact";
+import { getInvoiceAddress } from "../send/requested-payment.js";
 import { isSwapDeposit } from "../swap/one-time-addresses.js";
 import { Card } from "../ui/card.js";
 import { $, showLine } from "../ui/dom.js";
@@ -112,6 +113,7 @@ export function createContactBook(options: ContactBookOptions) {
   /** Called after a payment. */
   async function promptSaveRecipient(address: string, name = ""): Promise<void> {
     if (!address || store.findContactByAddress(address) || isSwapDeposit(address)) return;
+    if (store.isSame(getInvoiceAddress(), address)) return;
     if (await askToSaveRecipient(address, options.neverAskKey)) openDialog({ name, address });
   }
 

@@ -141,9 +141,7 @@ function DeleteButton({ isShared, onDelete }: { isShared: boolean; onDelete: () 
     const timer = setTimeout(() => setArmed(false), ARMED_MS);
     return () => clearTimeout(timer);
   }, [isArmed]);
-  function press({ detail: clicks }: MouseEvent): void {
-    // A double click would delete before the user has read the question.
-    if (clicks > 1) return;
+  function press(): void {
     setArmed(!isArmed);
     if (isArmed) onDelete();
   }

@@ -8,7 +8,7 @@ import type { Session, WalletHolder } from "../session/session.js";
 import { $ } from "../ui/dom.js";
 import { showNotice } from "../ui/notice.js";
 import { askYesOrNo } from "../ui/question.js";
-import { isSeedBackupShown, type NewSeed, SeedBackup } from "./seed-backup.js";
+import { isSeedBackupShown, type NewSeed, SeedBackup, introduceWords } from "./seed-backup.js";
 import { forgetUnsavedSeed, isSeedUnsaved } from "./unsaved-seeds.js";
 
 interface SeedBackupPage {
@@ -79,15 +79,18 @@ export function showSeedBackupForWallet(
   const wallet = openWallet();
   const { chain, walletFile } = wallet;
   show(
-    <SeedBackup
-      {...seed}
-      wallet={`${walletNameFromPath(walletFile, chain)} · ${walletFile}`}
-      pendingLabel={opening.pendingLabel}
-      onSaved={async () => {
-        await forgetUnsavedSeed(wallet);
-        await opening.open();
-      }}
-    />,
+    <>
+      <p class="muted">{introduceWords(seed.words.length)}</p>
+      <SeedBackup
+        {...seed}
+        wallet={`${walletNameFromPath(walletFile, chain)} · ${walletFile}`}
+        pendingLabel={opening.pendingLabel}
+        onSaved={async () => {
+          await forgetUnsavedSeed(wallet);
+          await opening.open();
+        }}
+      />
+    </>,
   );
 }
 

@@ -1,7 +1,7 @@
 // Tells the owner of a restored wallet that its words were never used, and what may be wrong with them. Without
 // this, people believe that their money is gone.
 import { type ComponentChild, render } from "preact";
-import { type Chain, NETWORKS } from "../../../contract/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import type { RestoredWallet } from "../../../contract/records/configuration.js";
 import { coalesced } from "../coalesced.js";
 import { createLogger } from "../logger.js";
@@ -10,7 +10,7 @@ import { isSameWalletFile } from "../page/same-wallet-file.js";
 import type { Session } from "../session/session.js";
 import { Card } from "../ui/card.js";
 import { $ } from "../ui/dom.js";
-import { listCauses } from "./empty-restore-causes.js";
+import { describeEmptiness, listCauses } from "./empty-restore-causes.js";
 
 interface EmptyRestoreOptions {
   chain: Chain;
@@ -96,12 +96,8 @@ function Explanation({ wallet, onClose }: ExplanationProps) {
       Got it
     </button>
   );
-  const { name } = NETWORKS[wallet.chain];
-  const title = wallet.startHeight
-    ? `These words have received nothing on ${name} since block ${wallet.startHeight.toLocaleString("en-US")}`
-    : `These words have never received anything on ${name}`;
   return (
-    <Card title={title} actions={closeButton}>
+    <Card title={describeEmptiness(wallet)} actions={closeButton}>
       <p>
         A new wallet starts like this. If you expected money here, one of these may be the reason:
       </p>

@@ -1,6 +1,5 @@
 // The words of a new wallet, for the user to write down.
 import { useLayoutEffect, useState } from "preact/hooks";
-import { copyText } from "../ui/copy-text.js";
 import { PASSPHRASE_NOTE } from "./seed-panel.js";
 import { SeedWords } from "./seed-words.js";
 
@@ -8,6 +7,8 @@ export interface NewSeed {
   words: string[];
   /** The words open the wallet only together with a passphrase. */
   passphraseProtected?: boolean;
+  /** The block from which a restored wallet has to read the chain, where restoring asks for one. */
+  restoreHeight?: string;
 }
 
 interface SeedBackupProps extends NewSeed {
@@ -23,6 +24,9 @@ interface SeedBackupProps extends NewSeed {
   onBack?: () => void;
 }
 
+const COPIED =
+  "Copied, but not saved yet. Paste the words somewhere safe now: the next thing that you copy replaces them.";
+
 let shown = 0;
 
 /** Whether words are on screen that the user may still be writing down. */
@@ -33,22 +37,16 @@ function holdWindow(event: BeforeUnloadEvent): void {
   event.preventDefault();
 }
 
-/** The heading for every `SeedBackup`. */
-export const SEED_BACKUP_HEADING = {
-  title: "Save your seed phrase",
-  text: "Write these words down in order and keep them where nobody else can find them. They are the only way to get your wallet back, and whoever has them has your funds.",
-};
+/** Stands above every `SeedBackup`. */
+export const introduceWords = (count: number): string =>
+  `Write these ${count} words down in order and keep them where nobody else can find them. They are the only way to get your wallet back, and whoever has them has your funds.`;
 
 /** A wallet page's view for the `SeedBackup` of a new wallet. */
 export function SeedBackupView() {
-  const { title, text } = SEED_BACKUP_HEADING;
   return (
     <section id="seedBackupView" class="view formView hidden">
       <div class="card cardBody">
-        <header>
-          <h1>{title}</h1>
-          <p class="muted">{text}</p>
-        </header>
+        <h1>Save your seed phrase</h1>
         <div id="seedBackup" />
       </div>
     </section>
@@ -59,7 +57,7 @@ export function SeedBackup(props: SeedBackupProps) {
   const { phrase = "seed phrase", wallet, words, onBack } = props;
   const [isSaved, setSaved] = useState(false);
   const [isBusy, setBusy] = useState(false);
-  const [problem, setProblem] = useState("");
+  const [message, setMessage] = useState("");
 
   useLayoutEffect(() => {
     shown += 1;
@@ -70,13 +68,23 @@ export function SeedBackup(props: SeedBackupProps) {
     };
   }, []);
 
+  async function copy(): Promise<void> {
+    const copying = navigator.clipboard.writeText(words.join(" "));
+    setMessage(
+      await copying.then(
+        () => COPIED,
+        () => "The words couldn't be copied.",
+      ),
+    );
+  }
+
   async function goOn(): Promise<void> {
     setBusy(true);
-    setProblem("");
+    setMessage("");
     try {
       await props.onSaved();
     } catch (error) {
-      setProblem((error as Error).message);
+      setMessage((error as Error).message);
     } finally {
       setBusy(false);
     }
@@ -90,6 +98,12 @@ export function SeedBackup(props: SeedBackupProps) {
       <ol id="seedBackupWords" class="seedWords" aria-label={phrase}>
         <SeedWords words={words} />
       </ol>
+      {props.restoreHeight && (
+        <p class="notice">
+          Write down the restore height, too: <strong>{props.restoreHeight}</strong>. Without it,
+          restoring the wallet can take many hours.
+        </p>
+      )}
       {props.passphraseProtected && <p class="notice">{PASSPHRASE_NOTE}</p>}
       <label class="checkLine">
         <input
@@ -97,7 +111,10 @@ export function SeedBackup(props: SeedBackupProps) {
           type="checkbox"
           checked={isSaved}
           disabled={isBusy}
-          onChange={({ currentTarget }) => setSaved(currentTarget.checked)}
+          onChange={({ currentTarget }) => {
+            setSaved(currentTarget.checked);
+            setMessage("");
+          }}
         />
         I have securely saved my {phrase}.
       </label>
@@ -107,12 +124,7 @@ export function SeedBackup(props: SeedBackupProps) {
             Back
           </button>
         )}
-        <button
-          id="btnCopySeedBackup"
-          class="button"
-          type="button"
-          onClick={({ currentTarget }) => void copyText(words.join(" "), currentTarget)}
-        >
+        <button id="btnCopySeedBackup" class="button" type="button" onClick={() => void copy()}>
           Copy
         </button>
         <button
@@ -126,7 +138,7 @@ export function SeedBackup(props: SeedBackupProps) {
         </button>
       </div>
       <div id="seedBackupStatus" class="messageLine" role="status">
-        {problem}
+        {message}
       </div>
     </>
   );

@@ -54,7 +54,10 @@ export function SeedPanel({ title, secrets, canHavePassphrase }: SeedPanelProps)
           </h3>
           {hint && <p class="hint">{hint}</p>}
           {key === "seed" ? (
-            <ol id={id} class="seedWords" aria-label={label} />
+            <>
+              <p id="skWordCount" class="hint" />
+              <ol id={id} class="seedWords" aria-label={label} />
+            </>
           ) : (
             <p id={id} class="mono" />
           )}
@@ -77,6 +80,11 @@ function CopyButton({ of, label }: { of: string; label: string }) {
   );
 }
 
+function paintWords(list: HTMLElement, words: string[]): void {
+  renderSeedWordsInto(list, words);
+  setText($("skWordCount"), words.length ? `${words.length} words, in rows:` : "");
+}
+
 export function createSeedPanel<Key extends string>(
   secrets: readonly Pick<Secret<Key>, "key" | "id">[],
 ) {
@@ -89,7 +97,7 @@ export function createSeedPanel<Key extends string>(
     for (const { key, id } of secrets) {
       const value = values[key];
       if (value === undefined && held[key] !== undefined) continue;
-      if (key === "seed") renderSeedWordsInto($(id), value?.match(/\S+/g) ?? []);
+      if (key === "seed") paintWords($(id), value?.match(/\S+/g) ?? []);
       else setText($(id), value ?? placeholder);
       dialog.querySelector(`[data-copy="${key}"]`)?.toggleAttribute("disabled", !value);
     }

@@ -2,6 +2,8 @@
 
 /** Lojban's words contain apostrophes, and other languages have letters of any script. */
 const PIECE = /[\p{L}\p{M}\p{N}_]+(?:'[\p{L}\p{M}]+)*/gu;
+/** The letters of a Turkish keyboard's two keys for I, in lower case. */
+const TURKISH_I = /ı|i\u0307/g;
 const NUMBER = /^\p{N}+$/u;
 const NUMBERED_WORD = /^(\p{N}+)(\P{N}.*)$/u;
 
@@ -11,7 +13,8 @@ const NUMBERED_WORD = /^(\p{N}+)(\P{N}.*)$/u;
  * character, but copies from a PDF may also have one for "fi".
  */
 export function readTypedWords(text: string): string[] {
-  const pieces = text.normalize("NFKC").replaceAll("’", "'").toLowerCase().match(PIECE) ?? [];
+  const plain = text.normalize("NFKC").replaceAll("’", "'").toLowerCase().replace(TURKISH_I, "i");
+  const pieces = plain.match(PIECE) ?? [];
   return readNumberedList(pieces) ?? pieces.filter((piece) => !NUMBER.test(piece));
 }
 

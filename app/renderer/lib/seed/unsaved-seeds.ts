@@ -12,7 +12,6 @@ export function isSeedUnsaved({ chain, walletFile }: MemberTarget): boolean {
   return wallets.read().has(memberKey(chain, walletFile));
 }
 
-/** Called as soon as a new wallet's file exists. */
 export function noteUnsavedSeed({ chain, walletFile }: MemberTarget): Promise<void> {
   return change((entries) => entries.set(memberKey(chain, walletFile), true));
 }

@@ -2,7 +2,7 @@
 import { atomicToDisplayString } from "../amounts/currency.js";
 import { approxWorth } from "../amounts/dollars.js";
 import { describeDoubt } from "../amounts/known-price.js";
-import { $, setText } from "../ui/dom.js";
+import { $, setText, showLine } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
 import { groupThousands } from "./send-amount.js";
 import { toAtomic, toField, type AmountAsset, type TypedAmount } from "./typed-amount.js";
@@ -15,6 +15,8 @@ export interface SendAsset extends AmountAsset {
   balanceText: string;
   /** Set if network fees are paid in this asset: a payment of everything then arrives without its fee. */
   paysFee?: true;
+  /** What the user should know before they send everything, or "". */
+  maxWarning?: string;
 }
 
 interface AmountControlsOptions<Unit extends string> {
@@ -57,6 +59,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     const isFixed = !typed.usdMode && !asset.recentPriceUsd;
     $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
     $("sendSweepHint").hidden = !state.sendSweep;
+    showLine("sendMaxWarning", (state.sendSweep && asset.maxWarning) || "");
     setText($("sendPriceHint"), isPriceDoubted ? describeDoubt(ticker) : "");
     $("sendPriceHint").hidden = !isPriceDoubted;
 

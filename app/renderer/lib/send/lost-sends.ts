@@ -3,6 +3,7 @@ import {
   forgetFoundSend,
   keepExpectedTxId,
   keepFoundSend,
+  keepLikelyUnsent,
   type RecordedSend,
 } from "./send-attempts.js";
 
@@ -31,6 +32,8 @@ export const isSince = ({ timestamp = 0 }: { timestamp?: number }, madeAt: numbe
 const MAX_DELAY_MS = 15 * 60_000;
 /** The same for a payment that was first seen in a block. */
 const MAX_BLOCK_DELAY_MS = 60 * 60_000;
+/** Nearly every payment that has gone out is in a block by then. */
+const LISTED_AFTER_MS = 30 * 60_000;
 
 /**
  * A payment is settled once it is in a block or has failed. `restore` is called when it is found, before it counts as
@@ -55,6 +58,27 @@ export async function settleLostSends(
       (transfer) => transfer.txId === txId && (transfer.isInBlock || transfer.hasFailed),
     );
     if (isSettled) await forgetFoundSend(send, txId);
+  }
+}
+
+/**
+ * Users may pay again because of this, so any transfer that could be the payment speaks against it, even one at an
+ * unlikely time. `transfers` are all that the wallet has listed since the payments.
+ */
+export async function noteUnsentPayments(
+  sends: RecordedSend[],
+  transfers: ListedTransfer[],
+  hasReadChain: () => boolean | Promise<boolean>,
+): Promise<void> {
+  for (const send of sends) {
+    const { expectedTxId, isLikelyUnsent = false } = send;
+    if (send.txId || Date.now() - send.notedAt < LISTED_AFTER_MS) continue;
+    const isUnlisted = !transfers.some((transfer) =>
+      expectedTxId ? transfer.txId === expectedTxId : transfer.couldBe(send),
+    );
+    if (isUnlisted === isLikelyUnsent) continue;
+    if (isUnlisted && !(await hasReadChain())) continue;
+    await keepLikelyUnsent(send, isUnlisted);
   }
 }
 

@@ -23,6 +23,11 @@ interface PaymentForm<Asset> {
 const UNREADABLE_TEXT =
   "The amount in this code can't be read. Ask the recipient for a new code, or for the address alone.";
 
+let invoiceAddress = "";
+
+/** Returns the recipient of the last code, if it named an amount. Shops use such an address only once. */
+export const getInvoiceAddress = () => invoiceAddress;
+
 export function readRequestedPayment<Asset extends RequestedAsset>(
   request: ParsedPaymentRequest,
   { asset, choose, write }: PaymentForm<Asset>,
@@ -37,6 +42,7 @@ export function readRequestedPayment<Asset extends RequestedAsset>(
   const fill = () => {
     choose?.(asset);
     writeAmount(amount.text);
+    invoiceAddress = amount.text && request.address;
   };
   return { fill };
 }

@@ -40,6 +40,8 @@ export interface RecordedSend extends SendAttempt {
   isRepeated?: boolean;
   /** The user no longer wants to see it above the history. The warning before a repeat stays. */
   isDismissed?: boolean;
+  /** The wallet had read the whole chain long after the payment, and didn't list it. */
+  isLikelyUnsent?: boolean;
 }
 
 /** A payment that the wallet lists, and that isn't in a block yet. */
@@ -129,6 +131,10 @@ export function listUnknownSends(wallet: string): RecordedSend[] {
 
 export function dismissUnknownSend(send: RecordedSend): Promise<void> {
   return mark(send, { isDismissed: true });
+}
+
+export function keepLikelyUnsent(send: RecordedSend, isLikelyUnsent: boolean): Promise<void> {
+  return mark(send, { isLikelyUnsent });
 }
 
 export function keepExpectedTxId(send: RecordedSend, expectedTxId: string): Promise<void> {

@@ -87,6 +87,7 @@ export function SendAmountField({ ticker, children }: AmountFieldProps) {
         }
       />
       <p id="sendSweepHint" class="hint" hidden />
+      <p id="sendMaxWarning" class="notice" role="status" hidden />
       <p id="sendPriceHint" class="hint" hidden />
     </div>
   );

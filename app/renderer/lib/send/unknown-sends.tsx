@@ -1,4 +1,4 @@
-// Names the payments that may have been sent above the history of the wallet that made them.
+// Names the payments with an unknown outcome above the history of the wallet that made them.
 import { render } from "preact";
 import { shortenAddress } from "../addresses/shorten-address.js";
 import { TippedAddress } from "../addresses/tipped-address.js";
@@ -22,7 +22,7 @@ const log = createLogger("send");
 
 /** Their place in the history's card. */
 export function UnknownSends() {
-  return <ul id="unknownSends" aria-label="Payments that may have been sent" hidden />;
+  return <ul id="unknownSends" aria-label="Payments with an unknown outcome" hidden />;
 }
 
 export function initUnknownSends({ state, session }: UnknownSendsPage): void {
@@ -38,14 +38,14 @@ export function initUnknownSends({ state, session }: UnknownSendsPage): void {
 }
 
 function UnknownSend({ send }: { send: RecordedSend }) {
-  const { amount, recipient, alias, notedAt } = send;
+  const { amount, recipient, alias, notedAt, isLikelyUnsent } = send;
   const name = alias || shortenAddress(recipient);
   return (
     <li class="historyNotice">
       <span>
         <strong>{amount}</strong> to{" "}
-        <TippedAddress address={name === recipient ? "" : recipient}>{name}</TippedAddress> may have
-        been sent.
+        <TippedAddress address={name === recipient ? "" : recipient}>{name}</TippedAddress>{" "}
+        {isLikelyUnsent ? "most likely wasn't sent." : "may have been sent."}
       </span>
       <span class="hint">{clockText(notedAt)}</span>
       <button

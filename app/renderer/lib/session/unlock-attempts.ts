@@ -2,6 +2,7 @@
 // attempt runs at a time.
 import type { Chain } from "../../../contract/networks.js";
 import { listPasswordForms } from "../../../contract/typed-password.js";
+import { isGroupUnlocked, lockGroup } from "../groups/group-status.js";
 import { tryGroupMasterPassword } from "../groups/master-password.js";
 import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
 
@@ -47,7 +48,11 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
   }
 
   async function submit(typed: string): Promise<void> {
-    if (typed) return void (await attemptUnlock(typed, "Verifying password…"));
+    if (typed) {
+      const outcome = await attemptUnlock(typed, "Verifying password…");
+      if (outcome === "refused") overlay.noteRefusal();
+      return;
+    }
     if (await unlockSilently()) return;
     // A password that was typed in the meantime needs an Ok of its own.
     if (overlay.isWaiting()) overlay.refusePassword("Password required.");
@@ -73,7 +78,7 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     overlay.holdControls();
     let signal = beginTry(progress);
     const wallet = { chain, walletFile: getWalletFile(), password: typed };
-    const own = await tryGroupMasterPassword(wallet);
+    const { own, unlockedGroup } = await tryGroupMasterPassword(wallet);
     if (signal.aborted) return "ended";
     // The main process keeps the wallet's own password now, so a second attempt needs only Ok.
     if (own) overlay.clearPassword();
@@ -86,6 +91,10 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
       if (signal.aborted) return outcome;
       if (outcome !== "refused") break;
     }
+    // The user doesn't expect a group to be open after a failure, and anyone could use it.
+    const isUseless = outcome === "refused" || (outcome === "stopped" && !own);
+    if (isUseless && unlockedGroup && (await isGroupUnlocked(unlockedGroup))) await lockGroup();
+    if (signal.aborted) return outcome;
     endUnlock();
     return outcome;
   }

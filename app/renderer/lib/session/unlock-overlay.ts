@@ -7,6 +7,9 @@ import { initPasswordReveal, revealPassword } from "./reveal-password.js";
 import { showUnlockNotes } from "./unlock-notes.js";
 import { unlockPromptIds } from "./unlock-prompt.js";
 
+const FORGOTTEN_PASSWORD_ADVICE =
+  "If you have this wallet’s words, you can restore it under a new password: choose “Switch wallet”, then “Restore From Backup” (it may be under “⋯”). If it was in a wallet group, also try a master password that its group once had.";
+
 export interface UnlockOverlayOptions {
   chain: Chain;
   /** The name of the wallet that the prompt is for. */
@@ -29,6 +32,8 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
   const { chain, getWalletName, resetOwnParts } = options;
   const ids = unlockPromptIds(chain);
   const passwordField = () => $<HTMLInputElement>("unlockPassword");
+  /** How many typed passwords were wrong since the prompt was shown. */
+  let refusals = 0;
 
   function initUnlockOverlay({ unlock, cancel, switchWallet }: UnlockActions): void {
     const submit = () => void unlock(passwordField().value);
@@ -81,6 +86,13 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     showMessage(problem, "error");
   }
 
+  /** Called after a typed password was refused, and the message says so. */
+  function noteRefusal(): void {
+    refusals += 1;
+    const message = $(ids.message);
+    if (refusals > 1) setText(message, `${message.textContent} ${FORGOTTEN_PASSWORD_ADVICE}`);
+  }
+
   /** While an attempt runs, only its Cancel can be used. */
   function holdControls(): void {
     for (const id of ["btnUnlock", "btnUnlockSwitch", "unlockPassword"]) setDisabled(id, true);
@@ -104,6 +116,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
   }
 
   function reset(): void {
+    refusals = 0;
     clearPassword();
     revealPassword(false);
     showMessage("");
@@ -118,6 +131,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     isWaiting,
     clearPassword,
     refusePassword,
+    noteRefusal,
     holdControls,
     freeControls,
     showCancelling,

@@ -2,16 +2,23 @@
 import { $ } from "../ui/dom.js";
 import { sayInRow } from "./settings-note.js";
 
-/** Maps a button's id to the id of the line that shows why it failed. */
-const REVEAL_BUTTONS = {
-  btnWelcomeRevealFolder: "welcomeNote",
-  btnSettingsRevealFolder: "revealFolderNote",
-};
+/** `reveal` returns the folder that it has opened. */
+export function initRevealFolder(reveal: () => Promise<string>): void {
+  $("btnWelcomeRevealFolder").addEventListener("click", () => revealFolder(reveal, "welcomeNote"));
+  const revealAndTell = async () => {
+    const folder = await reveal();
+    sayInRow("revealFolderNote", describeBackup(folder, (await zano.getPaths()).userData));
+  };
+  $("btnSettingsRevealFolder").addEventListener("click", () =>
+    revealFolder(revealAndTell, "revealFolderNote"),
+  );
+}
 
-export function initRevealFolder(reveal: () => Promise<unknown>): void {
-  for (const [id, noteId] of Object.entries(REVEAL_BUTTONS)) {
-    $(id).addEventListener("click", () => revealFolder(reveal, noteId));
-  }
+/** A development run keeps its settings, notes and contacts apart from the wallets. */
+function describeBackup(folder: string, userData: string): string {
+  const allWallets = folder.replace(/[\\/][^\\/]+$/, "");
+  const folders = [...new Set([allWallets, userData])].map((name) => `“${name}”`).join(" and ");
+  return `This folder holds only one network’s wallets. To back up all networks, notes and contacts, copy ${folders}.`;
 }
 
 export function revealFolder(reveal: () => Promise<unknown>, noteId: string): void {

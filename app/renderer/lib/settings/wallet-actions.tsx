@@ -1,6 +1,13 @@
 import type { ComponentChildren } from "preact";
 import { ActionRow } from "./settings.js";
 
+/** Belongs beside the wallet's secrets. */
+export const NEW_PASSWORD_HINT =
+  "To get a new password, restore the wallet from its words. The old file keeps the old password.";
+/** See `initRevealFolder` for what the click adds. */
+export const REVEAL_FOLDER_TEXT =
+  "Open the folder with your wallet files of this network, e.g. to back them up.";
+
 interface WalletActionsProps {
   /** The row that shows the wallet's secrets. */
   seed: { title: string; text: string };
@@ -14,7 +21,7 @@ interface WalletActionsProps {
 export function WalletActions({ seed, backup, children }: WalletActionsProps) {
   return (
     <div class="card">
-      <ActionRow id="btnViewSeed" {...seed} />
+      <ActionRow id="btnViewSeed" title={seed.title} text={`${seed.text} ${NEW_PASSWORD_HINT}`} />
       <ActionRow
         id="btnSettingsSwitchWallet"
         title="Switch wallet"
@@ -29,7 +36,7 @@ export function WalletActions({ seed, backup, children }: WalletActionsProps) {
       <ActionRow
         id="btnSettingsRevealFolder"
         title="Reveal wallet folder"
-        text="Open the folder where your wallet files are stored, e.g. to back them up."
+        text={REVEAL_FOLDER_TEXT}
         noteId="revealFolderNote"
       />
     </div>

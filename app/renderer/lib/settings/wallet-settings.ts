@@ -12,7 +12,7 @@ import { initSecurityRows, showSecurityRows } from "./security-rows.js";
 
 interface WalletSettings {
   /** The page's bridge object. */
-  engine: { revealWalletsFolder: () => Promise<unknown> };
+  engine: { revealWalletsFolder: () => Promise<string> };
   session: Pick<Session, "isUnlocked" | "currentWallet">;
   switchView: (view: "settings" | "welcome") => void;
   onViewShown: (listener: (view: string) => void) => void;

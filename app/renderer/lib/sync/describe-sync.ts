@@ -1,5 +1,6 @@
 // Puts the state of a wallet backend into words, for every place that shows it.
 import { describeMissedUpgrade } from "../../../contract/newest-version.js";
+import type { PendingFullScan } from "../../../contract/records/configuration.js";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { currentChain } from "../page/current-chain.js";
 import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
@@ -10,8 +11,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   syncProblem?: string | null;
   /** The node lacks much of what the wallet had read, and so does the wallet by now. */
   isNodeBehind?: boolean;
-  /** The wallet may lack payments that only a rescan can restore. */
-  needsRescan?: boolean;
+  /** Unless `isUnchanged`, the wallet may lack payments that only this rescan can restore. */
+  dueRescan?: Pick<PendingFullScan, "isUnchanged">;
   /** The open wallet's files were moved or deleted. */
   hasLostFiles?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
@@ -216,13 +217,23 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
       pct: null,
     };
   }
-  if (record.needsRescan) {
+  if (record.dueRescan?.isUnchanged) {
+    return {
+      headline: "Rescan unfinished",
+      detail: "The wallet is as it was before",
+      hint: "The last rescan didn't finish. You can start it again in Settings → Rescan wallet.",
+      advice:
+        "The last rescan didn't finish, so the wallet is as it was before. You can start the rescan again in Settings.",
+      pct: null,
+    };
+  }
+  if (record.dueRescan) {
     return {
       headline: "Rescan needed",
       detail: "Balances may be wrong",
       hint: "Open Settings → Rescan wallet to make your balances and history complete again.",
       advice:
-        "A rescan of this wallet didn't finish, or a node with a much shorter chain has made it lose payments. Your coins are safe, but balances and history may be wrong until you rescan the wallet in Settings.",
+        "A node with a much shorter chain may have made this wallet lose payments. Your coins are safe, but balances and history may be wrong until you rescan the wallet in Settings.",
       pct: null,
     };
   }

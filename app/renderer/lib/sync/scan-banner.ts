@@ -10,7 +10,8 @@ import {
 import { formatScanEta } from "./scan-format.js";
 
 /** The wallet program saves nothing before the end of such a scan. On Windows the application stays for it, unseen. */
-const GOES_ON = "You can close the application: the scan goes on without a window.";
+const GOES_ON =
+  "You can close the application, but leave the computer on: the scan goes on without a window.";
 
 const count = (value: number) => value.toLocaleString("en-US");
 

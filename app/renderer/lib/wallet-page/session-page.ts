@@ -170,7 +170,8 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   async function fetchSeed(password: string): Promise<NewSeed> {
     await zano.sessionVerify({ password, walletFile: state.currentWalletFile });
     const { values, passphraseProtected } = await page.seed.fetchSecrets(password);
-    return { words: splitSeed((values as { seed?: string }).seed), passphraseProtected };
+    const { seed, restoreHeight } = values as { seed?: string; restoreHeight?: string };
+    return { words: splitSeed(seed), passphraseProtected, restoreHeight };
   }
 
   async function findLastWallet(config: WindowConfiguration | null): Promise<string> {

@@ -1,6 +1,7 @@
 // Knows which wallets still have to scan the whole chain. The main process records that, so it
 // survives a restart. Until the scan has ended, balances and history are incomplete.
 import type { Chain } from "../../../contract/networks.js";
+import type { PendingFullScan } from "../../../contract/records/configuration.js";
 import { createLogger } from "../logger.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
@@ -59,10 +60,10 @@ export function createPendingFullScan({
     }
   }
 
-  /** Whether the open wallet shows wrong balances until the user rescans it. */
-  async function isRescanNeeded(): Promise<boolean> {
+  /** Returns the rescan of the open wallet that only the user can start, or null. */
+  async function findDueRescan(): Promise<PendingFullScan | null> {
     const [, scan] = await readPendingScan();
-    return scan?.startedAt === 0;
+    return scan?.startedAt === 0 ? scan : null;
   }
 
   /** Returns the open wallet's pending scan, preceded by the wallet's identity. */
@@ -76,5 +77,5 @@ export function createPendingFullScan({
     return pending ?? [];
   }
 
-  return { invalidatePendingScanCache, finishPendingFullScan, isRescanNeeded };
+  return { invalidatePendingScanCache, finishPendingFullScan, findDueRescan };
 }

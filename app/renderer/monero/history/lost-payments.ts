@@ -1,10 +1,15 @@
 // Looks among the wallet's transfers for payments whose answers were lost, and restores their notes.
 import { createLogger } from "../../lib/logger.js";
-import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
+import {
+  type ListedTransfer,
+  noteUnsentPayments,
+  settleLostSends,
+} from "../../lib/send/lost-sends.js";
 import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
 import { recordAnswered, wasAnswered } from "../send/answered-payments.js";
 import { confirmAmountText } from "../send/payment.js";
 import { type MoneroTransfer, state } from "../state.js";
+import { hasReadAll } from "../sync/is-caught-up.js";
 import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
 import { isIncoming } from "./row-words.js";
@@ -15,13 +20,17 @@ export function initLostPayments(): void {
   onHistoryChange(() => {
     // A payment under way can be listed before its answer has arrived.
     if (state.sendInProgress) return;
-    const lost = listRecordedSends(state.currentWalletFile);
-    if (!lost.length) return;
-    const sent = state.transfers.filter((transfer) => !isIncoming(transfer));
-    settleLostSends(lost, sent.map(toListed), restore).catch((error) => {
-      log.warn("could not settle a payment:", error);
-    });
+    settleLostPayments().catch((error) => log.warn("could not settle a payment:", error));
   });
+}
+
+async function settleLostPayments(): Promise<void> {
+  const { currentWalletFile, program } = state;
+  const lost = listRecordedSends(currentWalletFile);
+  if (!lost.length) return;
+  const sent = state.transfers.filter((transfer) => !isIncoming(transfer)).map(toListed);
+  await settleLostSends(lost, sent, restore);
+  await noteUnsentPayments(listRecordedSends(currentWalletFile), sent, () => hasReadAll(program));
 }
 
 function toListed(transfer: MoneroTransfer): ListedTransfer {

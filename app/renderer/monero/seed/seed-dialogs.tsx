@@ -11,6 +11,12 @@ export const SECRETS = [
     hint: "The full backup of this wallet. Anyone with these words can restore the wallet and spend everything in it.",
   },
   {
+    key: "restoreHeight",
+    id: "skRestoreHeight",
+    label: "Restore height",
+    hint: "No payment before this block is known. Enter it when you restore the wallet, which can take many hours otherwise. If no block is shown, it isn't known yet.",
+  },
+  {
     key: "address",
     id: "skAddress",
     label: "Primary address",

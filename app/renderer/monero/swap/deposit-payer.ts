@@ -22,6 +22,7 @@ interface ConfirmedDeposit {
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
   getWallet: () => ({
     walletFile: state.currentWalletFile,
+    firstAddress: state.accounts[0]?.baseAddress ?? "",
     assets: state.program.isViewOnly ? [] : MONERO_PAY_ASSETS,
   }),
 

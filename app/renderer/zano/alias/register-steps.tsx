@@ -109,8 +109,7 @@ export function ConfirmStep({ registration, onBack, onConfirm }: ConfirmStepProp
             class="button primary"
             type="button"
             data-busy-disable
-            // The second click of a double click on Continue lands here, and would pay unseen.
-            onClick={({ detail }) => detail < 2 && onConfirm()}
+            onClick={onConfirm}
           >
             Confirm & register
           </button>

@@ -21,7 +21,7 @@ import { knownNodes } from "./nodes.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
 import { isNodeSilent, isWalletUnread, noteProgramState } from "./program-state.js";
 import { noteReadHeight } from "./read-height.js";
-import { finishPendingFullScan, isRescanNeeded } from "./rescan.js";
+import { findDueRescan, finishPendingFullScan } from "./rescan.js";
 import { restartAfterScan } from "./restart-after-scan.js";
 import { getStartProblem, keepProgramRunning } from "./restart.js";
 import { noteLiveBackend } from "./start-stop.js";
@@ -164,9 +164,8 @@ function paintDetails(backend: SyncRecord & Pick<SimplewalletState, "daemonAddre
 }
 
 async function showNeededRescan(backend: SimplewalletState): Promise<void> {
-  if ((await isRescanNeeded()) && backend === last) {
-    paintDetails({ ...backend, needsRescan: true });
-  }
+  const dueRescan = await findDueRescan();
+  if (dueRescan && backend === last) paintDetails({ ...backend, dueRescan });
 }
 
 /** Called when the wallet's contents have become known, or are no longer known. */

@@ -26,7 +26,7 @@ const fullScan = createPendingFullScan({
   isOpenWallet: (walletFile) => isSameWalletFile(walletFile, state.currentWalletFile),
 });
 
-export const { isRescanNeeded } = fullScan;
+export const { findDueRescan } = fullScan;
 
 /** Returns whether a pending scan has ended. If so, everything has been refreshed. */
 export async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {

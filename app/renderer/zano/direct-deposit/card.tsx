@@ -223,7 +223,7 @@ export function wireDirectDeposit(): void {
     const isSure = await askYesOrNo({
       id: "ddDisableConfirm",
       title: "Turn off Direct Deposit?",
-      text: "Your addresses will be hidden (they keep working on ZAVAR).",
+      text: "Your addresses will be hidden (ZAVAR may still convert deposits).",
       consequence: "This turns it off for all your Zano wallets.",
       yes: "Turn off",
       no: "Keep on",

@@ -51,7 +51,7 @@ function FactList() {
       <ul class="hint">
         <li id="ddFeeFact" />
         <li id="ddAccumNote" />
-        <li>Your addresses never change. Save or reuse them anytime.</li>
+        <li>Your addresses never change. You can reuse them.</li>
         <li>{KEEP_WORDS_TEXT}</li>
       </ul>
     </div>

@@ -2,8 +2,7 @@
 export function OutageNotice({ id }: { id: string }) {
   return (
     <p id={id} class="notice" role="status" hidden>
-      Auto-convert can't be reached right now. Deposit addresses that you already have still work,
-      and what they receive converts to qUSD later.
+      Auto-convert isn't available right now. Don't give out its deposit addresses until it's back.
     </p>
   );
 }

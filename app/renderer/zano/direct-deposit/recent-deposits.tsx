@@ -38,8 +38,8 @@ export function RecentDeposits({ swaps }: { swaps: DdSwapSummary[] }) {
 function DepositRow({ swap }: { swap: DdSwapSummary }) {
   const { id, state, createdAt, updatedAt } = swap;
   const { label, tone } = STATES[state];
-  // The partner's support asks for the id of an order that went wrong.
-  const isOrdinary = state === "pending" || state === "settled";
+  // The partner's support asks for the id of an order that is late or went wrong.
+  const isSettled = state === "settled";
   const { fromText, toText } = swapTexts(swap);
   const day = createdAt || updatedAt;
   return (
@@ -50,7 +50,7 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
             {fromText} → {toText}
           </span>
           <span class="rowExplanation">
-            {[day && dayText(day), isOrdinary ? shortenAddress(id, 5, 4) : id]
+            {[day && dayText(day), isSettled ? shortenAddress(id, 5, 4) : id]
               .filter(Boolean)
               .join(" · ")}
           </span>

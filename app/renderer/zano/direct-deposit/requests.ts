@@ -13,8 +13,10 @@ import { type DdSwapSummary, extractSwaps } from "./swaps.js";
 /** Null if the page has left the wallet meanwhile. */
 type AnswerForWallet<Data> = DirectDepositAnswer<Data> | null;
 
-/** No answer at all, and the statuses that gateways return when the service behind them is down. */
-const OUTAGES: (number | null)[] = [0, 502, 503];
+/** The service no longer knows the account, or isn't there any more. */
+export const NOT_FOUND = 404;
+/** 0 is no answer at all; gateways return the others when the service behind them is down. */
+const OUTAGES: (number | null)[] = [0, NOT_FOUND, 502, 503];
 
 const listeners = createListeners<[isDown: boolean]>("zavar-dd");
 let isDown = false;

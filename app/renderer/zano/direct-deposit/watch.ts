@@ -2,7 +2,7 @@
 import { $ } from "../../lib/ui/dom.js";
 import { isUnlocked, state } from "../state.js";
 import { getCachedDd } from "./cache.js";
-import { ddExpectDeposit, ddHealth, ddRefresh, isServiceDown } from "./requests.js";
+import { ddExpectDeposit, ddHealth, ddRefresh, isServiceDown, NOT_FOUND } from "./requests.js";
 import type { DdSwapSummary } from "./swaps.js";
 
 const MINUTE_MS = 60_000;
@@ -56,7 +56,8 @@ export function createDepositWatch(take: (swaps: DdSwapSummary[]) => void) {
     }
     const answer = await ddRefresh(address);
     if (answer?.ok) take(answer.data);
-    else if (answer) await ddHealth();
+    // A service without this account converts nothing for it, however healthy it is.
+    else if (answer && answer.status !== NOT_FOUND) await ddHealth();
   }
 
   function tick(): void {

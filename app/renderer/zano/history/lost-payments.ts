@@ -2,8 +2,13 @@
 // wallet program often knows neither.
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
-import { type ListedTransfer, settleLostSends } from "../../lib/send/lost-sends.js";
+import {
+  type ListedTransfer,
+  noteUnsentPayments,
+  settleLostSends,
+} from "../../lib/send/lost-sends.js";
 import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
+import { hasReadChain } from "../backend/has-read-chain.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
 import { currentSession, state } from "../state.js";
 import { SWAP_RECIPIENT } from "../swap/swap-attempt.js";
@@ -24,7 +29,11 @@ export async function settleLostPayments(newest: RecentTxs): Promise<void> {
     const transfers = await readBack(oldest, newest.transfers);
     // A payment under way can be listed before its answer has arrived.
     if (!isCurrent() || state.sendInProgress) return;
-    await settleLostSends(listLostPayments(), transfers.map(toListed), restore);
+    const listed = transfers.map(toListed);
+    await settleLostSends(listLostPayments(), listed, restore);
+    if (!isCurrent()) return;
+    const isComplete = async () => (await hasReadChain()) && isCurrent();
+    await noteUnsentPayments(listLostPayments(), listed, isComplete);
   } catch (error) {
     log.warn("could not settle a payment:", (error as Error).message);
   }

@@ -7,6 +7,7 @@ import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
 import { describeWorth, getAssetPriceUsd } from "../wallet/asset-price.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
+import { describeLastZano } from "../wallet/missing-zano.js";
 import { paymentIdWarning } from "./note.js";
 import { confirmSendText, type SendPlan } from "./plan.js";
 
@@ -31,7 +32,8 @@ export function paintConfirmation(plan: SendPlan): void {
   const reach = sendNoteHint({ toRecipient: true, seedSync: isSharing() });
   showLine("confirmNoteReach", plan.comment && reach);
 
-  const warnings = [contactWarning(plan), paymentIdWarning(plan), plan.repeatWarning];
+  const lastZano = describeLastZano(plan.assetId, plan.amountAtomic);
+  const warnings = [contactWarning(plan), paymentIdWarning(plan), plan.repeatWarning, lastZano];
   paintRepeatSendWarning(warnings.filter(Boolean).join(" "));
   // The warning says more about an earlier payment than the message below the form.
   setText($("sendLog"), "");

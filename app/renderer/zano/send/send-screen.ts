@@ -123,8 +123,7 @@ function paintAmount(): void {
       ? `≈ ${atomicToDisplayString(reading.atomic, decimalPoint, EQUIVALENT_DECIMALS)} ${ticker}`
       : "";
   setText($("sendAmountEq"), isPriceDoubted ? describeDoubt(ticker) : coins || worth);
-  const isZano = field.assetId === ZANO_ASSET_ID;
-  setText($("sendLastZano"), reading.ok && isZano ? describeLastZano(reading.atomic) : "");
+  showLine("sendLastZano", reading.ok ? describeLastZano(field.assetId, reading.atomic) : "");
   showLine("sendManyCoins", reading.ok ? warnOfManyCoins(field.assetId, reading.atomic) : "");
   setText($("summaryAmount"), describeAmount(reading, decimalPoint));
   setText($("summaryTicker"), ticker);

@@ -71,11 +71,7 @@ function SendForm() {
         }
         inputMode="decimal"
         placeholder="0.00"
-        hint={
-          <>
-            <span id="sendAmountEq" /> <span id="sendLastZano" role="status" />
-          </>
-        }
+        hint={<span id="sendAmountEq" />}
         actions={
           <>
             <button
@@ -92,6 +88,7 @@ function SendForm() {
           </>
         }
       />
+      <p id="sendLastZano" class="notice" role="status" hidden />
       <p id="sendManyCoins" class="hint" role="status" hidden />
       <TextField
         id="sendNote"

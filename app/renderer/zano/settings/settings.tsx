@@ -2,6 +2,7 @@ import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
+import { NEW_PASSWORD_HINT, REVEAL_FOLDER_TEXT } from "../../lib/settings/wallet-actions.js";
 import { Card } from "../../lib/ui/card.js";
 import { Choice } from "../../lib/ui/choice.js";
 import { Dialog } from "../../lib/ui/dialog.js";
@@ -34,13 +35,13 @@ const WALLET_ACTIONS = [
   {
     id: "btnViewSeed",
     title: "Show seed & keys",
-    text: "Write them down and keep them offline. Whoever has them has your funds.",
+    text: `Write them down and keep them offline. Whoever has them has your funds. ${NEW_PASSWORD_HINT}`,
   },
   {
     id: "btnSettingsOpenWallet",
     isHeldWhileBusy: true,
     title: "Open wallet file",
-    text: "Open a wallet from anywhere on this computer.",
+    text: "Open a wallet from anywhere on this computer. Its file stays there.",
     noteId: "openWalletNote",
   },
   {
@@ -58,7 +59,7 @@ const WALLET_ACTIONS = [
   {
     id: "btnSettingsRevealFolder",
     title: "Reveal wallet folder",
-    text: "Open the folder where your wallet files are stored, e.g. to back them up.",
+    text: REVEAL_FOLDER_TEXT,
     noteId: "revealFolderNote",
   },
 ];
@@ -99,7 +100,7 @@ export function SettingsDialogs() {
     <>
       <RescanDialog
         start="the start of this wallet’s history"
-        cost="The wallet will be unavailable until the scan finishes, which can take a while on a large wallet. If you quit before then, it has to start over."
+        cost="Until the scan finishes, which can take hours, you can’t use the application, not even for your wallets on other networks. If you quit before then, the scan has to start over."
       />
       <DeveloperLogsDialog />
     </>
@@ -125,7 +126,7 @@ function WalletTab() {
         <SwitchRow
           id="spendConfirmToggle"
           title="Confirm password to send"
-          text="Ask for the wallet password before sends, swaps, and alias registrations. Disabling requires the password once."
+          text="On all networks, ask for the wallet password before sends, swaps, and alias registrations. Disabling requires the password once."
           noteId="spendConfirmNote"
         />
         <SecurityRows />

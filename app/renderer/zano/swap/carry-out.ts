@@ -8,6 +8,7 @@ import type { InnerEnd, InnerProgress, SignedSwap } from "../../lib/swap-view/fo
 import { EXPLORER_TX_URL } from "../constants.js";
 import { currentWallet, state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
+import { describeLastZano } from "../wallet/missing-zano.js";
 import { confirmSwap } from "./confirm-swap.js";
 import { mapSwapError } from "./failures.js";
 import type { FirmOffer } from "./firm-offer.js";
@@ -30,7 +31,12 @@ export interface SwapRun {
 export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   const { offer, tell } = run;
   tell("active", "Waiting for your confirmation…");
-  const warning = earlierSendsWarning(toAttempt(offer));
+  const { send, receive } = offer.terms;
+  const warnings = [
+    earlierSendsWarning(toAttempt(offer)),
+    describeLastZano(send.assetId, send.atomic, receive.assetId),
+  ];
+  const warning = warnings.filter(Boolean).join(" ");
   const answer = (await confirmSwap(offer, warning)) ? await askPassword(currentWallet) : "no";
   if (offer.getMsLeft() <= 0) {
     throw new Error("Swap offer expired before you confirmed. Please try again.");

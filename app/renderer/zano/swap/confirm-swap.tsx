@@ -15,7 +15,7 @@ const HURRY_SECONDS = 10;
 
 /**
  * Only the button confirms. The dialog closes when the offer expires. `warning` tells about an earlier swap that
- * may have gone through.
+ * may have gone through, and about assets that would be stuck.
  */
 export async function confirmSwap(offer: FirmOffer, warning: string): Promise<boolean> {
   const draw = () => renderDialog(<SwapDialog {...offer} warning={warning} />, DIALOG_ID);

@@ -23,6 +23,7 @@ import { describeSendFailure, isOldCoinsError, SendRefusal } from "../send/refus
 import { send } from "../send/transfer.js";
 import { currentSession, currentWallet, state } from "../state.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
+import { describeLastZano } from "../wallet/missing-zano.js";
 
 interface ConfirmedDeposit {
   plan: SendPlan;
@@ -36,6 +37,7 @@ const ZANO = ZANO_PAY_ASSETS.find(({ coin }) => coin === "ZANO")!;
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
   getWallet: () => ({
     walletFile: state.currentWalletFile,
+    firstAddress: state.walletAddress,
     assets: state.isViewOnly ? [] : ZANO_PAY_ASSETS,
   }),
   prepare,
@@ -92,7 +94,9 @@ async function prepare(
     address: plan.toRaw,
     payout: describeConfirmedPayout(priced),
     icon: getAssetLogoUrl(plan.assetId),
-    warning: plan.repeatWarning,
+    warning: [plan.repeatWarning, describeLastZano(plan.assetId, plan.amountAtomic)]
+      .filter(Boolean)
+      .join(" "),
   };
   const isConfirmed =
     isCurrent() &&

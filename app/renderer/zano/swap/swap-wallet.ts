@@ -32,12 +32,12 @@ export const swapWallet: SwapWallet = {
   isUnlocked,
   getAddress: () => state.walletAddress,
   loadAddress: () => showBaseAddress().catch(() => ""),
-  getHolding({ coinFrom, networkFrom }) {
+  getHolding({ coinFrom, networkFrom }, to) {
     const asset = NATIVE_ZANO_ASSETS.find(
       ({ coin, network }) => coin === coinFrom && network === networkFrom,
     );
     const entry = asset && state.balancesById.get(asset.assetId!);
-    return entry ? describeHolding(asset.assetId!, entry) : null;
+    return entry ? describeHolding(asset.assetId!, entry, to?.assetId) : null;
   },
   getPriceUsd: getRecentAssetPriceUsd,
   isPriceDoubted: isAssetPriceDoubted,
@@ -51,7 +51,7 @@ export const swapWallet: SwapWallet = {
     const { assetId } = from;
     if (!assetId) return "";
     const atomic = parseAmountToAtomic(send, describeAsset(assetId).decimalPoint);
-    const lastZano = assetId === ZANO_ASSET_ID ? describeLastZano(atomic, to.assetId) : "";
+    const lastZano = describeLastZano(assetId, atomic, to.assetId);
     return [warnOfManyCoins(assetId, atomic), lastZano].filter(Boolean).join(" ");
   },
   refresh() {
@@ -63,6 +63,7 @@ export const swapWallet: SwapWallet = {
 function describeHolding(
   assetId: string,
   { totalAtomic, unlockedAtomic }: BalanceEntry,
+  received?: string,
 ): SwapHolding {
   const { ticker, decimalPoint } = describeAsset(assetId);
   if (state.isViewOnly) {
@@ -71,12 +72,16 @@ function describeHolding(
   const isZano = assetId === ZANO_ASSET_ID;
   const missing = describeMissingZano();
   const isFeeCovered = isZano || (state.lastZanoUnlockedAtomic ?? 0n) >= FEE_ATOMIC;
+  const maxAtomic = getMaxSendableAtomic(assetId) ?? 0n;
+  const nextFee = describeLastZano(assetId, maxAtomic, received) ? FEE_ATOMIC : 0n;
+  const most = maxAtomic > nextFee ? maxAtomic - nextFee : maxAtomic;
+  const sure = getSureAtomic(assetId) ?? most;
   return {
     ticker,
     decimals: decimalPoint!,
     balanceText: `${toAmountText(assetId, unlockedAtomic)} ${ticker}`,
-    maxAtomic: getMaxSendableAtomic(assetId) ?? 0n,
-    sureAtomic: getSureAtomic(assetId) ?? undefined,
+    maxAtomic,
+    sureAtomic: sure < most ? sure : most,
     holdsNone: totalAtomic === 0n,
     stillLocked: totalAtomic > unlockedAtomic,
     feeReserved: isZano,

@@ -3,6 +3,7 @@ export function Balances() {
   return (
     <section id="walletBalancesCard" aria-label="Balances" hidden>
       <ul id="walletBalancesGrid" class="balances" />
+      <p id="walletOtherAssets" class="hint" hidden />
     </section>
   );
 }

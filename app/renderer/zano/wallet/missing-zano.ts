@@ -1,10 +1,11 @@
 // Every payment costs a fee in ZANO, whichever asset it moves. A wallet without ZANO can't pay anything, and can't
 // swap another asset for ZANO either.
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { describeStuckAssets } from "../../lib/send/stuck-assets.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { state } from "../state.js";
-import { describeAsset, getTotal } from "./balances/holdings.js";
+import { describeAsset, getTotal, sortUnknownLast } from "./balances/holdings.js";
 
 /** Null while it isn't known, and for a view-only wallet, which can't tell what is left. */
 const getZano = () => (state.isViewOnly ? null : getTotal(ZANO_ASSET_ID));
@@ -21,15 +22,22 @@ export function describeMissingZano(): string {
 }
 
 /**
- * Warns that the wallet's other assets would be stuck after a payment of ZANO, or returns "". `received` is an asset
+ * Warns that the wallet's other assets would be stuck after a payment, or returns "". `received` is an asset
  * that the wallet gets for the payment.
  */
-export function describeLastZano(amountAtomic: bigint, received?: string): string {
+export function describeLastZano(assetId: string, amountAtomic: bigint, received?: string): string {
+  if (assetId !== ZANO_ASSET_ID) return "";
   const total = getZano();
   if (total === null || total < amountAtomic + FEE_ATOMIC) return "";
   if (total - amountAtomic - FEE_ATOMIC >= FEE_ATOMIC) return "";
-  const stuck = [received, QUSD_ASSET_ID, ...state.balancesById.keys()].find(
-    (id) => id && id !== ZANO_ASSET_ID && (id === received || getTotal(id)),
+  const held = sortUnknownLast(state.balancesById.keys(), (id) => id).filter(
+    (id) => id !== ZANO_ASSET_ID && getTotal(id),
   );
-  return stuck ? `Your ${describeAsset(stuck).ticker} can't be sent without ZANO.` : "";
+  if (held.length || !received || received === ZANO_ASSET_ID) {
+    return describeStuckAssets(
+      held.map((id) => describeAsset(id).ticker),
+      "ZANO",
+    );
+  }
+  return `Your ${describeAsset(received).ticker} can't be sent without ZANO.`;
 }

@@ -43,8 +43,9 @@ async function createWallet(form: WalletForm): Promise<void> {
   await form.run("Creating wallet…", async () => {
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Generating new wallet…");
-    const { output } = await zano.walletGenerate({ walletFile, password });
+    // First, so that a window closed before the reply doesn't lose the reminder to save the words.
     await noteNewWallet({ chain: "zano", walletFile });
+    const { output } = await zano.walletGenerate({ walletFile, password });
     checkPage();
     form.tell(output);
     await joinGroup(password);

@@ -1,5 +1,6 @@
 // Restores a wallet from its seed. Its history has to be read from the whole chain, which continues
 // behind the wallet view.
+import { explainWordCount } from "../../../contract/seed-lengths.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { readTypedWords } from "../../lib/seed/typed-words.js";
 import { forgetUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
@@ -59,7 +60,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
 function findSeedProblem(count: number): string {
   if (!count) return "Enter your seed phrase.";
   if (SEED_LENGTHS.includes(count)) return "";
-  return `Seed phrase must be 25 or 26 words. You entered ${count} words.`;
+  return `Seed phrase must be 25 or 26 words. You entered ${count} words.${explainWordCount(count, SEED_LENGTHS)}`;
 }
 
 /** Call this before the wallet program starts, because it reads the node from the configuration. */

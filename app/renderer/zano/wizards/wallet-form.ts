@@ -13,6 +13,7 @@ import { checkProgram } from "../session/missing-program.js";
 import { secretForms } from "../session/secret-forms.js";
 import { currentSession } from "../state.js";
 import { onViewShown, setUiBusy, switchView } from "../views.js";
+import { forgetSidebarFigures } from "../wallet/balances/sidebar-card.js";
 
 interface WalletFormOptions {
   view: "addWallet" | "restoreWallet";
@@ -161,6 +162,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       }
       checkPage();
       forgetReadHeight(freeFile);
+      forgetSidebarFigures();
       return {
         walletFile: freeFile,
         checkPage,

@@ -80,10 +80,12 @@ test("warns that an address may be used, except after a scan or when it can't ha
   network.behaviour.greetsOnly = undefined;
   const { address } = network.createWallet(walletFile, PASSWORD, { transactions: 3 });
   await openWallet();
-  assert.notEqual(getReceiveAddress().address, address);
+  const { firstAddress, ...unscanned } = getReceiveAddress();
+  assert.notEqual(unscanned.address, address);
   await until(({ balance }) => balance);
   const receiving = getReceiveAddress();
   assert.deepEqual([receiving.address, receiving.mayBeUsed], [address, undefined]);
+  assert.deepEqual([receiving.firstAddress, unscanned.address], [firstAddress, firstAddress]);
 });
 
 test("a payment without a server is refused for that reason, not because coins are being read", async (t) => {

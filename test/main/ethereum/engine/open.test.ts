@@ -39,6 +39,7 @@ test("an open wallet shows the balances of its accounts, and the next unlock sho
   await ethereum.fund(addresses[0]!, 3n * ETHER);
   await ethereum.fund(addresses[2]!, 2n * ETHER);
   await ethereum.fund(addresses[0]!, 2_500_000n, USDT.address);
+  await ethereum.fund(addresses[1]!, 5n, USDT.address);
   await ethereum.mine();
 
   const opened = openWallet(file);
@@ -57,6 +58,8 @@ test("an open wallet shows the balances of its accounts, and the next unlock sho
   const balances = () => getAccounts().accounts.map(({ balanceWei }) => balanceWei);
   const all = [String(3n * ETHER), "0", String(2n * ETHER)];
   assert.deepEqual(balances(), all);
+  const holders = () => getAccounts().accounts.map(({ holdsTokens }) => holdsTokens);
+  assert.deepEqual(holders(), [true, true, false]);
   const owner = addresses[0]!;
   assert.equal(await readTokenBalance({ tokenAddress: USDT.address, owner }), 2_500_000n);
   await assert.rejects(readTokenBalance({ tokenAddress: owner, owner }), {
@@ -69,6 +72,7 @@ test("an open wallet shows the balances of its accounts, and the next unlock sho
   openWallet(file);
   assert.deepEqual(amounts(getEthereumState().balance), expected);
   assert.deepEqual(balances(), all);
+  assert.deepEqual(holders(), [true, true, false]);
   assert.equal(getEthereumState().status, "connecting");
   const { lastError } = await until((state) => state.lastError);
   assert.match(lastError!, /^No Ethereum RPC endpoint is reachable/);

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
+  adviseOn,
   refusalKind,
   sendOutcome,
 } from "../../../../app/main/ethereum/pending/broadcast-verdict.js";
@@ -141,4 +142,9 @@ test("a payment counts as unsent only when none of the host's addresses accepted
     const error = new TransportError("node.example: failed", { cause });
     assert.equal(sendOutcome(error), outcome, String(cause?.message));
   }
+});
+
+test("a payment from a delegated account only has to wait for the earlier one", () => {
+  const refusal = new Error("in-flight transaction limit reached for delegated accounts");
+  assert.equal(adviseOn(refusal), "Try again once your earlier payment has gone through.");
 });

@@ -5,6 +5,7 @@ import { planEthSend } from "../../../../app/main/ethereum/plan/eth-send.js";
 import { padGasLimit } from "../../../../app/main/ethereum/plan/gas.js";
 import { nextNonce } from "../../../../app/main/ethereum/plan/nonce.js";
 import { signTransactionPlan } from "../../../../app/main/ethereum/plan/sign.js";
+import { planTokenSend } from "../../../../app/main/ethereum/plan/token-send.js";
 
 const GWEI = 10n ** 9n;
 const CALL = {
@@ -44,6 +45,15 @@ test("refuses figures that no node accepts or that must be a mistake", () => {
   }
   const limits = { gasLimit: 16_777_216n, maxFeePerGas: 50_000n * GWEI, ethBalanceWei: 10n ** 24n };
   assert.equal(planContractCall({ ...CALL, ...limits }).maxCostWei, 16_777_216n * 50_000n * GWEI);
+});
+
+test("says about how much ether a token payment lacks for its fee", () => {
+  const token = { address: CALL.to, symbol: "USDT", decimals: 6 };
+  const plan = (ethBalanceWei: bigint) =>
+    planTokenSend({ ...CALL, token, amountAtomic: 1n, ethBalanceWei });
+  const feeWei = 100_000n * GWEI;
+  assert.equal(plan(feeWei).maxCostWei, feeWei);
+  assert.throws(() => plan(feeWei - 12_345n * GWEI), /: about 0\.000013 ETH is missing$/);
 });
 
 test("adds a margin to an estimate, but not beyond what nodes accept", () => {

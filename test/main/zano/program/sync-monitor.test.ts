@@ -12,7 +12,10 @@ import {
   shouldPromoteToRunning,
 } from "../../../../app/main/zano/program/sync-monitor.js";
 import { until } from "../../../support/until.js";
-import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
+import {
+  findPendingFullScan,
+  markPendingFullScan,
+} from "../../../../app/main/wallets/pending-full-scans.js";
 
 async function watch(t: TestContext) {
   const stub = await createStubProgram(t);
@@ -229,6 +232,8 @@ test("a wallet that falls back to a much shorter chain needs a rescan, even afte
   const wallet = { chain: "zano", walletFile } as const;
   assert.equal(findPendingFullScan(wallet), null);
 
+  // Until now, a rescan that was cut off had changed nothing.
+  markPendingFullScan({ ...wallet, startedAt: 0, isUnchanged: true });
   Object.assign(stub, { wallet: 300, node: 300 });
   const next = createSyncMonitor(stub.program);
   t.after(() => next.stop());

@@ -56,14 +56,15 @@ test("a rescan that fails says why", async (t) => {
 test("a rescan is pending until the program has saved the wallet that it read", async (t) => {
   const { wallet, network } = await prepareZanoPage(t);
   setConfig({ spendConfirm: false });
-  const pending = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
+  const { walletFile } = wallet;
+  const pending = { chain: "zano", walletFile, startedAt: 0, isUnchanged: true } as const;
   for (const crash of [{ crashInScan: true }, { crashInSave: true }]) {
     network.misbehave(wallet.address, crash);
     await assert.rejects(request("wallet:rescan", wallet), /^Error: The rescan did not finish/);
     assert.deepEqual(findPendingFullScan(pending), pending);
   }
   // A restored wallet goes on with its first scan, whatever becomes of the rescan.
-  const restored = { ...pending, startedAt: 7 };
+  const restored = { chain: "zano", walletFile, startedAt: 7 } as const;
   markPendingFullScan(restored);
   await assert.rejects(request("wallet:rescan", wallet));
   assert.deepEqual(findPendingFullScan(pending), restored);

@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { existsSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
+import { WRONG_ORDER } from "../../../../app/main/wallets/unlisted-words.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
 import { request } from "../../../support/request.js";
 
@@ -89,7 +90,7 @@ test("refuses what can't become a wallet", async (t) => {
   const shown = await request("wallet:showSeed", { ...wallet, seedProtectionPassword });
   const secured = lastLine(shown.output);
   for (const passphrase of [undefined, "wrong"]) {
-    await assert.rejects(restore(secured, passphrase), /and the seed protection password if/);
+    await assert.rejects(restore(secured, passphrase), /seed protection password, check that/);
   }
   // The last phrase is too short.
   const words = wallet.seed.split(" ");
@@ -100,9 +101,9 @@ test("refuses what can't become a wallet", async (t) => {
     ],
     [
       WALLETS.alice.seed.split(" "),
-      "Most of these words aren't on Zano's English word list. Check their spelling, and whether they belong to a wallet on another network.",
+      "Most of these words aren't on Zano's English word list. Check their spelling, and whether they belong to a wallet on another network. 25 words are usually a Monero wallet's, or an older Zano wallet's.",
     ],
-    [words.slice(1), "These words aren't a valid seed phrase. Check the spelling and the order."],
+    [words.slice(1), WRONG_ORDER],
   ] as const) {
     await assert.rejects(restore(phrase.join(" ")), { message });
   }

@@ -63,7 +63,7 @@ test("explains an empty restored wallet only once all of it was read, and until 
   const [text, isKept] = await look({});
   assert.match(
     String(text),
-    /never received anything on Bitcoin.*The seed passphrase .* is missing or wrong/,
+    /Nothing found on the addresses .*The seed passphrase .* is missing or wrong/,
   );
   assert.equal(isKept, true);
   assert.deepEqual(await look({ pendingFullScan: scan }), ["", true], "a rescan may find money");

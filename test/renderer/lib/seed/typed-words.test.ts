@@ -20,6 +20,7 @@ test("reads a numbered list in the order of its numbers", () => {
   // A mistyped word stays whole, so that an error can name its position in the phrase.
   assert.deepEqual(readTypedWords("1. aband0n 2. 4bility"), ["aband0n", "4bility"]);
   assert.deepEqual(readTypedWords("\ufb01nal cafe\u0301"), ["final", "caf\u00e9"]);
+  assert.deepEqual(readTypedWords("ABİLİTY abılity I\u0307"), ["ability", "ability", "i"]);
   // Two sheets with a list each.
   assert.deepEqual(readTypedWords("1. zoo 2. able 1. act 2. ability"), [
     "zoo",

@@ -143,6 +143,23 @@ test("runs one attempt at a time, and a lock silences the one it ends", async ()
   }
 });
 
+test("from the second wrong password on, the prompt says what helps those who have forgotten it", async () => {
+  await pick("first");
+  const refuse = async () => {
+    await unlock("guess");
+    await answer("bad-password");
+    return look();
+  };
+  const first = "first: Ok Incorrect password. Please try again.";
+  assert.equal(await refuse(), first);
+  const second = await refuse();
+  assert.match(second, /try again\. If you have this wallet’s words, you can restore it/);
+  assert.equal(await refuse(), second);
+  await page.click("#btnCancelUnlock");
+  await pick("first");
+  assert.equal(await refuse(), first);
+});
+
 test("a blank copied along with the password doesn't keep a wallet closed", async () => {
   await pick("first");
   await unlock("secret ");

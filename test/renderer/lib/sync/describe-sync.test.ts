@@ -68,11 +68,15 @@ test("describes the state by the first condition that applies", () => {
       { headline: "Disk full", tone: "bad", canRetry: true },
     ],
     [
-      { ...running, needsRescan: true },
-      { headline: "Rescan needed", tone: "warn" },
+      { ...running, dueRescan: {} },
+      { headline: "Rescan needed", detail: "Balances may be wrong", tone: "warn" },
     ],
     [
-      { ...running, needsRescan: true, daemonHeight: 3000, daemonLinkDown: true },
+      { ...running, dueRescan: { isUnchanged: true } },
+      { headline: "Rescan unfinished", detail: "The wallet is as it was before" },
+    ],
+    [
+      { ...running, dueRescan: {}, daemonHeight: 3000, daemonLinkDown: true },
       { headline: "Reconnecting" },
     ],
     [

@@ -10,7 +10,8 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const scanBanner: typeof pageModule;
 
 const scan: SyncRecord = { status: "running", isScanning: true, scanIsFullScan: true };
-const GOES_ON = "You can close the application: the scan goes on without a window.";
+const GOES_ON =
+  "You can close the application, but leave the computer on: the scan goes on without a window.";
 
 const cases: [SyncRecord, shown: string[] | null][] = [
   [{ ...scan, scanIsFullScan: false }, null],

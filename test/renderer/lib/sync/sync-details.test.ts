@@ -102,7 +102,8 @@ test("a restart that would discard a scan needs a second click", async () => {
   const click = () => page.$eval("#btnSyncRetry", (button) => (button as HTMLElement).click());
   await paint(page, silentScan);
   await page.click("#sidebarSyncDetail");
-  await click();
+  // A double click is no answer to the question that it brings up.
+  await page.click("#btnSyncRetry", { count: 2 });
   assert.equal(await retry(), "Restart anyway");
 
   await page.keyboard.press("Escape");

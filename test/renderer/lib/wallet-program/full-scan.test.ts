@@ -58,13 +58,13 @@ test("each wallet's pending scan counts as done within a few blocks of the node"
 });
 
 test("a rescan that was never started isn't done when the wallet catches up", async () => {
-  const { finishPendingFullScan, isRescanNeeded, open } = openPage();
+  const { finishPendingFullScan, findDueRescan, open } = openPage();
   const caughtUp = { walletHeight: 1000, daemonHeight: 1000 };
   open("/w/savings");
   await addScan("/w/savings", 0);
   assert.equal(await finishPendingFullScan(caughtUp), false);
-  assert.equal(await isRescanNeeded(), true);
+  assert.equal((await findDueRescan())?.walletFile, "/w/savings");
   await addScan("/w/savings", 9);
-  assert.equal(await isRescanNeeded(), false);
+  assert.equal(await findDueRescan(), null);
   assert.equal(await finishPendingFullScan(caughtUp), true);
 });

@@ -11,7 +11,7 @@ const CONFIG = {
   theme: "dark",
   monero: {},
 };
-const UNREAD = "This wallet hasn't been fully scanned yet. Its transactions will appear here.";
+const UNREAD = "This wallet hasn't been read completely yet. Its transactions will appear here.";
 const running: SimplewalletState = { status: "running", walletHeight: 1500, daemonHeight: 2000 };
 
 /** The whole page, with the wallet program in the given state. */

@@ -234,6 +234,13 @@ test("shows an outage beside the addresses, and removes the notice by itself aft
   await answer({ zavarDdRefresh: { ok: true, data: {} } });
   await minuteLater();
   await notice({ hidden: true });
+  // The service is well, but no longer knows the account.
+  await answer({ zavarDdRefresh: fail(404), zavarDdHealth: { ok: true, data: { up: true } } });
+  await minuteLater();
+  await notice({ visible: true });
+  await answer({ zavarDdRefresh: { ok: true, data: {} } });
+  await minuteLater();
+  await notice({ hidden: true });
 
   await answer({
     zavarDdStatus: status({ account: null }),
@@ -274,8 +281,8 @@ test("lists the latest six deposits, and adds a settled one to the history once"
   const rows = await texts("#ddRecentList li");
   assert.equal(rows.length, 6);
   assert.equal(rows[0], "0.007 BTC → $70.00 qUSDJan 7 · conve…no-7Deposited");
-  assert.match(rows[2]!, /conve…no-5Pending$/);
   // The whole id, which the user can quote to the partner.
+  assert.match(rows[2]!, /conversion-no-5Pending$/);
   assert.match(rows[3]!, /conversion-no-4Failed$/);
   assert.match(rows[5]!, /conversion-no-2Refunded$/);
   await page.waitForSelector("#history .row");

@@ -374,7 +374,7 @@ test("drops an answer for a wallet, session, page or search that has since chang
       return zanoHistory.state.walletHeight;
     });
     assert.equal(height, null, name);
-    assert.match((await look(page)).rows, /^This wallet hasn't been fully scanned/, name);
+    assert.match((await look(page)).rows, /^This wallet hasn't been read completely/, name);
   }
 });
 

@@ -2,9 +2,11 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import {
+  listUnknownSends,
   payRecorded,
   rememberUnknownSend,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
+import { noteProgramState } from "../../../../app/renderer/zano/backend/program-state.js";
 import { settleLostPayments } from "../../../../app/renderer/zano/history/lost-payments.js";
 import type { Transfer } from "../../../../app/renderer/zano/history/transfer.js";
 import {
@@ -114,6 +116,21 @@ test("a payment that was repeated before it was found still gets its note", asyn
   await settle([transfer("b2"), transfer("a1")]);
   assert.equal(getTxNote("a1"), "rent");
   assert.deepEqual(warnedAsWaiting(payment), []);
+});
+
+test("a lost payment most likely wasn't sent if a connected wallet doesn't list it after half an hour", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  let node: object = { ok: false };
+  Object.assign(zano, { daemonGetinfo: async () => node });
+  noteProgramState({ status: "running", walletHeight: 90 });
+  await rememberUnknownSend(attempt);
+  t.mock.timers.tick(31 * 60_000);
+  const isUnsent = () => listUnknownSends(payment.wallet)[0]?.isLikelyUnsent ?? false;
+  await settle([]);
+  assert.equal(isUnsent(), false);
+  node = { ok: true, height: 91 };
+  await settle([]);
+  assert.equal(isUnsent(), true);
 });
 
 test("gives no recipient to a transfer that may be a different payment", async () => {

@@ -286,4 +286,14 @@ test("warns of a swap that leaves no ZANO for the assets that the wallet has, or
   assert.equal(await warn("", QUSD_ASSET_ID), "");
   // For bitcoin, which goes to another wallet, nothing stays behind.
   assert.equal(await warn("3.99"), "");
+
+  const findMax = (assetId: string) =>
+    page.evaluate((to) => {
+      const zano = { coinFrom: "ZANO", networkFrom: "ZANO" };
+      return String(swaps.swapWallet.getHolding(zano, { assetId: to } as SwapAsset)!.sureAtomic);
+    }, assetId);
+  assert.deepEqual(
+    [await findMax(QUSD_ASSET_ID), await findMax("")],
+    ["3980000000000", "3990000000000"],
+  );
 });

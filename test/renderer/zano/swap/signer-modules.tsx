@@ -19,6 +19,7 @@ export function drawOrder(order: SwapOrder): void {
     provider: "DazodadOrozur",
     receives: "24.9 qUSD",
     destination: { address: "Zx1234567890", text: "Zx1234567890" },
+    orderId: "ex5c0a9f21",
     leave: { label: "Start over", isEnabled: true },
   };
   draw(<SignView order={order} figures={figures} onLeave={() => {}} />);

@@ -305,6 +305,20 @@ test("Send lists assets that anyone may have named last, and never without their
   ]);
 });
 
+test("names what the wallet holds besides the assets with a card", async () => {
+  const page = await open();
+  const look = () =>
+    page.$eval("p#walletOtherAssets", ({ hidden, textContent }) => (hidden ? "" : textContent));
+  const fusd = {
+    asset_info: { asset_id: "f0".repeat(32), ticker: "FUSD", decimal_point: 4 },
+    total: 50_000_000,
+  };
+  await receive(page, [balance(QUSD_ASSET_ID, { total: 120_000 }), fusd]);
+  assert.equal(await look(), "Also in this wallet: 5000 FUSD · unknown asset f0f0f0f0");
+  await receive(page, [{ ...fusd, total: 0 }]);
+  assert.equal(await look(), "");
+});
+
 test("drops balances that arrive after a change of wallet", async () => {
   const page = await open();
   const shown = await page.evaluate(async () => {
@@ -335,6 +349,12 @@ test("a wallet starts with its own last balances, never with another's", async (
   // Prices arrive before the first balance.
   await page.evaluate(() => zanoPage.renderHeaderBalance());
   assert.equal(await sidebar(page), "5.00 / 0 ZANO");
+  await page.evaluate((key) => {
+    localStorage.removeItem(key);
+    zanoPage.forgetSidebarFigures();
+  }, SNAPSHOT_KEY);
+  await show("/home/anna/wallets/Savings.ZAN");
+  assert.equal(await sidebar(page), "— / — ZANO", "a new wallet under a deleted one's name");
   await show("/home/anna/wallets/savings.zan");
   assert.equal(await sidebar(page), "— / — ZANO");
 
@@ -356,7 +376,7 @@ test("the Send form shows what can be sent, what is pending, and what is left fo
     balance(QUSD_ASSET_ID, { total: 50_000, unlocked: 20_000 }),
     balance(ZANO_ASSET_ID, { total: 5 * 10 ** 9 }),
   ]);
-  const reserve = "ZANO fee reserve: 0.005 ZANO";
+  const reserve = "For fees, you have 0.005 ZANO.";
   assert.deepEqual(await look(QUSD_ASSET_ID), ["2 qUSD", "3 qUSD", reserve]);
   assert.deepEqual(await look(ZANO_ASSET_ID), ["0 ZANO", "—", reserve], "no payment is possible");
   await receive(page, [balance(ZANO_ASSET_ID, { total: 10 ** 12 })]);

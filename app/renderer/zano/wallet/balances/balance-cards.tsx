@@ -4,11 +4,11 @@ import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { formatSpotPrice, formatUsd } from "../../../lib/amounts/dollars.js";
 import { assetUrl } from "../../../lib/page/asset-url.js";
 import { BalanceCard } from "../../../lib/ui/balance-card.js";
-import { $ } from "../../../lib/ui/dom.js";
+import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
-import { BALANCE_TILES, getTotal, toAmountText } from "./holdings.js";
+import { BALANCE_TILES, describeAsset, getTotal, toAmountText } from "./holdings.js";
 
 /** ZANO's twelve decimals would not fit. */
 const maxDecimals = (assetId: string) =>
@@ -23,6 +23,17 @@ export function renderWalletBalances(): void {
     BALANCE_TILES.map((tile) => <Tile {...tile} />),
     grid,
   );
+  const others = listOtherAssets();
+  const warning = state.isViewOnly ? " (may include spent money)" : "";
+  setText($("walletOtherAssets"), `Also in this wallet: ${others.join(", ")}${warning}`);
+  $("walletOtherAssets").hidden = !others.length;
+}
+
+/** The amounts of assets that have no card. */
+function listOtherAssets(): string[] {
+  return [...state.balancesById]
+    .filter(([id, { totalAtomic }]) => totalAtomic && !BALANCE_TILES.some((tile) => tile.id === id))
+    .map(([id, { totalAtomic }]) => `${toAmountText(id, totalAtomic)} ${describeAsset(id).ticker}`);
 }
 
 function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {

@@ -26,6 +26,10 @@ export function updateSendDialogBalances(): void {
 }
 
 function describeFeeReserve(): string {
-  const unlocked = state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? 0n;
-  return `ZANO fee reserve: ${toAmountText(ZANO_ASSET_ID, unlocked)} ZANO`;
+  const entry = state.balancesById.get(ZANO_ASSET_ID);
+  const pending = entry ? getLocked(entry) : 0n;
+  const [usable, locked] = [entry?.unlockedAtomic ?? 0n, pending].map((atomic) =>
+    toAmountText(ZANO_ASSET_ID, atomic),
+  );
+  return `For fees, you have ${usable} ZANO${pending ? `, and ${locked} ZANO pending` : ""}.`;
 }

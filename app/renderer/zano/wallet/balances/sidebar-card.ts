@@ -38,6 +38,11 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   showFigures(isPortfolioKnown() ? portfolioText() : null, `${zanoText()} ZANO${warning}`);
 }
 
+/** Called for a new wallet, since a deleted one may have had the same name. */
+export function forgetSidebarFigures(): void {
+  walletOfFigures = "";
+}
+
 function paintName(): void {
   const { currentWalletFile, myAlias } = state;
   const name = $("sidebarWalletName");

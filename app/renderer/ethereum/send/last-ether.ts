@@ -1,0 +1,41 @@
+// The fee of every payment is paid in ether, so tokens are stuck in an account that has none left.
+import type { EthSendPreview } from "../../../contract/records/ethereum.js";
+import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
+import { describeStuckAssets } from "../../lib/send/stuck-assets.js";
+import { isInUse, readBalance, sortByValue } from "../balances/portfolio.js";
+import { state } from "../state.js";
+import { tokenName } from "../token-name.js";
+import { tierMaxFeeWei } from "./fees.js";
+
+/** What a payment of USDT to a new address takes. Most other tokens take less. */
+const TOKEN_TRANSFER_GAS = 65_000n;
+
+/** About the most that a token payment costs, or null while the fees aren't known. */
+export function tokenFeeWei(): bigint | null {
+  return tierMaxFeeWei(DEFAULT_FEE_TIER, TOKEN_TRANSFER_GAS);
+}
+
+export function holdsTokens(): boolean {
+  return listHeldTokens().length > 0;
+}
+
+/** Warns that the account's tokens would be stuck with only `restWei` left, or returns "". */
+export function describeLastEther(restWei: bigint): string {
+  if (restWei > 0n && restWei >= (tokenFeeWei() ?? 0n)) return "";
+  return describeStuckAssets(listHeldTokens(), "ETH");
+}
+
+/** Says the same about a planned payment. */
+export function warnOfLastEther(
+  plan: Pick<EthSendPreview, "type" | "sweep" | "amountAtomic" | "maxCostWei">,
+): string {
+  if (plan.type !== "eth" || state.balanceWei === null) return "";
+  const spentWei = BigInt(plan.amountAtomic) + BigInt(plan.maxCostWei);
+  return describeLastEther(plan.sweep ? 0n : state.balanceWei - spentWei);
+}
+
+function listHeldTokens(): string[] {
+  return sortByValue(state.tokens.filter((token) => isInUse(token) && readBalance(token))).map(
+    tokenName,
+  );
+}
