@@ -1,13 +1,9 @@
+import { estimateHeight, KNOWN_BLOCK, SPARE_BLOCKS } from "../../../contract/monero-blocks.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl } from "../rpc/daemon-url.js";
 import { getLiveProgram } from "../running-program.js";
 
 const NODE_TIMEOUT_MS = 6_000;
-/** Since this block, there has been a new one every two minutes. */
-const KNOWN_BLOCK = { height: 1_009_827, minedAt: Date.UTC(2016, 2, 23) };
-const BLOCK_MS = 120_000;
-/** A month's worth, for clocks that are wrong and blocks that came early. */
-const SPARE_BLOCKS = 21_600;
 /**
  * A block from shortly before this release. If no node answers, a new wallet starts here: the computer's clock may be
  * years ahead, and the wallet would never see its money. Raising it only saves that wallet some reading.
@@ -31,8 +27,7 @@ export async function readNodeHeight(): Promise<number | null> {
 
 /** No honest node can have more blocks. */
 export function highestPossibleBlock(): number {
-  const { height, minedAt } = KNOWN_BLOCK;
-  return height + Math.round((Date.now() - minedAt) / BLOCK_MS) + SPARE_BLOCKS;
+  return estimateHeight(Date.now()) + SPARE_BLOCKS;
 }
 
 /** The computer's date is wrong if it is earlier than this. */

@@ -13,7 +13,7 @@ import {
 } from "../sync/node-height.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { readSecret } from "./secrets.js";
+import { readSecret, recordRestoreHeight } from "./secrets.js";
 import { deleteTemporaryWallet, TEMPORARY_NAME } from "./temporary-wallet.js";
 import { freeName, moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
@@ -43,6 +43,7 @@ export async function createMoneroWallet(
         const params = { filename, password, seed, restore_height: restoreHeight };
         const method = "restore_deterministic_wallet";
         const reply = await call({ method, params, timeoutMs: CREATE_TIMEOUT_MS });
+        await recordRestoreHeight(restoreHeight);
         const wallet = { chain: "monero", walletFile: moneroWalletPathForName(filename) } as const;
         clearPendingFullScan(wallet);
         clearRestored(wallet);

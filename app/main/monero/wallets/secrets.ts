@@ -4,12 +4,15 @@ import type { MoneroKeys } from "../../../contract/records/monero.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { type CnPublicKeys, decodeCnAddress } from "../../addresses/cn-address.js";
 import { assertPasswordConfirmed } from "../../wallets/password-records.js";
+import { readAttribute, writeAttribute } from "../payments/attributes.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { pauseScan } from "../turns.js";
 
 type Secret = "mnemonic" | "view_key" | "spend_key";
 
 const TIMEOUT_MS = 20_000;
+/** The wallet program doesn't tell the block at which a wallet begins. */
+const HEIGHT_ATTRIBUTE = "zuderud_eviduv_restore_height";
 
 export function revealMoneroSeed(): Promise<{ seed: string; data: JsonRpcReply }> {
   return reveal(async () => {
@@ -23,10 +26,18 @@ export function revealMoneroKeys(): Promise<MoneroKeys> {
     const seed = await readSecret("mnemonic");
     const viewSecret = await readSecret("view_key");
     const spendSecret = await readSecret("spend_key");
+    const restoreHeight = await readAttribute(HEIGHT_ATTRIBUTE, TIMEOUT_MS).catch(() => "");
     const params = { account_index: 0 };
     const call = { method: "get_address", params, timeoutMs: TIMEOUT_MS };
     const { address = "" } = (await walletRpcCall(call)).result as { address?: string };
-    return { seed, viewSecret, spendSecret, address, ...readPublicKeys(address) };
+    return { seed, restoreHeight, viewSecret, spendSecret, address, ...readPublicKeys(address) };
+  });
+}
+
+/** Only for a wallet that was just created. It works without this record, so errors are only logged. */
+export async function recordRestoreHeight(height: number): Promise<void> {
+  await writeAttribute(HEIGHT_ATTRIBUTE, String(height)).catch((error: Error) => {
+    console.warn("[monero] restore height not recorded:", error.message);
   });
 }
 

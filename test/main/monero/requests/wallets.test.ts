@@ -34,7 +34,7 @@ test("closes the previous wallet, whatever is requested next", { skip }, async (
   const attempts: [string, () => Promise<unknown>, refusal: RegExp][] = [
     ["a wrong password", () => open({ ...bob, password: "wrong" }), /^Wrong password\.$/],
     ["a taken name", () => restore(bob.seed, { filename: "bob" }), /already exists/i],
-    ["a wrong seed", () => restore(`${bob.seed} gourmet`), /aren't a valid seed phrase/],
+    ["a wrong seed", () => restore(`${bob.seed} gourmet`), /exist, but don't belong together/],
     [
       "a misspelled word among words cut to their first letters",
       () => restore(bob.seed.replace(/\w+/g, (word) => word.slice(0, 4)).replace("gamb", "gmab")),
@@ -67,7 +67,8 @@ test("closes the previous wallet, whatever is requested next", { skip }, async (
   const { seed } = await request("monero:showSeed");
   const address = await loadedAddress();
   await open(bob);
-  const restored = await restore(seed, { restoreHeight: 10 });
+  // Without the checksum word.
+  const restored = await restore(seed.split(" ").slice(0, 24).join(" "), { restoreHeight: 10 });
   assert.deepEqual(restored.data.result, { address });
   assert.equal(await loadedAddress(), address);
   await request("monero:closeWallet");
@@ -183,6 +184,7 @@ test("accepts a seed in every language and however it was typed", { skip }, asyn
     await application.confirm({ file: walletFile, password });
     const keys = await request("monero:showKeys");
     assert.equal(keys.seed.split(" ").length, 25);
+    assert.match(keys.restoreHeight, /^\d+$/);
     assert.match(keys.publicViewKey + keys.spendSecret, /^[0-9a-f]{128}$/);
     const { data } = await restore(type(keys.seed));
     assert.deepEqual(data.result, { address: keys.address }, language);
