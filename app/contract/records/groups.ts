@@ -71,4 +71,11 @@ export interface OwnPasswordCheck {
   opens: boolean | null;
   /** Given in return for the master password. `opens` is then about this password. */
   ownPassword?: string;
+  /** The wallet's own password is the master password. */
+  isMasterPassword?: true;
+}
+
+export interface GroupPasswordChange extends ActiveGroup {
+  /** The wallets that have the old master password as their own. */
+  stillOpened: MemberTarget[];
 }

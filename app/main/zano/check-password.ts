@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { getConfig } from "../config/config.js";
 import type { PasswordCheck } from "../wallets/encrypted-file.js";
-import { validatePasswordForSimplewallet } from "../wallets/validators.js";
+import { canBeTypedIntoProgram } from "../wallets/validators.js";
 import { oneShotFailure, runExclusiveOneShot, runWalletCommand } from "./one-shot.js";
 
 /** Runs the wallet program separately, beside the wallet that may be open. It can take a minute. */
@@ -12,7 +12,7 @@ export async function checkPassword({
   walletFile: string;
   password: string;
 }): Promise<PasswordCheck> {
-  if (!canBePassword(password)) return { status: "bad-password" };
+  if (!canBeTypedIntoProgram(password)) return { status: "bad-password" };
   if (!existsSync(walletFile)) return { status: "error", error: "Wallet file not found" };
   try {
     const result = await runExclusiveOneShot(() =>
@@ -29,14 +29,5 @@ export async function checkPassword({
     return { status: "unverified", error: oneShotFailure("The password check", result).message };
   } catch (error) {
     return { status: "unverified", error: (error as Error).message };
-  }
-}
-
-function canBePassword(password: string): boolean {
-  try {
-    validatePasswordForSimplewallet(password);
-    return true;
-  } catch {
-    return false;
   }
 }

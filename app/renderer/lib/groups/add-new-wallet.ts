@@ -10,7 +10,7 @@ export async function addNewWallet(wallet: MemberWallet): Promise<GroupRefusal |
   zano.sessionCache(wallet).catch(() => {});
   const answer = await zano.groupsAddMember(wallet);
   if (!answer.ok && answer.reason !== "duplicate") return answer;
-  // A Monero wallet's password can't be checked, and for a file that was replaced the group may have an old one.
+  // The password may not have been checked, but it has just created the wallet.
   await zano.groupsUpdateMember(wallet).catch(() => {});
   return null;
 }

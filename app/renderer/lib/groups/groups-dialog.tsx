@@ -17,6 +17,7 @@ import { FaultView } from "./views/fault-view.js";
 import { GROUPS_DIALOG_ID, type GroupsView, type GroupsViewActions } from "./views/groups-view.js";
 import { ListView } from "./views/list-view.js";
 import { ManageView } from "./views/manage-view.js";
+import { PasswordChangedView } from "./views/password-changed-view.js";
 import { RemoveWalletView } from "./views/remove-wallet-view.js";
 import { RenameView } from "./views/rename-view.js";
 import { UnlockView } from "./views/unlock-view.js";
@@ -64,6 +65,8 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
       return <RenameView {...actions} {...view} />;
     case "changePassword":
       return <ChangePasswordView {...actions} />;
+    case "passwordChanged":
+      return <PasswordChangedView {...actions} {...view} />;
     case "delete":
       return <DeleteView {...actions} {...view} />;
     case "removeWallet":

@@ -1,18 +1,25 @@
 import type { MemberWallet } from "../../../contract/records/groups.js";
-import { notifyGroupsChanged } from "./group-status.js";
+import { getActiveGroup, notifyGroupsChanged } from "./group-status.js";
 
-/**
- * Tries the password typed for a wallet as a master password. If it unlocks a group with this wallet, returns the
- * wallet's own password, and otherwise null. Never throws.
- */
-export async function tryGroupMasterPassword(wallet: MemberWallet): Promise<string | null> {
+interface MasterPasswordTry {
+  /** The wallet's own password, if the group has it. */
+  own: string | null;
+  /** The file of the group that this has unlocked. */
+  unlockedGroup?: string;
+}
+
+/** Tries the password typed for a wallet as a master password. Never throws. */
+export async function tryGroupMasterPassword(wallet: MemberWallet): Promise<MasterPasswordTry> {
+  const before = await getActiveGroup();
+  let unlockedGroup: string | undefined;
   try {
     const answer = await zano.groupsUnlockFor(wallet);
-    if (!answer.ok) return null;
+    if (!answer.ok) return { own: null };
+    if (answer.active && answer.file !== before?.file) unlockedGroup = answer.file;
     notifyGroupsChanged();
     const own = await zano.sessionTake({ chain: wallet.chain, walletFile: wallet.walletFile });
-    return own.ok && own.exact ? own.password : null;
+    return { own: own.ok && own.exact ? own.password : null, unlockedGroup };
   } catch {
-    return null;
+    return { own: null, unlockedGroup };
   }
 }

@@ -4,7 +4,7 @@ import { useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
-import { SEED_BACKUP_HEADING, SeedBackup } from "../seed/seed-backup.js";
+import { introduceWords, SeedBackup } from "../seed/seed-backup.js";
 import { Icon } from "../ui/icon.js";
 
 /** One of the wallets that the wizard creates. */
@@ -144,7 +144,7 @@ interface PhraseProps {
 
 export function Phrase({ wallet: { chain, walletFile }, ...backup }: PhraseProps) {
   return (
-    <Screen title="Save your recovery phrase" text={SEED_BACKUP_HEADING.text}>
+    <Screen title="Save your recovery phrase" text={introduceWords(backup.words.length)}>
       <SeedBackup
         {...backup}
         phrase="recovery phrase"

@@ -117,6 +117,29 @@ test("reports a failure, and keeps the group on screen", async () => {
   await sees("Unlock Group");
 });
 
+test("says that a master password still opens the wallets that have it as their own", async () => {
+  const advice =
+    "Whoever knows it can still open this wallet. To shut them out, send the money to a new wallet.";
+  const { chain, walletFile } = wallet;
+  await answerWith({
+    groupsCheckOwnPassword: { ok: true, opens: true, isMasterPassword: true },
+    groupsChangePassword: { ...group, stillOpened: [{ chain, walletFile }] },
+  });
+  await open({ view: "manage" });
+  await click("Remove Savings from group");
+  await typePassword("master");
+  await sees(advice);
+  await click("Cancel");
+  await click("Group options");
+  await page.locator("#groupsDialog [role=menuitem] ::-p-text(Change master password)").click();
+  await sees("Current master password");
+  await page.type("#groupCurrentPassword", "master");
+  await page.type("#groupNewPassword", "next");
+  await page.type("#groupNewConfirmation", "next");
+  await page.keyboard.press("Enter");
+  await sees(advice);
+});
+
 test("deletes a group once the user can open each of its wallets, or accepts that they can't", async () => {
   const members = [
     { ...wallet, exists: true },

@@ -45,6 +45,7 @@ export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
   return (
     <GroupForm
       title="Add a Wallet"
+      text="Whoever knows the master password can then open this wallet and read its own password."
       onBack={() => show({ view: "manage" })}
       action="Add to Group"
       pendingAction="Verifying…"

@@ -11,7 +11,10 @@ export function ChangePasswordView({ show }: GroupsViewActions) {
   async function change({ current, next }: FormValues): Promise<FormMessage | void> {
     const passwords = { currentPassword: current!, newPassword: next! };
     const answer = await zano.groupsChangePassword(passwords).catch(() => null);
-    if (answer?.ok) return goBack();
+    if (answer?.ok) {
+      const wallets = answer.stillOpened;
+      return wallets.length ? show({ view: "passwordChanged", wallets }) : goBack();
+    }
     if (answer?.reason === WRONG_PASSWORD_CODE) {
       return { text: "Wrong current master password.", field: "current" };
     }

@@ -3,6 +3,7 @@ import type {
   ActiveGroup,
   GroupFault,
   GroupMemberView,
+  MemberTarget,
 } from "../../../../contract/records/groups.js";
 
 export const GROUPS_DIALOG_ID = "groupsDialog";
@@ -34,6 +35,10 @@ export type GroupsView =
       from: GroupsView;
     }
   | { view: "deleted"; name: string; /** The path of the group's file. */ keptAs: string }
+  | {
+      view: "passwordChanged";
+      /** These have the old password as their own. */ wallets: MemberTarget[];
+    }
   | { view: "manage"; isNew?: boolean }
   | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
   | { view: "removeWallet"; group: ActiveGroup; wallet: GroupMemberView }

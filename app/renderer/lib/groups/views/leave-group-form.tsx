@@ -11,6 +11,7 @@ import { TextField } from "../../ui/fields.js";
 import { Icon } from "../../ui/icon.js";
 import { memberKey } from "../group-status.js";
 import { reasonText } from "../refusal-text.js";
+import { RENAMED_ADVICE, STILL_OPENED } from "../wallet-advice.js";
 import { type FormMessage, type FormValues, GroupForm } from "./group-form.js";
 
 interface LeaveGroupFormProps {
@@ -116,7 +117,7 @@ interface LeavingRowProps {
 }
 
 function LeavingRow({ wallet, onSkip }: LeavingRowProps) {
-  const { chain, walletFile, check, isSkipped = false } = wallet;
+  const { chain, walletFile, exists, check, isSkipped = false } = wallet;
   const ownPassword = check?.opens === false ? undefined : check?.ownPassword;
   const obstacle = findObstacle(wallet);
   return (
@@ -130,6 +131,12 @@ function LeavingRow({ wallet, onSkip }: LeavingRowProps) {
               Write down its password: <b class="ownPassword">{ownPassword}</b>
             </span>
           )}
+          {check?.opens && check.isMasterPassword && (
+            <span class="rowExplanation">
+              Its own password is the master password. {STILL_OPENED}
+            </span>
+          )}
+          {!exists && <span class="rowExplanation">{RENAMED_ADVICE}</span>}
           {obstacle && (
             <>
               <span class="rowExplanation">{obstacle}</span>

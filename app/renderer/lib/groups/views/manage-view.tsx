@@ -9,6 +9,7 @@ import { Icon } from "../../ui/icon.js";
 import { MoreMenu } from "../../ui/more-menu.js";
 import { lockGroup, memberKey } from "../group-status.js";
 import { openWallet } from "../open-group-wallet.js";
+import { RENAMED_ADVICE } from "../wallet-advice.js";
 import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
 import { useRequest } from "./use-request.js";
 
@@ -128,7 +129,7 @@ function MemberRow({ member, onOpen, onRemove }: MemberRowProps) {
         {!exists && (
           <span
             class="chip bad"
-            title="The wallet file was moved or deleted. Put it into the wallet folder of its network and unlock the group again, or remove the wallet here."
+            title={`The wallet file was moved or deleted. Put it into the wallet folder of its network and unlock the group again, or remove the wallet here. ${RENAMED_ADVICE}`}
           >
             missing
           </span>
