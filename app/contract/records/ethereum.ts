@@ -215,6 +215,8 @@ export interface EthSendPreview {
   maxPriorityFeePerGas: string;
   /** The most that the fee can come to. */
   maxCostWei: string;
+  /** Only for ether: the least that the account has left after this payment and the pending ones. */
+  restWei?: string;
   nonce: number;
   sweep: boolean;
   feeReasons: FeeReasonView[];

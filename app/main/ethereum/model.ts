@@ -59,7 +59,7 @@ interface PlanFields extends GasFields {
 
 /** A complete transaction, which is never changed afterwards. */
 export type EthTxPlan = Readonly<
-  | (PlanFields & { type: "eth"; sweep: boolean })
+  | (PlanFields & { type: "eth"; sweep: boolean; restWei: bigint })
   | (PlanFields & {
       type: "token";
       recipient: string;

@@ -4,7 +4,6 @@ import type { WindowConfiguration } from "../../contract/records/configuration.j
 import { initWalletMenu } from "../lib/chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../lib/chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../lib/groups/groups-host.js";
-import { saveConfiguration } from "../lib/page/configuration.js";
 import { applyRandomTagline } from "../lib/page/tagline.js";
 import { initSyncDetails } from "../lib/sync/sync-details.js";
 import { $ } from "../lib/ui/dom.js";
@@ -13,7 +12,7 @@ import { initAlias } from "./alias/alias-surfaces.js";
 import { initAutoRefresh } from "./backend/auto-refresh.js";
 import { initBackendDisplay } from "./backend/backend-display.js";
 import { initNodeSwitch } from "./backend/node-switch.js";
-import { pickFastestNode } from "./backend/nodes.js";
+import { saveFastestNode } from "./backend/nodes.js";
 import { getDefaultWalletPath } from "./backend/program.js";
 import { initRescanUi } from "./backend/rescan.js";
 import { initRestartAfterScan } from "./backend/restart-after-scan.js";
@@ -105,7 +104,7 @@ void startWalletPage({
   setWelcomeReturnChain,
   async afterFirstView(config) {
     await initBackendDisplay();
-    if (config?.autoSelectNode) useFastestNode(config).catch(() => {});
+    if (config?.autoSelectNode) saveFastestNode(config.daemonAddress).catch(() => {});
     void refreshPrices();
   },
 });
@@ -121,11 +120,4 @@ async function findLastWallet(config: WindowConfiguration | null): Promise<strin
   const walletFile = config?.lastWalletPath.trim() || (await getDefaultWalletPath());
   const exists = walletFile && (await zano.walletFileExists(walletFile).catch(() => false));
   return exists ? walletFile : "";
-}
-
-async function useFastestNode({ daemonAddress }: WindowConfiguration): Promise<void> {
-  const fastest = await pickFastestNode();
-  if (fastest && fastest !== daemonAddress.trim()) {
-    await saveConfiguration({ daemonAddress: fastest });
-  }
 }

@@ -332,7 +332,7 @@ test("Max sends everything until the user types an amount or chooses another ass
 });
 
 test("warns in the form and the confirmation that the last ether leaves the tokens stuck", async () => {
-  const page = await openSend({ prepareSend: { ok: true, ...plan, sweep: true } });
+  const page = await openSend({ prepareSend: { ok: true, ...plan, sweep: true, restWei: "0" } });
   const address = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
   const dai = { ...usdc, address, symbol: "DAI", balanceAtomic: "5" };
   const none = { ...usdc, address: `0x${"7".repeat(40)}`, symbol: "LINK", balanceAtomic: "0" };
@@ -354,16 +354,17 @@ test("warns in the form and the confirmation that the last ether leaves the toke
   await hold(none);
   assert.deepEqual(await warnings(), ["", ""]);
 
-  // A typed amount can leave too little, too: a token payment costs up to 0.00065 ETH here.
+  // A typed amount can leave too little, too, after a pending payment that the balance shown still includes. A token
+  // payment costs up to 0.00065 ETH here.
   await hold(usdc);
-  for (const [amountWei, isStuck] of [
-    [1_499_000_000_000_000_000n, true],
-    [1_498_900_000_000_000_000n, false],
+  for (const [restWei, isStuck] of [
+    ["649000000000000", true],
+    ["651000000000000", false],
   ] as const) {
-    const answer = { ok: true, ...plan, amountAtomic: String(amountWei) };
+    const answer = { ok: true, ...plan, restWei };
     await page.evaluate((given) => void (engine.answers.prepareSend = given), answer);
     const [, warning] = await warnings();
-    assert.equal(warning !== "", isStuck, String(amountWei));
+    assert.equal(warning !== "", isStuck, restWei);
   }
 });
 

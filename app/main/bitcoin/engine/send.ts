@@ -1,8 +1,8 @@
 // Signs a payment as it was reviewed and broadcasts it. Its record is on disk before its bytes leave, so
 // that a lost reply, a quit or a crash can't make the wallet pay twice. A payment that may have gone out is
 // never reported as failed.
-import { HANDED_OUT_CODE } from "../../../contract/error-marks.js";
 import type { SendResult } from "../../../contract/records/bitcoin.js";
+import { markHandedOut } from "../../wallets/handed-out.js";
 import { satsToBtc, toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
 import type { BroadcastAnswer, PendingRecord, SignedTx, TxPlan } from "../model.js";
@@ -152,7 +152,7 @@ async function broadcast(
       const written = await keepAsRefused(session, record, replaced);
       // The wallet hasn't heard yet that one of its coins is gone.
       if (outcome.answer.code === "inputs-missing") refreshInDoubt(session);
-      if (written === "written") throw handedOut(refusalText(outcome.answer));
+      if (written === "written") throw markHandedOut(new Error(refusalText(outcome.answer)));
       if (written !== "settled") return stopInMemory(session, record, written.why, outcome.answer);
       verdict = readVerdict(session, record);
       break;
@@ -166,7 +166,7 @@ async function broadcast(
       break;
     }
   }
-  if (verdict === "failed") throw handedOut(failedText(record));
+  if (verdict === "failed") throw markHandedOut(new Error(failedText(record)));
   scheduleRefresh(session, session.timing.afterSendRefreshMs);
   return verdict === "accepted";
 }
@@ -181,8 +181,6 @@ function stopInMemory(
   Object.assign(record, { stoppedAt: session.now(), recordsError, lastAnswer });
   return false;
 }
-
-const handedOut = (message: string) => Object.assign(new Error(message), { code: HANDED_OUT_CODE });
 
 function refusalText(answer: BroadcastAnswer): string {
   return `The server refused this payment: ${answerText(answer)} The payment can be made again.`;

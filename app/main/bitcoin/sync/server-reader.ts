@@ -17,8 +17,6 @@ export interface AddressReader {
   transaction: (txid: string) => Promise<DecodedTx>;
 }
 
-export type ServerReader = ReturnType<typeof createServerReader>;
-
 interface ReaderOptions {
   txCache: TxCache;
   isWanted: IsWanted;

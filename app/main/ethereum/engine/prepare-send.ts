@@ -110,7 +110,13 @@ function describe(plan: PaymentPlan): Omit<EthSendPreview, "planId" | "feeReason
           decimals: plan.token.decimals,
           token: plan.token,
         }
-      : { to: plan.to, amountAtomic: String(plan.valueWei), symbol: "ETH", decimals: 18 };
+      : {
+          to: plan.to,
+          amountAtomic: String(plan.valueWei),
+          symbol: "ETH",
+          decimals: 18,
+          restWei: String(plan.restWei),
+        };
   return {
     type,
     ...moved,

@@ -1,10 +1,10 @@
 // Writes a signed transaction into the wallet file and only then broadcasts it. After a crash, the wallet
 // sends the very same bytes again instead of signing a second transaction for the same purpose.
-import { HANDED_OUT_CODE } from "../../../contract/error-marks.js";
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { RpcError } from "../../ethereum-rpc/client.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
 import { shortLine } from "../../node-refusals.js";
+import { markHandedOut } from "../../wallets/handed-out.js";
 import type { PendingTx } from "../model.js";
 import { adviseOn, isNonceUsed, refusalKind } from "../pending/broadcast-verdict.js";
 import { broadcastInTurn } from "../pending/broadcast.js";
@@ -67,7 +67,7 @@ async function broadcast(session: EthereumSession, record: SignedRecord): Promis
   session.handed.set(record.hash, new Set(sent.handed));
   if (sent.handed.length === 0 && !sent.refusal) {
     const error = offlineError(session.manager, sent.unreached);
-    return sent.isAnswered ? Object.assign(error, { code: HANDED_OUT_CODE }) : error;
+    return sent.isAnswered ? markHandedOut(error) : error;
   }
   await checkStatus(session, record, { sent });
   if (sent.handed.length === 0) return sent.refusal;
@@ -121,8 +121,8 @@ function explainRefusal(error: Error): Error {
     adviseOn(error),
     `The node said: "${shortLine(error.message)}".`,
   ];
-  const explained = new RpcError(sentences.filter(Boolean).join(" "), error.rpcCode, error.data);
-  return Object.assign(explained, { code: HANDED_OUT_CODE });
+  const text = sentences.filter(Boolean).join(" ");
+  return markHandedOut(new RpcError(text, error.rpcCode, error.data));
 }
 
 function stillSending(record: PendingTx): BroadcastReport {

@@ -40,7 +40,8 @@ export function planEthSend({
     );
   }
   const valueWei = sweep ? mostWei : amountWei;
-  return Object.freeze({ type: "eth", ...common, valueWei, data: "0x", sweep });
+  const restWei = balanceWei - valueWei - maxCostWei;
+  return Object.freeze({ type: "eth", ...common, valueWei, data: "0x", sweep, restWei });
 }
 
 function maxSendableWei(balanceWei: bigint, gasLimit: bigint, maxFeePerGas: bigint): bigint {

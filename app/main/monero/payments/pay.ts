@@ -1,13 +1,10 @@
 // Pays from the open wallet. The wallet program reports a payment as failed even if only the node's reply was
 // lost, and a second attempt would then pay twice. So a payment is built first, then recorded, and only then sent:
 // whatever happens after that, its id reveals what became of it.
-import {
-  HANDED_OUT_CODE,
-  markSendOutcomeUnknown,
-  VIEW_ONLY_TEXT,
-} from "../../../contract/error-marks.js";
+import { markSendOutcomeUnknown, VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { isAnswered } from "../../request-errors.js";
+import { markHandedOut } from "../../wallets/handed-out.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
@@ -141,9 +138,7 @@ async function send(payment: OpenPayment): Promise<void> {
   } catch {
     const fate = await settleSoon(payment);
     if (fate === null) throw openOutcome(payment);
-    if (fate === "refused") {
-      throw Object.assign(new Error(REFUSED_TEXT), { code: HANDED_OUT_CODE });
-    }
+    if (fate === "refused") throw markHandedOut(new Error(REFUSED_TEXT));
     if (fate === "out") await leaveToBook(payment);
   }
 }

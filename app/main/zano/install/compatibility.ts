@@ -51,10 +51,10 @@ const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
 
 const REINSTALL = "Clear the custom backend path in Settings → Info, or reinstall Zuderud Eviduv.";
 
-/** The fields of a node's `/getinfo` reply that are used here. */
 /** The network state of a node that has the whole chain. */
 const ONLINE = 2;
 
+/** The fields of a node's `/getinfo` reply that are used here. */
 export interface NodeInfo {
   status?: unknown;
   height?: unknown;

@@ -26,12 +26,8 @@ export function describeLastEther(restWei: bigint): string {
 }
 
 /** Says the same about a planned payment. */
-export function warnOfLastEther(
-  plan: Pick<EthSendPreview, "type" | "sweep" | "amountAtomic" | "maxCostWei">,
-): string {
-  if (plan.type !== "eth" || state.balanceWei === null) return "";
-  const spentWei = BigInt(plan.amountAtomic) + BigInt(plan.maxCostWei);
-  return describeLastEther(plan.sweep ? 0n : state.balanceWei - spentWei);
+export function warnOfLastEther({ restWei }: Pick<EthSendPreview, "restWei">): string {
+  return restWei === undefined ? "" : describeLastEther(BigInt(restWei));
 }
 
 function listHeldTokens(): string[] {

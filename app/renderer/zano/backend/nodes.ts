@@ -1,5 +1,6 @@
 import { createKnownNodes, SHORT_CHAIN_BLOCKS } from "../../lib/nodes/known-nodes.js";
 import { confirmShortChain } from "../../lib/nodes/short-chain.js";
+import { saveConfiguration } from "../../lib/page/configuration.js";
 import { KNOWN_NODES } from "../constants.js";
 import { state } from "../state.js";
 import { getReadHeight } from "./read-height.js";
@@ -32,3 +33,17 @@ export function minHeightOf(address: string): number {
 }
 
 export const { pickFastestNode, nextCompatibleNode } = knownNodes;
+
+/**
+ * Returns the fastest node if it has replaced the current one, else null. A caller may have begun `picking`
+ * earlier.
+ */
+export async function saveFastestNode(
+  current: string,
+  picking = pickFastestNode(),
+): Promise<string | null> {
+  const fastest = await picking;
+  if (!fastest || fastest === current.trim()) return null;
+  await saveConfiguration({ daemonAddress: fastest });
+  return fastest;
+}

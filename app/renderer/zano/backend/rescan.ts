@@ -1,6 +1,6 @@
 // Scans of the whole chain: those that the user starts in Settings, and the end of one that was still pending.
 import type { RescanProgress } from "../../../contract/records/zano.js";
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
@@ -15,7 +15,7 @@ import { currentWallet, isUnlocked, onSessionChange, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
-import { pickFastestNode } from "./nodes.js";
+import { saveFastestNode } from "./nodes.js";
 import { resumeWallet } from "./restart.js";
 
 const tell = (line: string) => appendLog($("logArea"), line);
@@ -118,9 +118,8 @@ async function chooseNode(say: RescanRequest["say"]): Promise<string> {
   const { autoSelectNode, daemonAddress } = await readConfiguration();
   if (!autoSelectNode) return daemonAddress;
   say("Finding the fastest node…");
-  const fastest = await pickFastestNode();
-  if (!fastest || fastest === daemonAddress.trim()) return daemonAddress;
-  await saveConfiguration({ daemonAddress: fastest });
+  const fastest = await saveFastestNode(daemonAddress);
+  if (!fastest) return daemonAddress;
   tell(`Fastest node selected (${fastest}).`);
   await loadSettingsIntoView().catch(() => {});
   return fastest;

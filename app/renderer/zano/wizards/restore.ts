@@ -1,12 +1,12 @@
 // Restores a wallet from its seed. Its history has to be read from the whole chain, which continues
 // behind the wallet view.
 import { explainWordCount } from "../../../contract/seed-lengths.js";
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { readTypedWords } from "../../lib/seed/typed-words.js";
 import { forgetUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { pickFastestNode } from "../backend/nodes.js";
+import { pickFastestNode, saveFastestNode } from "../backend/nodes.js";
 import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { queuePostUnlockWarmup } from "../session/warmup.js";
 import { setSessionPassword } from "../state.js";
@@ -34,14 +34,15 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   let result: string | undefined;
   await form.run("Restoring wallet…", async () => {
     const { autoSelectNode, daemonAddress } = await readConfiguration();
-    const fastestNode = autoSelectNode ? pickFastestNode().catch(() => null) : null;
+    const picking = autoSelectNode ? pickFastestNode().catch(() => null) : null;
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Restoring wallet…");
     const wallet = { walletFile, password, seedPhrase, seedPassphrase };
     const { output } = await zano.walletRestore(wallet);
     await forgetUnsavedSeed({ chain: "zano", walletFile });
     await joinGroup(password);
-    await useNode(await fastestNode, daemonAddress);
+    // The wallet program reads the node from the configuration when it starts.
+    if (picking) await saveFastestNode(daemonAddress, picking).catch(() => {});
     checkPage();
     bindWallet(walletFile);
     setSessionPassword(password);
@@ -61,10 +62,4 @@ function findSeedProblem(count: number): string {
   if (!count) return "Enter your seed phrase.";
   if (SEED_LENGTHS.includes(count)) return "";
   return `Seed phrase must be 25 or 26 words. You entered ${count} words.${explainWordCount(count, SEED_LENGTHS)}`;
-}
-
-/** Call this before the wallet program starts, because it reads the node from the configuration. */
-async function useNode(address: string | null, current: string): Promise<void> {
-  if (!address || address === current.trim()) return;
-  await saveConfiguration({ daemonAddress: address }).catch(() => {});
 }

@@ -275,9 +275,12 @@ test("finds a payment again after a crash right after its broadcast", async (t) 
   assert.equal(network.mempool().length, 1);
   const { txid } = network.mempool()[0]!;
 
+  // The wallet would otherwise find the payment in its history before the first look.
+  network.behaviour.answerAfterMs = 300;
   await openWallet();
   // Its record was on disk before the bytes were sent.
   assert.equal(onItsWay(txid)?.toAddress, PAYEE);
+  network.behaviour.answerAfterMs = 0;
   await until(({ balance, pendingSends }) => balance && pendingSends.length === 0);
   assert.equal(getHistory()[0]?.txid, txid);
   assert.equal(asked(BROADCAST), 1);

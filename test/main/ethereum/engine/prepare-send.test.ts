@@ -71,6 +71,9 @@ test("doesn't plan with money that pending payments will take", async () => {
   const wei = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
   const reserved = BigInt(maxCostWei) + BigInt(rest.maxCostWei);
   assert.equal(BigInt(wei.amountAtomic), ETHER - COST - reserved);
+  const amountAtomic = String(BigInt(wei.amountAtomic) - 7n);
+  const most = await prepareSend({ toAddress: newPayee(), amountAtomic, ...FEES });
+  assert.deepEqual([wei.restWei, most.restWei], ["0", "7"]);
 
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 1_000n);

@@ -23,7 +23,9 @@ test("asks about a second swap only if an equal one may have been paid and has n
     [expired, true, { depositAmount: "0.503" }],
     [expired, false, { depositAmount: "0.52" }],
     [expired, false, { from: ETH_ASSET }],
-    [{ ...expired, startedAt: Date.now() - 8 * DAY_MS }, false],
+    // The exchange is asked once more after a week.
+    [{ ...expired, startedAt: Date.now() - 8 * DAY_MS }, true],
+    [{ ...expired, startedAt: Date.now() - 8 * DAY_MS, isAskedLate: true }, false],
     [{ status: "expired" }, false],
     // Only the user knows whether they paid these.
     [{ direction: "in", status: "expired" }, true],
