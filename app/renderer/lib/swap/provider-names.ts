@@ -8,7 +8,7 @@ import { assetUrl } from "../page/asset-url.js";
 
 interface ProviderMeta {
   name: string;
-  /** Its own web site, where users find its support. */
+  /** Its own web site, where users find its support. Only one that is certain: a wrong one leads to thieves. */
   site?: string;
   /** The background of the monogram. */
   color: string;
@@ -25,18 +25,18 @@ const PROVIDERS: Record<string, ProviderMeta> = {
     mono: "QD",
     icon: assetUrl("qusd.svg"),
   },
-  exolix: { name: "Exolix", color: "#3b82f6", mono: "EX" },
-  changenow: { name: "ChangeNOW", color: "#00c26f", mono: "CN" },
-  stealthex: { name: "StealthEX", color: "#7c3aed", mono: "SX" },
-  simpleswap: { name: "SimpleSwap", color: "#0ea5e9", mono: "SS" },
-  letsexchange: { name: "LetsExchange", color: "#f59e0b", mono: "LE" },
-  changelly: { name: "Changelly", color: "#84cc16", mono: "CL" },
+  exolix: { name: "Exolix", site: "exolix.com", color: "#3b82f6", mono: "EX" },
+  changenow: { name: "ChangeNOW", site: "changenow.io", color: "#00c26f", mono: "CN" },
+  stealthex: { name: "StealthEX", site: "stealthex.io", color: "#7c3aed", mono: "SX" },
+  simpleswap: { name: "SimpleSwap", site: "simpleswap.io", color: "#0ea5e9", mono: "SS" },
+  letsexchange: { name: "LetsExchange", site: "letsexchange.io", color: "#f59e0b", mono: "LE" },
+  changelly: { name: "Changelly", site: "changelly.com", color: "#84cc16", mono: "CL" },
   pegasusswap: { name: "PegasusSwap", color: "#6366f1", mono: "PG" },
   swapter: { name: "Swapter", color: "#8b5cf6", mono: "SW" },
   wizardswap: { name: "WizardSwap", color: "#3a6ea3", mono: "WZ" },
   zavar: { name: "ZAVAR", color: "#ec4899", mono: "KS" },
   ccecash: { name: "CCE Cash", color: "#1fb574", mono: "CC" },
-  moonpay: { name: "MoonPay", color: "#7d00ff", mono: "MP" },
+  moonpay: { name: "MoonPay", site: "moonpay.com", color: "#7d00ff", mono: "MP" },
 };
 
 /** The operator may also enable providers that this wallet doesn't know. */

@@ -18,7 +18,7 @@ test("the line combines the provider's status with what this wallet has paid", (
   const paid = { direction: "out", payTxId: HASH };
   const hold = { status: "hold", provider: "exolix", txId: "exolix-8" };
   const held =
-    "Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix and give them the order id exolix-8. Nobody there needs your seed phrase.";
+    "Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix (exolix.com) and give them the order id exolix-8. Nobody there needs your seed phrase.";
   const cases: [order: Partial<SwapOrder>, message: string, chip?: string][] = [
     [{ direction: "out", payTxId: "(unknown)" }, "Waiting for deposit…"],
     [paid, "Deposit sent. Waiting for confirmations…", SHORT],
@@ -69,7 +69,7 @@ test("says where the money is if an order ends after its deposit", () => {
     isAskedLate: true,
   } as const;
   const held =
-    "Exolix could not complete this swap. They have your 0.003 BTC: contact Exolix and give them the order id exolix-8. Nobody there needs your seed phrase.";
+    "Exolix could not complete this swap. They have your 0.003 BTC: contact Exolix (exolix.com) and give them the order id exolix-8. Nobody there needs your seed phrase.";
   const cases: [changes: Partial<SwapOrder>, message: RegExp | string, txId?: string][] = [
     [{ payTxId: HASH }, /complete this swap\. You have sent your 0\.003 BTC: contact Exolix/, HASH],
     [{ payTxId: HASH, depositSeenAt: 5 }, held, HASH],
@@ -93,7 +93,7 @@ test("says where the money is if an order ends after its deposit", () => {
 
   const recent = { ...order, status: "expired", startedAt: Date.now() };
   const chance =
-    "may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, contact Exolix and give them the order id exolix-8. Nobody there needs your seed phrase.";
+    "may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, contact Exolix (exolix.com) and give them the order id exolix-8. Nobody there needs your seed phrase.";
   const inDoubt = `Exolix hasn't counted a deposit in time. If you sent your 0.003 BTC, it ${chance}`;
   for (const [changes, message] of [
     [{ payTxId: HASH }, `Exolix hasn't counted your deposit in time. It ${chance}`],
@@ -124,7 +124,7 @@ test("a deposit whose place another transaction took is neither called sent nor 
     [{ status: "confirming", depositSeenAt: 5 }, REPLACED],
     [
       hold,
-      `${REPLACED} Exolix reports: hold. If the swap does not complete, contact Exolix and give them the order id a1. Nobody there needs your seed phrase.`,
+      `${REPLACED} Exolix reports: hold. If the swap does not complete, contact Exolix (exolix.com) and give them the order id a1. Nobody there needs your seed phrase.`,
     ],
     // It was the same deposit with a higher fee.
     [{ status: "exchanging", depositSeenAt: 5 }, "Exchanging…"],

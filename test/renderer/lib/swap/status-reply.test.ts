@@ -233,7 +233,7 @@ test("the card says what has changed, and whether the user can still avoid payin
   order.payTxId = "(unknown)";
   assert.equal(
     conflictText(order),
-    `The swap service now reports different details for this order: memo 7 (not named before); payout address 0x1 (was ${PAYOUT}). If the swap does not complete, contact Exolix and give them the order id a1. Nobody there needs your seed phrase.`,
+    `The swap service now reports different details for this order: memo 7 (not named before); payout address 0x1 (was ${PAYOUT}). If the swap does not complete, contact Exolix (exolix.com) and give them the order id a1. Nobody there needs your seed phrase.`,
   );
 });
 

@@ -204,7 +204,7 @@ test("says what a fixed order had promised if it pays out less", async () => {
   assert.equal(received, "0.9 ETH");
   assert.equal(
     warning,
-    `This order promised 0.990025 ETH, but paid out 0.9 ETH: contact Exolix and give them the order id ${id}. Nobody there needs your seed phrase.`,
+    `This order promised 0.990025 ETH, but paid out 0.9 ETH: contact Exolix (exolix.com) and give them the order id ${id}. Nobody there needs your seed phrase.`,
   );
   assert.equal(describeEntry(store.history.list()[0]!, "", undefined).warning, warning);
 });
@@ -250,7 +250,7 @@ test("passes on what an exchange says about a deposit that it holds back", async
   const { status, deposit, title } = figures();
   assert.equal(
     status.message,
-    `Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix and give them the order id ${id}. Nobody there needs your seed phrase.`,
+    `Exolix has your deposit and reports: hold. If the swap does not complete, contact Exolix (exolix.com) and give them the order id ${id}. Nobody there needs your seed phrase.`,
   );
   assert.deepEqual([title, deposit.isOpen], ["Deposit", false]);
   const row = describeEntry(store.history.list()[0]!, "", undefined);
@@ -774,7 +774,7 @@ test("a swap that was carried out late is complete, even after a restart", async
   await poll();
   assert.equal(
     figures().status.message,
-    `Exolix hasn't counted your deposit in time. It may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, contact Exolix and give them the order id ${id}. Nobody there needs your seed phrase.`,
+    `Exolix hasn't counted your deposit in time. It may still carry out the swap or refund it, and this page keeps asking. If nothing has happened in two hours, contact Exolix (exolix.com) and give them the order id ${id}. Nobody there needs your seed phrase.`,
   );
   await card.leave();
 
