@@ -1,6 +1,12 @@
 // Passwords and passphrases, as people type and paste them. A blank at either end isn't seen among the dots, and
 // keyboards and systems write the same letter, such as an accented one, in different ways.
 
+/**
+ * The password of a wallet file that has none, which other programs make. Nobody can type this character, while an
+ * empty text stands for a locked wallet.
+ */
+export const NO_PASSWORD = "\0";
+
 /** White space, and characters without any width that copied text may contain. */
 const BLANKS = String.raw`[\p{White_Space}\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u206f\ufeff]+`;
 const AT_START = new RegExp(`^${BLANKS}`, "u");

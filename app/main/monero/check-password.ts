@@ -8,7 +8,7 @@ import { getUserDataPaths } from "../config/folders.js";
 import { describeRefusal } from "../wallet-program/blocked-program.js";
 import { commandThatOutlives, environmentFor } from "../wallet-program/child-process.js";
 import type { PasswordCheck } from "../wallets/encrypted-file.js";
-import { canBeTypedIntoProgram } from "../wallets/validators.js";
+import { canBeTypedIntoProgram, toProgramPassword } from "../wallets/validators.js";
 import { verify } from "../wallets/wallet-session.js";
 import { explainMissingProgram, resolveMoneroWalletRpcPath } from "./program/find-program.js";
 
@@ -87,7 +87,7 @@ async function openCopy(folder: string, password: string): Promise<string> {
     child.stdout.setEncoding("utf8").on("data", (text: string) => (printed += text));
     // A program that ends early leaves its input unread.
     child.stdin.on("error", () => {});
-    child.stdin.end(`${password}\n`);
+    child.stdin.end(`${toProgramPassword(password)}\n`);
     await once(child, "close");
     return printed;
   } catch (error) {

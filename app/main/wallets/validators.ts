@@ -1,4 +1,5 @@
 // Checks values before they reach a wallet program's command line, its input or a file name.
+import { NO_PASSWORD } from "../../contract/typed-password.js";
 import { isRpcPort } from "../config/saved-settings.js";
 
 const MAX_PASSWORD_LENGTH = 1024;
@@ -13,10 +14,16 @@ export function validatePasswordForSimplewallet(
   if (password.length > MAX_PASSWORD_LENGTH) {
     throw new Error(`${label} too long (max ${MAX_PASSWORD_LENGTH} characters)`);
   }
+  if (password === NO_PASSWORD) return;
   // The program reads its input line by line.
   if (/[\0\r\n]/.test(password)) {
     throw new Error(`${label} contains an unsupported control character`);
   }
+}
+
+/** Returns the password as a wallet program expects it. */
+export function toProgramPassword(password: string): string {
+  return password === NO_PASSWORD ? "" : password;
 }
 
 export function canBeTypedIntoProgram(password: string): boolean {

@@ -5,6 +5,7 @@ import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
 import { type Chain, CHAINS, isChain } from "../../contract/networks.js";
 import type { PasswordRefusal } from "../../contract/records/application.js";
+import { NO_PASSWORD } from "../../contract/typed-password.js";
 import { normalizeWalletPath } from "../wallet-path.js";
 
 /** A period, not a single use: one confirmation may lead to several calls that need it. */
@@ -160,9 +161,10 @@ export function createWalletSessions({
     }
     // Comparing would reveal the password given to a process that hasn't accepted it yet.
     if (!match.proven) return { ok: false, reason: "no_session", starting: true };
-    if (!isText(password)) return { ok: false, reason: "empty" };
     try {
-      if (!match.isPassword(password)) return { ok: false, reason: "wrong_password" };
+      if (!match.isPassword(password || NO_PASSWORD)) {
+        return { ok: false, reason: isText(password) ? "wrong_password" : "empty" };
+      }
     } catch (error) {
       return { ok: false, error: (error as Error).message };
     }

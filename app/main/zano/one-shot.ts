@@ -7,6 +7,7 @@ import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-p
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
 import { readCpuSecondsOnWindows } from "../wallet-program/windows-tools.js";
+import { toProgramPassword } from "../wallets/validators.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import {
   copyWallet,
@@ -106,7 +107,7 @@ export async function runOneShot({
       });
       return output;
     });
-    child.stdin.end(input.map((line) => `${line}\n`).join(""));
+    child.stdin.end(input.map((line) => `${toProgramPassword(line)}\n`).join(""));
     const [code] = (await once(child, "exit")) as [number | null];
     await waitForLastWords(child, LAST_WORDS_MS);
     const [stdout, stderr] = outputs.map(({ raw }) => raw()) as [string, string];

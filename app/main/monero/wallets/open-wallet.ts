@@ -2,7 +2,7 @@ import type { Answer, Argument } from "../../../contract/channels.js";
 import { getConfig } from "../../config/config.js";
 import { getLastWalletPath } from "../../config/last-wallet.js";
 import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
-import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { toProgramPassword, validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
 import { explainFailure } from "./open-failure.js";
@@ -34,7 +34,7 @@ export async function openMoneroWallet(
       finishFirstSave(filename);
       deleteTemporaryWallet();
       const walletFile = moneroWalletPathForName(filename);
-      const params = { filename, password };
+      const params = { filename, password: toProgramPassword(password) };
       const startedAt = performance.now();
       const open = () => call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS });
       const reply = await openDespiteCache(walletFile, () => explainFailure(walletFile, open));

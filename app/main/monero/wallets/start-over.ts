@@ -6,6 +6,7 @@ import { writeFileAtomic } from "../../atomic-file.js";
 import { isAnswered } from "../../request-errors.js";
 import { markFile } from "../../wallet-program/file-mark.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+import { toProgramPassword } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { readSecret } from "./secrets.js";
@@ -49,7 +50,7 @@ export async function startOver(start: NewStart): Promise<void> {
   const keysFile = `${walletFile}.keys`;
   const keysMark = markFile(keysFile);
   const temporaryFile = moneroWalletPathForName(TEMPORARY_NAME);
-  const wallet = { filename: TEMPORARY_NAME, password };
+  const wallet = { filename: TEMPORARY_NAME, password: toProgramPassword(password) };
   const call = (method: string, params: object = {}) =>
     walletRpcCall({ method, params, timeoutMs: TIMEOUT_MS });
   deleteTemporaryWallet();

@@ -12,8 +12,8 @@ interface KeptWallet {
   lost: string;
   /** Where the wallet is now. */
   file: string;
-  /** The mark of that file, as it was saved. */
-  mark: string;
+  /** The mark of that file, as it was saved. A file that the user has renamed has none: it is never replaced. */
+  mark?: string;
   /** Recognises the wallet without telling its address. */
   wallet: string;
 }
@@ -24,7 +24,7 @@ interface KeptWallet {
  */
 export function choosePlace(lost: string, address = ""): string {
   const isEarlier = ({ wallet, file, mark }: KeptWallet) =>
-    address !== "" && wallet === hash(address) && readMark(file) === mark;
+    address !== "" && wallet === hash(address) && mark && readMark(file) === mark;
   return readKept().find(isEarlier)?.file ?? findFreeName(lost);
 }
 

@@ -43,6 +43,11 @@ async function save(copy: Copy, isLast: boolean): Promise<boolean> {
   if (!place) return false;
   // The user may replace the file from now on.
   await replaceWallet(copy, place, readMark(place) ?? "");
+  if (place === origin.walletFile) return true;
+  const keyImages = keyImagesBeside(file);
+  if (existsSync(keyImages)) await copyFile(keyImages, keyImagesBeside(place));
+  const { walletFile: lost, address } = origin;
+  noteKept({ lost, file: place, address, mark: own ? undefined : mark });
   return true;
 }
 
@@ -60,8 +65,4 @@ async function replaceWallet(copy: Copy, place: string, before: string): Promise
     origin.inode = readInode(place);
     noteOrigin(copy);
   }
-  if (place === origin.walletFile) return;
-  const keyImages = keyImagesBeside(file);
-  if (existsSync(keyImages)) await copyFile(keyImages, keyImagesBeside(place));
-  noteKept({ lost: origin.walletFile, file: place, mark, address: origin.address });
 }

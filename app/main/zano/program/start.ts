@@ -14,6 +14,7 @@ import {
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
 import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { toProgramPassword } from "../../wallets/validators.js";
 import { createPasswordCheck } from "../../wallets/wallet-session.js";
 import { generateCompanionSecret } from "./access-token.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
@@ -197,7 +198,7 @@ async function unlock(program: Program): Promise<void> {
       program.otherSecret = shown;
     }
   }
-  child.stdin?.end(`${launch.password}\n`);
+  child.stdin?.end(`${toProgramPassword(launch.password)}\n`);
   program.isPassword = createPasswordCheck(launch.password);
 }
 
@@ -262,6 +263,7 @@ function listen(program: Program): void {
   function hearFailure(error: Error): void {
     // This event also reports a signal that couldn't be sent, which ends nothing.
     if (isReplaced(program) || isAlive(child)) return;
+    void copy.close();
     noteLaunchFailure(launch, describeRefusal(error, launch.simplewalletExePath));
   }
 

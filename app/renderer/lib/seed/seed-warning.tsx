@@ -1,4 +1,5 @@
 // The warning before a wallet's secrets are shown, which asks for the wallet's password.
+import { NO_PASSWORD } from "../../../contract/typed-password.js";
 import { createLogger } from "../logger.js";
 import { authorize } from "../session/password-confirm.js";
 import { Dialog } from "../ui/dialog.js";
@@ -29,7 +30,7 @@ export interface SeedWarningOptions {
 }
 
 const LOCKED = "Unlock this wallet before viewing the seed phrase.";
-const NO_PASSWORD = "Enter your wallet password to continue.";
+const NOTHING_TYPED = "Enter your wallet password to continue.";
 
 const log = createLogger("seed");
 
@@ -76,6 +77,11 @@ export function createSeedWarning(
   let openings = 0;
   let isBusy = false;
 
+  /** An empty field is right for a wallet without a password. */
+  function readField(): string {
+    return field.value || (getSessionPassword() === NO_PASSWORD ? NO_PASSWORD : "");
+  }
+
   function viewSeedPhraseFlow(): void {
     if (!getSessionPassword()) return setText(find("settingsLog"), LOCKED);
     openings += 1;
@@ -102,16 +108,16 @@ export function createSeedWarning(
   }
 
   function updateSeedConfirmEnabled(): void {
-    button.disabled = !field.value || isBusy;
+    button.disabled = !readField() || isBusy;
   }
 
   async function handleConfirmViewSeed(): Promise<void> {
     const password = getSessionPassword();
     if (!password) return;
-    const typed = field.value;
+    const typed = readField();
     empty();
     if (!typed) {
-      showProblem(NO_PASSWORD);
+      showProblem(NOTHING_TYPED);
       return field.focus();
     }
     const opening = openings;

@@ -1,7 +1,7 @@
 // Unlocks the wallet of the unlock prompt, with a typed password or one that the main process keeps. Only one
 // attempt runs at a time.
-import type { Chain } from "../../../contract/networks.js";
-import { listPasswordForms } from "../../../contract/typed-password.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
+import { listPasswordForms, NO_PASSWORD } from "../../../contract/typed-password.js";
 import { isGroupUnlocked, lockGroup } from "../groups/group-status.js";
 import { tryGroupMasterPassword } from "../groups/master-password.js";
 import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
@@ -55,7 +55,12 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     }
     if (await unlockSilently()) return;
     // A password that was typed in the meantime needs an Ok of its own.
-    if (overlay.isWaiting()) overlay.refusePassword("Password required.");
+    if (!overlay.isWaiting()) return;
+    // The wallet programs also make files without a password.
+    const isOver =
+      NETWORKS[chain].hasWalletProgram &&
+      (await attemptUnlock(NO_PASSWORD, "Trying without a password…")) !== "refused";
+    if (!isOver) overlay.refusePassword("Password required.");
   }
 
   /** Called whenever the prompt is shown for a wallet. Returns false if no password is kept for it. */

@@ -199,3 +199,20 @@ test("computers that replace each other's file leave one other file, unless it h
     );
   }
 });
+
+test("a file that the user has renamed isn't replaced when another file of the same wallet is lost", async () => {
+  const folder = emptyFolder();
+  const renamed = path.join(folder, "renamed.zan");
+  for (const name of ["first.zan", "second.zan"]) {
+    const walletFile = path.join(folder, name);
+    writeFileSync(walletFile, randomBytes(99));
+    const copy = await openCopy(walletFile);
+    copy.hear(printLoaded(copy));
+    writeFileSync(copy.path, name);
+    if (name === "first.zan") renameSync(walletFile, renamed);
+    else rmSync(walletFile);
+    await copy.close();
+  }
+  assert.deepEqual(readdirSync(folder).sort(), ["renamed.zan", "second (2).zan"]);
+  assert.equal(readFileSync(renamed, "utf8"), "first.zan");
+});
