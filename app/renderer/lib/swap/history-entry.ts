@@ -12,7 +12,7 @@ export interface SwapHistoryEntry {
   /** "native" for a swap within Zano, "cross" for an order at a provider. */
   kind: string;
   provider: string;
-  /** The wallet that the swap was made in. Entries saved by earlier versions may lack it. */
+  /** The wallet that the swap was made in. */
   walletFile: string;
   /** An amount with its asset, as the page names it. */
   fromText: string;

@@ -61,7 +61,6 @@ async function startApplication(death?: Death) {
   globalThis.zano = {
     keptRead: () => request("kept:read"),
     keptWrite: (key, text) => write({ key, text }),
-    keptEndTakeover: async () => {},
     swapPayBegin: mortal("swapPayBegin", records.begin),
     swapPayEnd: mortal("swapPayEnd", records.end),
     swapPayRecords: async () => records.list(),
@@ -80,8 +79,6 @@ async function startApplication(death?: Death) {
     const order = store.readActive()!;
     const paid = page.payDepositFromWallet({
       order,
-      live: () => order,
-      read: () => store.read(order.txId!),
       save: async (copy) => (await store.write(copy, { onCard: true })).ok,
       getWallet: () => ({ walletFile: "", firstAddress: "", assets: [BTC] }),
       prepare: async () => true,

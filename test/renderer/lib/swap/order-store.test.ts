@@ -33,10 +33,9 @@ test("restores the order on the card after a restart, with its row in the histor
   const store = openStore();
   const order = makeOrder({ payTxId: null, envelope: { explorerUrl: "https://a.example/" } });
   assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: true });
-  assert.equal(order.rev, 1);
   const text = keptOnDisk.items.get(KEY);
   assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: false });
-  assert.deepEqual([order.rev, keptOnDisk.items.get(KEY)], [1, text]);
+  assert.equal(keptOnDisk.items.get(KEY), text);
 
   order.status = "exchanging";
   order.envelope = {};
@@ -53,30 +52,18 @@ test("restores the order on the card after a restart, with its row in the histor
   assert.equal(restarted.readActive()?.status, "exchanging");
   assert.equal(await restarted.clearActive(), true);
   assert.equal((await restart()).readActive(), null);
-  assert.equal(restarted.read("a1")?.rev, 2);
 });
 
-test("refuses a copy that is older than another change", async () => {
-  const store = openStore();
-  await store.write(makeOrder());
+test("keeps the changes of all that use an order at the same time", async () => {
+  await openStore().write(makeOrder());
+  const store = await restart();
   const [payment, refresh] = [store.read("a1")!, store.read("a1")!];
   payment.payment = { state: "started", at: 5 };
-  refresh.status = "expired";
-  // Both writes run at the same time.
-  const [paid, refreshed] = await Promise.all([store.write(payment), store.write(refresh)]);
-  assert.equal(paid.ok, true);
-  assert.ok(!refreshed.ok && refreshed.reason === "stale");
-  assert.deepEqual(refreshed.saved, store.read("a1"));
-  assert.deepEqual(store.read("a1")?.payment, { state: "started", at: 5 });
-
-  payment.status = "confirming";
-  const again = store.write(payment);
-  payment.amount = 6;
-  assert.deepEqual(
-    (await Promise.all([again, store.write(payment)])).map(({ ok }) => ok),
-    [true, true],
-  );
-  assert.equal(store.read("a1")?.amount, 6);
+  const paid = store.write(payment);
+  refresh.status = "confirming";
+  await Promise.all([paid, store.write(refresh)]);
+  const saved = (await restart()).read("a1")!;
+  assert.deepEqual([saved.payment?.at, saved.status], [5, "confirming"]);
 });
 
 test("saves a change deep within an order", async () => {
@@ -94,10 +81,9 @@ test("reports an order that can't be saved, and keeps the old one", async () => 
   await store.write(order, { onCard: true });
   keptOnDisk.isFull = true;
   order.payment = { state: "started", at: 5 };
-  assert.deepEqual(await store.write(order), { ok: false, reason: "storage" });
+  assert.deepEqual(await store.write(order), { ok: false, changed: false });
   assert.equal(await store.clearActive(), false);
-  assert.equal(order.rev, 1);
-  assert.equal(store.readActive()?.payment, undefined);
+  assert.equal(store.history.list()[0]!.envelope!.payment, undefined);
   keptOnDisk.isFull = false;
   assert.equal((await store.write(order)).ok, true);
 });
@@ -105,7 +91,7 @@ test("reports an order that can't be saved, and keeps the old one", async () => 
 test("an order without an id is kept only on the card", async () => {
   const store = openStore();
   const order = makeOrder({ txId: null, runId: "r1" });
-  assert.deepEqual(await store.write(order), { ok: false, reason: "no-order" });
+  assert.deepEqual(await store.write(order), { ok: false, changed: false });
   await store.write(order, { onCard: true });
   const restarted = await restart();
   assert.deepEqual(restarted.readActive(), { ...order, txId: null });
@@ -182,21 +168,4 @@ test("skips a damaged record, and copies the file before the next write", async 
   await store.write(makeOrder({ txId: "a2" }));
   assert.deepEqual(keptOnDisk.copies, [damaged]);
   assert.equal(store.history.list().length, 2);
-});
-
-test("forgets a deposit only if an earlier version noted it for an order that expired without one", async () => {
-  const seen = { status: "expired", depositSeenAt: 5 };
-  const store = openStore();
-  await store.write(makeOrder(seen));
-  assert.equal((await restart()).read("a1")?.depositSeenAt, 5);
-
-  const { entries } = keptOnDisk.read(KEY) as { entries: { envelope: SwapOrder }[] };
-  const [entry] = entries;
-  const hashed = makeOrder({ ...seen, txId: "a2", envelope: { depositHash: "a".repeat(16) } });
-  const saved = [entry, { ...entry, id: "cross:a2", orderId: "a2", envelope: hashed }];
-  await startWithKeptItems({ [KEY]: JSON.stringify({ entries: saved, onCard: null }) });
-  const later = openStore();
-  await later.write(makeOrder({ ...seen, txId: "a3" }));
-  const found = ["a1", "a2", "a3"].map((id) => later.read(id)?.depositSeenAt);
-  assert.deepEqual(found, [undefined, 5, 5]);
 });

@@ -43,7 +43,7 @@ type Fault =
   | "fails";
 
 /** A computer with a wallet. Its disk outlives the pages, and one fault strikes at one step. */
-function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
+function createMachine(order: SwapOrder = sampleOrder()) {
   const disk = { order: JSON.stringify(order), record: null as DepositPayment | null };
   const payments: string[] = [];
   let strike: { step: Step; time: number; fault: Fault } | null = null;
@@ -75,8 +75,6 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
     const died = new Promise<null>((resolve) => (die = () => resolve(null)));
     const paid = page.payDepositFromWallet<true>({
       order: card,
-      live: () => card,
-      read: () => load(page),
       getWallet: () => ({ walletFile: WALLET, firstAddress: "", assets: [BTC] }),
       now: () => CREATED_AT + 1000,
       prepare: () =>
@@ -89,7 +87,7 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
       save: (copy) =>
         run(
           "save",
-          () => save(page, copy),
+          () => save(copy),
           () => false,
         ),
       send: () => run("send", pay, () => fail(wasPaid() ? lost : "Not enough BTC.")),
@@ -110,9 +108,7 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
     return { ok: true, token: "t1" };
   }
 
-  function save(page: Page, copy: SwapOrder): boolean {
-    if (page.orderRev(load(page)) !== page.orderRev(copy)) return false;
-    copy.rev = page.orderRev(copy) + 1;
+  function save(copy: SwapOrder): boolean {
     disk.order = JSON.stringify(copy);
     return true;
   }
@@ -137,7 +133,6 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
     payments,
     load,
     press,
-    save,
     /** Acts once, during the next such step. */
     during: (step: Step, act: () => void) => (meanwhile = { step, act }),
     strike: (step: Step, time: number, fault: Fault) => (strike = { step, time, fault }),
@@ -200,7 +195,7 @@ test("news about the order during any wait stop the payment", async () => {
       const page = loadPage();
       const order = machine.load(page);
       machine.during(step, () => page.applySwapStatusReply(order, reply, CREATED_AT + 1000));
-      const result = await machine.press(page, { order, live: () => order });
+      const result = await machine.press(page, { order });
       assert(result?.outcome === "refused", step);
       assert.match(result.message, message);
       assert.deepEqual([machine.payments, machine.disk.record], [[], null]);
@@ -215,35 +210,14 @@ test("keeps a payment that the order turns out to have already", async () => {
   const order = machine.load(page);
   const payment = { state: "unknown", at: 5 } as const;
   machine.during("begin", () => (order.payment = payment));
-  const result = await machine.press(page, { order, live: () => order });
+  const result = await machine.press(page, { order });
   assert.equal(result?.outcome, "refused");
   assert.deepEqual([machine.payments, order.payment], [[], payment]);
 });
 
-test("records the payment on the card's new copy of the order, and on one saved in the meantime", async () => {
-  const page = loadPage();
-  const repainted = createMachine();
-  const [first, second] = [repainted.load(page), repainted.load(page)];
-  let card = first;
-  repainted.during("send", () => (card = Object.assign(second, { rev: first.rev })));
-  await repainted.press(page, { order: first, live: () => card });
-  for (const copy of [first, second, repainted.load(page)]) assert.equal(copy.payTxId, "tx1");
-
-  const left = createMachine();
-  left.during("send", () => {
-    const saved = left.load(page);
-    page.applySwapStatusReply(saved, { status: "confirming" }, CREATED_AT + 1000);
-    left.save(page, saved);
-  });
-  const result = await left.press(page, { live: () => null });
-  assert.equal(result?.outcome, "sent");
-  const { status, payTxId } = left.load(page);
-  assert.deepEqual({ status, payTxId }, { status: "confirming", payTxId: "tx1" });
-});
-
 test("only the wallet that created an order pays it, even if another is opened meanwhile", async () => {
   for (const step of ["prepare", "begin", "save"] as const) {
-    const machine = createMachine(sampleOrder({ rev: 1, walletFile: WALLET }));
+    const machine = createMachine(sampleOrder({ walletFile: WALLET }));
     let walletFile = WALLET;
     machine.during(step, () => (walletFile = "/wallets/other.btcw"));
     const getWallet = () => ({ walletFile, firstAddress: "", assets: [BTC] });
@@ -254,7 +228,7 @@ test("only the wallet that created an order pays it, even if another is opened m
   }
 });
 
-test("a second press or an outdated card starts nothing", async () => {
+test("a second press starts nothing", async () => {
   const page = loadPage();
   const machine = createMachine();
   let second: ReturnType<typeof machine.press> | undefined;
@@ -265,13 +239,6 @@ test("a second press or an outdated card starts nothing", async () => {
   const busy = await second;
   assert(busy?.outcome === "skipped");
   assert.equal(busy.reason, "busy");
-
-  const outdated = await createMachine(sampleOrder({ rev: 4 })).press(page, {
-    order: sampleOrder({ rev: 3 }),
-    prepare: () => fail("asked the user"),
-  });
-  assert(outdated?.outcome === "skipped");
-  assert.deepEqual([outdated.reason, outdated.order.rev], ["stale", 4]);
 });
 
 test("a refusal that can't be saved locks the order, and says so", async () => {

@@ -40,9 +40,7 @@ test("cleans a saved order: each field has its type or is left out", () => {
       { txId: 987, provider: 5, ownNote: { kept: true } },
       { txId: "987", ownNote: { kept: true } },
     ],
-    [{ txId: null, rev: 2.5 }, { txId: null }],
     [{ deposit: { address: "a", amount: 5 } }, {}],
-    // Earlier versions didn't save what was promised.
     [{ asked: askedBefore }, { asked: { ...askedBefore, payoutAmount: "", rateType: "float" } }],
     [{ depositConflict: true }, { depositConflict: { at: 0, fields: [] } }],
     [{ depositSeenAt: "yesterday" }, { depositSeenAt: 1 }],
@@ -67,23 +65,6 @@ test("cleans a saved order: each field has its type or is left out", () => {
   const fields = Array.from({ length: 15 }, (_, index) => ({ field: `f${index}` }));
   const { depositConflict } = cleanSwapOrder({ depositConflict: { at: 1, fields } })!;
   assert.equal(depositConflict!.fields.length, 12);
-});
-
-test("an order that was stopped because its estimate fell can be paid again", () => {
-  const payout = { field: "payoutAmount", expected: "2", got: "1.9" };
-  const address = { field: "depositAddress", expected: "a", got: "b" };
-  const cases: [rateType: string | undefined, fields: object[], kept: object[] | undefined][] = [
-    ["float", [payout], undefined],
-    [undefined, [payout], undefined],
-    ["float", [payout, address], [address]],
-    ["fixed", [payout], [payout]],
-    ["float", [], []],
-  ];
-  for (const [rateType, fields, kept] of cases) {
-    const asked = { side: "send", rateType };
-    const { depositConflict } = cleanSwapOrder({ asked, depositConflict: { at: 1, fields } })!;
-    assert.deepEqual(depositConflict?.fields, kept, JSON.stringify([rateType, fields]));
-  }
 });
 
 test("accepts a transaction id only in its network's format", () => {

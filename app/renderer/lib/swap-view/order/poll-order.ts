@@ -8,7 +8,7 @@ import { applySwapStatusReply } from "../../swap/order/status-reply.js";
 import { trackProviderSwap } from "../../swap/providers.js";
 
 export interface OrderPoll {
-  /** The copy that is on the card now. */
+  /** The order that is on the card now. */
   getOrder: () => SwapOrder;
   canAsk: () => boolean;
   /** Called before each request, because the time that has passed may change what the card says. */

@@ -50,8 +50,6 @@ export interface SwapOrder {
   /** The provider's status, in lower case. */
   status: string;
   startedAt?: number;
-  /** Counts the saved changes. */
-  rev?: number;
   /** What the provider's replies have said so far. */
   envelope: TypedSwapReply;
   deposit?: SwapOrderDeposit;

@@ -14,7 +14,7 @@ export const payoutTicker = ({ receiveTicker, coinTo }: SwapOrder) =>
 /** "" if there is only an estimate. */
 export function promisedPayout({ asked, deposit }: SwapOrder): string {
   if (asked?.rateType !== "fixed") return "";
-  // Earlier versions only saved what the form had shown.
+  // Until the provider names the payout, what the form has shown counts.
   return deposit?.payoutAmount ?? asked.payoutAmount;
 }
 

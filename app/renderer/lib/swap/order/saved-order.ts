@@ -89,7 +89,6 @@ const ORDER: Readers<SwapOrder> = {
   payConfirmations: number,
   status: (value) => readStatus(value) || "waiting",
   startedAt: (value) => (Number.isFinite(value) ? Number(value) : undefined),
-  rev: (rev) => orderRev({ rev }) || undefined,
   envelope: readEnvelope,
   deposit: readDeposit,
   arrivedAmount: (value) => plainDecimal(value) || undefined,
@@ -118,11 +117,6 @@ export function cleanSwapOrder(value: unknown): SwapOrder | null {
 export function findOrderId({ txId, uuid }: { txId?: unknown; uuid?: unknown }): string {
   if (Number.isFinite(txId)) return String(txId);
   return readText(txId) || (readText(uuid) && SIGNED_DEPOSIT_PREFIX + readText(uuid));
-}
-
-/** 0 for an order that was never saved, or was last saved before revisions were counted. */
-export function orderRev(order: { rev?: unknown }): number {
-  return Number.isSafeInteger(order.rev) && Number(order.rev) > 0 ? Number(order.rev) : 0;
 }
 
 /** Null if it doesn't say for which side the user entered the amount. */
@@ -160,17 +154,13 @@ function readPayTxId(value: unknown): string | undefined {
   return isKept ? value : "(unknown)";
 }
 
-function readConflict(value: unknown, { asked }: Saved): DepositConflict | undefined {
+function readConflict(value: unknown): DepositConflict | undefined {
   if (!value) return undefined;
   const { at, fields } = isRecord(value) ? value : {};
   const entries = Array.isArray(fields) ? fields.filter(isRecord) : [];
-  // Earlier versions also stopped an order when the estimate of its payout fell.
-  const isPromised = readAsked(asked)?.rateType === "fixed";
-  const conflicts = entries.filter(({ field }) => isPromised || field !== "payoutAmount");
-  if (entries.length && !conflicts.length) return undefined;
   return {
     at: readNumber(at),
-    fields: conflicts.slice(0, MAX_CONFLICT_FIELDS).map(({ field, expected, got }) => ({
+    fields: entries.slice(0, MAX_CONFLICT_FIELDS).map(({ field, expected, got }) => ({
       field: clipText(field),
       expected: clipText(expected),
       got: clipText(got),

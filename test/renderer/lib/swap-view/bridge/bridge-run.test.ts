@@ -117,7 +117,7 @@ async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumsta
   const offered: (FilledSwap | null)[] = [];
   const onLeft = (swap: FilledSwap | null) => void offered.push(swap);
   const card = createOrderCard({ page, store, onChange: () => {}, onLeft });
-  const runs = createBridgeRuns({ page, card, store, isWatched: () => !isElsewhere });
+  const runs = createBridgeRuns({ page, card, isWatched: () => !isElsewhere });
   function leave() {
     runs.abandon();
     void card.leave();
@@ -245,7 +245,8 @@ test("saves a deposit's outcome although news from the bridge is being saved at 
       await isDiskReady;
       await keptWrite(...item);
     });
-    void page.store.write({ ...order, status: "confirming" });
+    order.status = "confirming";
+    void page.store.write(order);
     return LOST;
   };
   await deposit({

@@ -76,7 +76,6 @@ async function startApplication(dir: string, strike?: Strike) {
   const zano = {
     keptRead: () => request("kept:read"),
     keptWrite: (key, text) => write({ key, text }),
-    keptEndTakeover: async () => {},
     swap2Create: step((order) => request("swap2:create", order)),
     swap2Status: step((order) => request("swap2:status", order)),
     swapPayBegin: step(records.begin),

@@ -764,7 +764,7 @@ test("links payments on the Zano network to their swap", async () => {
 test("a swap that was carried out late is complete, even after a restart", async (t) => {
   exchanges.behaviour.habits = { exolix: { isLate: true } };
   t.after(() => delete exchanges.behaviour.habits);
-  const { card, store, figures } = openCard();
+  const { card, figures } = openCard();
   await card.create(sampleChoice);
   card.actions.pay();
   await until(() => !figures().pay && figures().leave.isEnabled);
@@ -784,7 +784,7 @@ test("a swap that was carried out late is complete, even after a restart", async
   assert.equal(next.figures().status.message, "Exchanging…");
   await poll();
   assert.equal(next.card.getPhase(), "complete");
-  assert.equal(store.read(id)?.status, "success");
+  assert.equal(next.store.read(id)?.status, "success");
 });
 
 test("checks the other orders once a minute, and never while the page is locked", async (t) => {
