@@ -173,8 +173,6 @@ export interface RequestChannels {
   "kept:read": Request<void, KeptItems>;
   /** Resolves once the text is on the disk. */
   "kept:write": Request<{ key: KeptKey; text: string }, void>;
-  /** Tells that nothing is left to take over from where earlier versions kept the entries. */
-  "kept:endTakeover": Request<void, void>;
   /** Copies what the entry holds now to another file, and returns its path. */
   "kept:copy": Request<{ key: KeptKey }, string>;
   /** The damaged files that were found since the last answer. */
@@ -312,6 +310,8 @@ export interface RequestChannels {
   "simplewallet:state": Request<void, SimplewalletState>;
   "wallet:prewarm": Request<{ walletFile?: string; simplewalletExePath?: string }, { ok: true }>;
   "wallet:suggestNewWalletPath": Request<string, string>;
+  /** Returns the name of the file that the wallet was in, if it was saved as another one since. */
+  "wallet:findLostName": Request<string, string | null>;
   "wallet:generate": Request<
     { walletFile: string; password: string },
     { ok: true; output: string }

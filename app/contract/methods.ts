@@ -39,7 +39,6 @@ export const methods = {
 
     keptRead: ["kept:read"],
     keptWrite: ["kept:write", "key", "text"],
-    keptEndTakeover: ["kept:endTakeover"],
     keptCopy: ["kept:copy", "key"],
     keptTakeDamaged: ["kept:takeDamaged"],
 
@@ -70,6 +69,7 @@ export const methods = {
     simplewalletEndLeftRun: ["simplewallet:endLeftRun"],
     simplewalletState: ["simplewallet:state"],
     suggestNewWalletPath: ["wallet:suggestNewWalletPath", given],
+    findLostWalletName: ["wallet:findLostName", given],
     walletFileExists: ["wallet:fileExists", given],
     listWallets: ["zano:listWallets"],
     walletPrewarm: ["wallet:prewarm", given],

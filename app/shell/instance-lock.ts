@@ -10,7 +10,7 @@ const PREFIX = "instance-";
 /** A busy application may take this long to say where its windows are. */
 const REPLY_LIMIT_MS = 5000;
 
-/** The process that holds the folder. Earlier versions, and those too busy to reply, tell nothing about themselves. */
+/** The process that holds the folder. One that is too busy to reply tells nothing about itself. */
 export interface Holder {
   processId?: string;
   screens: string[];

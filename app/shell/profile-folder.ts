@@ -59,7 +59,7 @@ function readRecord(file: string): InstalledBrowser | undefined {
   try {
     return JSON.parse(readFileSync(file, "utf8")) as InstalledBrowser;
   } catch {
-    // Earlier versions wrote none.
+    // The first start has none.
     return undefined;
   }
 }

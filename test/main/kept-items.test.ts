@@ -26,10 +26,17 @@ const folder = path.join(userData, "kept");
 const write = (text: unknown, key: string = NOTES) =>
   request("kept:write", { key: key as KeptKey, text: text as string });
 
+/** The entries that were ever written. */
+async function readSaved() {
+  const items = Object.entries(await request("kept:read"));
+  assert.equal(items.length, KEPT_KEYS.length);
+  return Object.fromEntries(items.filter(([, text]) => text !== ""));
+}
+
 test("keeps each entry in a file of its own, for its owner only", async () => {
-  assert.deepEqual(await request("kept:read"), {});
+  assert.deepEqual(await readSaved(), {});
   await write('{"ab":"Miete für März"}');
-  assert.deepEqual(await request("kept:read"), { [NOTES]: '{"ab":"Miete für März"}' });
+  assert.deepEqual(await readSaved(), { [NOTES]: '{"ab":"Miete für März"}' });
   const [file] = readdirSync(folder);
   if (process.platform !== "win32") {
     assert.equal(statSync(path.join(folder, file!)).mode & 0o777, 0o600);
@@ -46,7 +53,7 @@ test("a page reaches no other file, and can't fill the disk", async () => {
   }
   assert.deepEqual(readdirSync(folder), [`${NOTES}.json`]);
   assert.equal(existsSync(path.join(userData, "config.json")), false);
-  assert.deepEqual(await request("kept:read"), { [NOTES]: "old" });
+  assert.deepEqual(await readSaved(), { [NOTES]: "old" });
 });
 
 test("a copy keeps what the next write replaces", async () => {
@@ -57,7 +64,7 @@ test("a copy keeps what the next write replaces", async () => {
   await write("damaged");
   assert.equal(await request("kept:copy", { key: NOTES }), copy);
   await write("{}");
-  assert.deepEqual(await request("kept:read"), { [NOTES]: "{}" });
+  assert.deepEqual(await readSaved(), { [NOTES]: "{}" });
   await assert.rejects(request("kept:copy", { key: "../config" as KeptKey }), /no such entry/);
 });
 
@@ -79,27 +86,19 @@ test("a file that can't be read stays in place, and is read once that's possible
   const hidden = path.join(userData, "hidden");
   renameSync(file, hidden);
   mkdirSync(file);
-  assert.deepEqual(await request("kept:read"), { [NOTES]: { unreadFile: file } });
+  assert.deepEqual(await readSaved(), { [NOTES]: { unreadFile: file } });
   await assert.rejects(write("new"));
   rmdirSync(file);
   renameSync(hidden, file);
-  assert.deepEqual(await request("kept:read"), { [NOTES]: "kept" });
+  assert.deepEqual(await readSaved(), { [NOTES]: "kept" });
 });
 
-test("a page changes no contacts and orders of other networks, once they were taken over", async () => {
+test("a page changes no contacts and orders of other networks", async () => {
   const keys = ["zuderud_eviduv_monero_contacts", "zuderud_eviduv_bitcoin_swaps"] as const;
-  const change = (key: KeptKey, chain: Chain, text = "{}") =>
-    request("kept:write", { key, text }, chain);
-  // An earlier version's are written by the first page that starts.
-  await change(keys[0], "zano", "contacts");
-  await assert.rejects(change(keys[0], "zano"), /Only another network's page/);
-  await request("kept:endTakeover");
-
+  const change = (key: KeptKey, chain: Chain) => request("kept:write", { key, text: "{}" }, chain);
   for (const key of keys) await assert.rejects(change(key, "ethereum"), /another network's page/);
-  const items = await request("kept:read");
-  assert.deepEqual([items[keys[0]], items[keys[1]]], ["contacts", ""]);
-  assert.equal(Object.keys(items).length, KEPT_KEYS.length);
-  await change(keys[0], "monero", "new");
+  await change(keys[0], "monero");
   await change("zuderud_eviduv_unknown_sends", "monero");
-  assert.equal((await request("kept:read"))[keys[0]], "new");
+  const items = await request("kept:read");
+  assert.deepEqual([items[keys[0]], items[keys[1]]], ["{}", ""]);
 });

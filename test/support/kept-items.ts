@@ -7,7 +7,6 @@ export const keptOnDisk = {
   /** The copies made of damaged texts. */
   copies: [] as string[],
   isFull: false,
-  isTakenOver: false,
   /** The items whose file can't be read at the moment. */
   unread: new Set<string>(),
   read: (key: KeptKey) => JSON.parse(keptOnDisk.items.get(key) ?? "{}") as Record<string, unknown>,
@@ -25,9 +24,6 @@ const methods = {
     if (keptOnDisk.isFull) throw new Error("ENOSPC: no space left on device");
     keptOnDisk.items.set(key, text);
   },
-  async keptEndTakeover() {
-    keptOnDisk.isTakenOver = true;
-  },
   async keptCopy(key: string) {
     keptOnDisk.copies.push(keptOnDisk.items.get(key) ?? "");
     return `/kept/${key}.json.damaged-1`;
@@ -39,7 +35,6 @@ export async function startWithKeptItems(items: Record<string, string> = {}): Pr
   keptOnDisk.items = new Map(Object.entries(items));
   keptOnDisk.copies = [];
   keptOnDisk.isFull = false;
-  keptOnDisk.isTakenOver = false;
   keptOnDisk.unread.clear();
   globalThis.zano ??= {} as typeof zano;
   Object.assign(zano, methods);

@@ -14,7 +14,6 @@ export interface Origin {
   isGivenUp?: true;
 }
 
-/** Older versions ignore what they don't know, so a deleted contact must not be among the others. */
 export interface ContactBook {
   /** In the order in which they were added. */
   contacts: ContactRecord[];
@@ -38,6 +37,6 @@ export interface SharedContact extends ContactFields {
   updatedAt: number;
   /** If so, its fields are empty. */
   deleted: boolean;
-  /** The key of the contact that took a deleted one's place, or "" if none did. Older versions don't say. */
+  /** The key of the contact that took a deleted one's place, or "" if none did. Missing if unknown. */
   replacedBy?: string;
 }

@@ -23,7 +23,7 @@ export function takeOverFormerNames(): void {
     forgetConfig();
   }
   if (getConfig().formerWalletsCopied) return;
-  // Earlier versions recorded nothing. The default wallet is copied last, so it means that all were.
+  // The default wallet is copied last, so it means that all were.
   if (!existsSync(walletPath)) {
     const folders = [userData, ...formerFolders].map((folder) => path.join(folder, "wallets"));
     copyFirstWalletFolder(folders, walletsDir);

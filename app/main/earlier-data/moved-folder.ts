@@ -2,30 +2,25 @@
 // or computer, these paths are rewritten, once.
 import path from "node:path";
 import type { KeptKey } from "../../contract/kept-items.js";
-import { CHAINS } from "../../contract/networks.js";
 import type { DataFolderRecord } from "../../contract/records/configuration.js";
 import { desktop } from "../../shell/index.js";
 import { readIfExists, writeFileAtomic } from "../atomic-file.js";
 import { followFiles, getConfig, setConfig } from "../config/config.js";
-import { APP_SUPPORT_DIR_NAME } from "../config/folders.js";
-import { getLastWalletPath } from "../config/last-wallet.js";
 import { contactsPath } from "../contacts/book-file.js";
 import { keptItemPath } from "../kept-items.js";
-import { isWalletInReach, walletKeyHash } from "../wallet-path.js";
+import { walletKeyHash } from "../wallet-path.js";
 import { byKeyHash, KEPT_PATHS } from "./kept-paths.js";
 import { createFollow, findFormerKeys } from "./moved-files.js";
 
 const READ_PATIENCE_MS = 300;
-const OWN_FOLDER = new RegExp(`^(.+)[\\\\/]${APP_SUPPORT_DIR_NAME}[\\\\/]`);
 
 /** Call it at the start, before anything else reads a path. */
 export function followMovedFolder(): void {
   const current = path.resolve(desktop.getFolder("appData"));
   const known = getConfig().dataFolder;
   if (known?.current !== current) {
-    const last = known?.current ?? guessFormerFolder(current);
-    const folders = [...new Set([last, ...(known?.former ?? [])])];
-    const former = folders.filter((folder) => folder && folder !== current);
+    const folders = known ? [known.current, ...known.former] : [];
+    const former = [...new Set(folders)].filter((folder) => folder !== current);
     const dataFolder = { current, former, hasRest: former.length > 0 };
     followFiles(createFollow(dataFolder));
     setConfig({ dataFolder });
@@ -40,24 +35,6 @@ export function followMovedFolder(): void {
 export function findMovedFile(file: string): string {
   const { dataFolder } = getConfig();
   return dataFolder ? createFollow(dataFolder)(file) : file;
-}
-
-/**
- * Earlier versions didn't record the folder, so it's taken from a wallet that is now found only in the present
- * one. Returns "" if there is no such wallet.
- */
-function guessFormerFolder(current: string): string {
-  const config = getConfig();
-  const wallets = [
-    ...config.knownWalletAddresses.map(({ walletFile }) => walletFile),
-    ...CHAINS.map((chain) => getLastWalletPath(config, chain)),
-  ];
-  for (const walletFile of wallets) {
-    const [, folder] = OWN_FOLDER.exec(walletFile) ?? [];
-    if (!folder || isWalletInReach(walletFile)) continue;
-    if (isWalletInReach(createFollow({ current, former: [folder] })(walletFile))) return folder;
-  }
-  return "";
 }
 
 /** Returns whether nothing is left for a later start. */

@@ -1,4 +1,3 @@
-import { setConfig } from "../config/config.js";
 import { takeDamaged } from "../damaged-files.js";
 import { handle } from "../handle.js";
 import { copyKeptItem, readKeptItems, writeKeptItem } from "../kept-items.js";
@@ -10,7 +9,6 @@ handle("kept:read", readKeptItems);
 handle("kept:write", ({ key, text }, { frameUrl }) =>
   writeKeptItem(key, text, chainOfUrl(frameUrl)),
 );
-handle("kept:endTakeover", () => void setConfig({ keptItemsTakenOver: true }));
 handle("kept:copy", ({ key }) => copyKeptItem(key));
 
 handle("kept:takeDamaged", () => {

@@ -276,25 +276,18 @@ test("what another holder does reaches no other wallet's holders, and isn't thei
   const carol = shared("Carol", { address: CAROL, at: 4 });
   assert.equal(applyRemoteContacts([carol], club), 1);
 
-  // An older version of the application, which doesn't record where contacts come from, has written the book.
   await request("contacts:add", { name: "Alice", address: ALICE });
-  const saved = JSON.parse(readFileSync(file, "utf8")) as { contacts: { name: string }[] };
-  const contactsThen = saved.contacts.map((contact) => {
-    return { ...contact, changedByOthersAt: contact.name === "Carol" ? 5 : undefined };
-  });
-  const folder = newFolder();
-  writeFileSync(
-    path.join(folder, "contacts.json"),
-    JSON.stringify({ ...saved, contacts: contactsThen, version: 2, origins: undefined }),
-  );
-  openBook(folder);
+  // Read again from its file.
+  openBook();
+  await listContacts();
+  openBook(path.dirname(file));
   shareWith("/w/club.zan");
   assert.equal((await listContacts()).length, 2);
   const sendAll = (wallet: string) => {
     seedAllDirty(wallet);
     return takeDirtyBatch(wallet).map(({ name }) => name);
   };
-  assert.deepEqual(sendAll(walletKeyHash("/w/new.zan")), ["Alice", ""]);
+  assert.deepEqual(sendAll(walletKeyHash("/w/new.zan")), ["Alice"]);
   assert.deepEqual(sendAll(club), ["Alice", "Carol", ""]);
 });
 
@@ -573,7 +566,7 @@ test("an address is another holder's until the user writes it, whatever the cont
   await check("Dave", true);
 });
 
-test("reads a book of version 3 completely", async () => {
+test("reads a saved book completely", async () => {
   const contact = (name: string, address: string) => {
     return { id: `c_${name}`, name, address, alias: "", createdAt: 1, updatedAt: 5 };
   };
@@ -584,26 +577,22 @@ test("reads a book of version 3 completely", async () => {
   ];
   const foreign = { changedIn: "w" };
   const saved = {
-    version: 3,
-    contacts: [
-      { ...contact("Smith", ALICE), changedByOthersAt: 5 },
-      { ...contact("New Bob", BOB), changedByOthersAt: 5 },
-    ],
+    version: 1,
+    contacts: [contact("Smith", ALICE), contact("New Bob", BOB)],
     deletedKeys: { [keyOf(CAROL)]: 5, [keyOf(DAVE)]: 6, [keyOf(ERIN)]: 7, [keyOf(FRED)]: 8 },
     replacements: { [keyOf(CAROL)]: keyOf(BOB), [keyOf(DAVE)]: "", [keyOf(ERIN)]: "" },
     earlier: {
-      [keyOf(ALICE)]: { contact: contact("Alice", ALICE), isMissing: false },
-      [keyOf(CAROL)]: { contact: contact("Bob", CAROL), isMissing: false },
-      [keyOf(DAVE)]: { contact: contact("Dave", DAVE), isMissing: true },
-      // The user has left her deleted.
-      [keyOf(ERIN)]: { contact: contact("Erin", ERIN), isMissing: false },
+      [keyOf(ALICE)]: contact("Alice", ALICE),
+      [keyOf(CAROL)]: contact("Bob", CAROL),
+      [keyOf(DAVE)]: contact("Dave", DAVE),
     },
     origins: {
       [keyOf(ALICE)]: foreign,
       [keyOf(BOB)]: { wallets: ["w"], ...foreign },
       [keyOf(CAROL)]: foreign,
       [keyOf(DAVE)]: foreign,
-      [keyOf(ERIN)]: {},
+      [keyOf(ERIN)]: { isGivenUp: true },
+      [keyOf(FRED)]: { isGivenUp: true },
     },
     sync: { w: { dirty: { [keyOf(FRED)]: 8 } } },
   };

@@ -31,7 +31,6 @@ import { warnedAsUnknown } from "../../support/send-warning.js";
 globalThis.zano = {
   keptRead: () => request("kept:read"),
   keptWrite: (key: KeptKey, text: string) => request("kept:write", { key, text }),
-  keptEndTakeover: async () => {},
   notesStatus: async () => ({ ok: false, error: "" }),
 } as unknown as typeof zano;
 
@@ -210,10 +209,4 @@ test("a file that can't be read is rewritten at a later start, with what was add
   assert.deepEqual(warnedAsUnknown(payment(walletFile)), ["5 ZANO", "7 ZANO"]);
   assert.ok(readFileSync(contactsPath(), "utf8").includes(walletKeyHash(walletFile)));
   assert.equal(getConfig().dataFolder!.hasRest, false);
-});
-
-test("recognises a move that came with the update from a version that recorded no folder", async () => {
-  await saveAll(walletIn("/home/ann/.config"));
-  followMovedFolder();
-  assert.equal(await countKnown(walletFile), ALL);
 });

@@ -50,10 +50,12 @@ interface Setting {
 /** The Send view of an unlocked wallet with half a bitcoin. New prices can't be fetched. */
 async function openSend(setting: Setting = {}): Promise<Page> {
   const { priceAgeMinutes = 1, spendConfirm = false, answers } = setting;
-  const at = priceAgeMinutes === null ? undefined : Date.now() - priceAgeMinutes * MINUTE_MS;
+  const fetchedAt = priceAgeMinutes === null ? undefined : Date.now() - priceAgeMinutes * MINUTE_MS;
   const page = await openBitcoinModules("send-modules.ts", "btc", {
     config: { spendConfirm },
-    storage: { zuderud_eviduv_bitcoin_price: JSON.stringify({ usd: 100_000, at }) },
+    storage: {
+      zuderud_eviduv_bitcoin_price: JSON.stringify({ bitcoin: { usd: 100_000, fetchedAt } }),
+    },
     answers: {
       validateAddress: { ok: true, type: "wpkh" },
       estimateFee: { ok: true, tiers: { fast: 12.4, normal: 6.4, slow: 0.3 } },

@@ -28,7 +28,7 @@ async function openSend({
   locked = 10 ** 12,
   answers,
 }: Setting = {}) {
-  const at = Date.now() - priceAgeMinutes * MINUTE_MS;
+  const fetchedAt = Date.now() - priceAgeMinutes * MINUTE_MS;
   const account = {
     account_index: 0,
     base_address: ADDRESS,
@@ -37,7 +37,7 @@ async function openSend({
   };
   const page = await openMoneroModules("send-modules.ts", "xmr", {
     config: { spendConfirm: false },
-    storage: { zuderud_eviduv_monero_price: JSON.stringify({ usd: 200, at }) },
+    storage: { zuderud_eviduv_monero_price: JSON.stringify({ monero: { usd: 200, fetchedAt } }) },
     answers: {
       get_accounts: {
         subaddress_accounts: [{ ...account, balance: String(BigInt(unlocked) + BigInt(locked)) }],

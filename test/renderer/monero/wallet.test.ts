@@ -40,7 +40,9 @@ const HISTORY = {
   in: [row("new", 100, 4), row("old", 40, 64)],
   pool: [{ ...row("fresh", 0, 0), timestamp: 1_799_000_000 }],
 };
-const PRICE = { zuderud_eviduv_monero_price: JSON.stringify({ usd: 200, fetchedAt: Date.now() }) };
+const PRICE = {
+  zuderud_eviduv_monero_price: JSON.stringify({ monero: { usd: 200, fetchedAt: Date.now() } }),
+};
 
 const AWAY = { error: "no connection to daemon" };
 

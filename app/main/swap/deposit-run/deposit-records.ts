@@ -9,8 +9,8 @@ import { asRecord, asText, num } from "../read-values.js";
 export interface BridgeDepositEntry {
   /** The settlement key. */
   uuid: string;
-  /** The page's run, by which its order finds the deposit. Missing in entries of earlier versions. */
-  runId?: string;
+  /** The page's run, by which its order finds the deposit. */
+  runId: string;
   /** The token's symbol. */
   token: string;
   /** As given in the request. */
@@ -31,7 +31,7 @@ export interface BridgeDepositEntry {
    * once it has answered.
    */
   openUntil?: number;
-  /** Until a wallet may send the deposit. Missing in entries of earlier versions, which didn't tell. */
+  /** Until a wallet may send the deposit. */
   isUnsent?: true;
 }
 

@@ -23,6 +23,7 @@ export {
   runningWalletRpcUrl,
 } from "./program.js";
 export { copyWallet, createPrivatePath, deleteCopy } from "./copies.js";
+export { findLostName } from "./kept-wallets.js";
 export { settleLeftCopies } from "./left-copies.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";
 export { waitForWalletRpcReady } from "./readiness.js";

@@ -45,6 +45,12 @@ export function findKeptName(lost: string): string | undefined {
   return isListed ? walletNameOf({ chain: "zano", walletFile: file }) : file;
 }
 
+/** Returns the name of the file that this wallet was in, until the wallet is saved again where it is now. */
+export function findLostName(walletFile: string): string | null {
+  const kept = readKept().find(({ file }) => isSameWallet(file, walletFile));
+  return kept?.mark && readMark(kept.file) === kept.mark ? path.basename(kept.lost) : null;
+}
+
 /** In the application's own folder, every wallet is listed. */
 function findFreeName(walletFile: string): string {
   const { name, ext } = path.parse(walletFile);

@@ -17,7 +17,12 @@ import {
   resolveSimplewalletExePath,
   simplewalletExeCandidates,
 } from "../install/find-program.js";
-import { endLeftRun, getSimplewalletState, onProcessEvent } from "../program/index.js";
+import {
+  endLeftRun,
+  findLostName,
+  getSimplewalletState,
+  onProcessEvent,
+} from "../program/index.js";
 import { startInTurn } from "../start-in-turn.js";
 
 const PREWARM_BYTES = 8 * 1024 * 1024;
@@ -87,6 +92,8 @@ handle("wallet:suggestNewWalletPath", (wanted) => {
   for (let n = 2; n <= MAX_NAMES; n++) candidates.push(`_${n}`);
   return candidates.map(build).find((file) => !existsSync(file)) ?? build("_new");
 });
+
+handle("wallet:findLostName", findLostName);
 
 async function readStart(file: string): Promise<void> {
   const handle = await open(file);

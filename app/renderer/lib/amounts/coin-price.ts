@@ -15,7 +15,6 @@ const RENEW_GAP_MS = 60_000;
 export function createCoinPrice({ coin, ticker, storageKey }: CoinPriceOptions) {
   const prices = createPriceStore<string>({
     storageKey,
-    formerKey: coin,
     keyOf: String,
     ask: () => fetchPrices("price", { ids: coin }),
     askOther: () => zano.priceMarket(ticker),

@@ -3,7 +3,6 @@
 import type { FetchedPrice } from "../../../contract/records/prices.js";
 import { toFiniteNumber } from "./confirmations.js";
 
-/** `fetchedAt` is 0 for a price that was stored without its time. */
 export type Price = FetchedPrice;
 
 /** The last trusted price. */
@@ -82,8 +81,7 @@ export function readPrice(value: unknown): KnownPrice | null {
   const stored = Object(value) as Record<string, unknown>;
   const usd = toFiniteNumber(stored.usd) ?? 0;
   if (usd <= 0) return null;
-  // Earlier versions stored the time as `at`.
-  const fetchedAt = toFiniteNumber(stored.fetchedAt ?? stored.at) ?? 0;
+  const fetchedAt = toFiniteNumber(stored.fetchedAt) ?? 0;
   const retiredFrom = toFiniteNumber(stored.retiredFrom);
   const price = { usd, fetchedAt, ...(retiredFrom && { retiredFrom }) };
   const doubted = readPrice(stored.doubted);

@@ -24,11 +24,8 @@ export interface ReadRecords {
   lastRecord: string;
   /** This computer's id at the time. Notes under this id were taken for the user's own. */
   deviceId: string;
-  /**
-   * When the latest of the user's own notes was written. If all of them are older now, they come from a backup.
-   * Missing in what earlier versions saved, which skipped the user's own notes.
-   */
-  latestOwnStamp?: number;
+  /** When the latest of the user's own notes was written. If all of them are older now, they come from a backup. */
+  latestOwnStamp: number;
   /** Whether contacts were read too, rather than skipped. The main process keeps them. */
   hasContacts: boolean;
   notes: NotesByTransaction;

@@ -95,7 +95,7 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
 
 /** Whether everything that was read, and that matters now, is still here. */
 function isComplete(
-  { deviceId, hasContacts, latestOwnStamp = Infinity }: ReadRecords,
+  { deviceId, hasContacts, latestOwnStamp }: ReadRecords,
   wallet: SharedWallet,
 ): boolean {
   return (

@@ -17,6 +17,7 @@ const file = bridgeDepositsPath();
 const folder = path.dirname(file);
 const entry = (uuid: string) => ({
   uuid,
+  runId: `run-${uuid}`,
   token: "USDT",
   amount: "1.5",
   zanoAddress: "Zx",
@@ -68,8 +69,8 @@ async function restart(uuid: string) {
 
 test("only a deposit that no wallet could send was surely not made", async () => {
   const unsigned = /closed before this deposit was signed, so nothing was deposited/;
-  appendBridgeDeposit({ ...entry("a"), runId: "run" });
-  assert.equal(findRunDeposit("run"), "a");
+  appendBridgeDeposit(entry("a"));
+  assert.equal(findRunDeposit("run-a"), "a");
   assert.equal(findDeposit("a").failure, "");
   assert.match(await restart("a"), unsigned);
 
@@ -83,10 +84,6 @@ test("only a deposit that no wallet could send was surely not made", async () =>
     note();
     assert.equal(await restart("a"), "", name);
   }
-
-  // Earlier versions didn't tell.
-  writeFileSync(file, JSON.stringify([entry("a")]));
-  assert.equal(await restart("a"), "");
 });
 
 test("no wallet sends a deposit that can't be noted first", () => {

@@ -14,7 +14,13 @@ provideNetwork("ethereum", () => import("../../../../app/main/ethereum/requests/
 await import("../../../../app/main/swap/requests.js");
 
 const ACCOUNT = `0x${"ac".repeat(20)}`;
-const MADE = { token: "USDC", amount: "10", zanoAddress: ZANO_ADDRESS, ethAccount: ACCOUNT };
+const MADE = {
+  runId: "run",
+  token: "USDC",
+  amount: "10",
+  zanoAddress: ZANO_ADDRESS,
+  ethAccount: ACCOUNT,
+};
 const RECEIPT = "eth_getTransactionReceipt";
 
 /** Ends the deposit's run once its transaction is sent. */

@@ -55,7 +55,8 @@ test("an invalid answer doesn't remove the known price", async (t) => {
     () => Response.json({ monero: { usd: 5 } }),
   ];
   for (const answer of answers) {
-    storage.set(KEY, JSON.stringify({ usd: 80_000, fetchedAt: Date.now() - 30 * MINUTE_MS }));
+    const bitcoin = { usd: 80_000, fetchedAt: Date.now() - 30 * MINUTE_MS };
+    storage.set(KEY, JSON.stringify({ bitcoin }));
     answerWith(answer);
     const price = openPrice();
     await price.load();

@@ -141,17 +141,15 @@ test("checks a price with one that no longer shows, for a day", async (t) => {
   }
 });
 
-test("reads what earlier versions stored", (t) => {
+test("reads stored prices, and ignores what isn't one", (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: NOON });
-  const at = NOON - 20 * MINUTE_MS;
-  const doubted = { usd: 600, fetchedAt: at };
+  const fetchedAt = NOON - 20 * MINUTE_MS;
+  const doubted = { usd: 600, fetchedAt };
   const cases: [stored: unknown, options: object, usd: number | null, isDoubted: boolean][] = [
-    [{ usd: 5, at }, { formerKey: "BTC" }, 5, false],
-    [{ usd: 5, fetchedAt: at, doubted }, { formerKey: "BTC" }, null, true],
-    [{ BTC: { usd: 5, fetchedAt: at, source: "mexc" } }, {}, 5, false],
-    [{ BTC: { usd: 5, fetchedAt: at } }, { maxStoredAgeMs: 15 * MINUTE_MS }, null, false],
-    [{ BTC: 5 }, {}, null, false],
-    [{ BTC: { usd: -1, fetchedAt: at } }, {}, null, false],
+    [{ BTC: { usd: 5, fetchedAt, doubted } }, {}, null, true],
+    [{ BTC: { usd: 5, fetchedAt, source: "mexc" } }, {}, 5, false],
+    [{ BTC: { usd: 5, fetchedAt } }, { maxStoredAgeMs: 15 * MINUTE_MS }, null, false],
+    [{ BTC: { usd: -1, fetchedAt } }, {}, null, false],
     [null, {}, null, false],
   ];
   for (const [stored, options, usd, isDoubted] of cases) {

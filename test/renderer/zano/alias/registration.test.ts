@@ -130,6 +130,7 @@ test("calls a name registered only once the chain says that it leads to the wall
   owned = async () => ({ ok: true, aliases: ["marta-1"] });
   await reopen(1);
   assert.deepEqual([state.myAlias, canRegister()], ["marta-1", false]);
+  assert.deepEqual(keptOnDisk.read("zuderud_eviduv_alias_registrations"), {});
 });
 
 test("another node that is still behind doesn't offer a second registration", async () => {
@@ -177,16 +178,6 @@ test("finds a registration in the history whose answer was lost", async () => {
   transfers.unshift({ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 });
   await reopen(1);
   assert.deepEqual([canRegister(), findWaitingName()], [false, "marta-1"]);
-});
-
-test("still warns of a registration that an earlier version has noted", async () => {
-  const noted = JSON.stringify({ [address]: ["marta-1"] });
-  await startWithKeptItems({ zuderud_eviduv_alias_registrations: noted });
-  await reopen(60);
-  assert.match(earlierRegistrationWarning(), /@marta-1 was not confirmed/);
-  owned = async () => ({ ok: true, aliases: ["marta-1"] });
-  await reopen(1);
-  assert.deepEqual(keptOnDisk.read("zuderud_eviduv_alias_registrations"), {});
 });
 
 test("says whose a taken name is if it leads to a wallet of the user", async () => {

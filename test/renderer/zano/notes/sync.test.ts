@@ -404,14 +404,8 @@ test("reads everything again if the notes are older than what was read, and only
   await syncNotes();
 
   const read = keptOnDisk.items.get(SHARED_NOTES)!;
-  const savedByEarlierVersion = read.replace(/"latestOwnStamp":\d+,/, "");
-  assert.notEqual(savedByEarlierVersion, read);
-  for (const [notes, records] of [
-    [backup, read],
-    ["{}", read],
-    [backup, savedByEarlierVersion],
-  ] as const) {
-    await startWithKeptItems({ [TX_NOTES]: notes, [SHARED_NOTES]: records });
+  for (const notes of [backup, "{}"]) {
+    await startWithKeptItems({ [TX_NOTES]: notes, [SHARED_NOTES]: read });
     main.pulledFrom = [];
     main.pushed = [];
     await syncNotes();
