@@ -158,8 +158,6 @@ export interface Configuration {
   dataFolder?: DataFolderRecord;
   /** Set once the wallets in the folders of the application's former names were copied. */
   formerWalletsCopied?: boolean;
-  /** Set once nothing that the pages store is left in the browser's storage. */
-  keptItemsTakenOver?: boolean;
   whatsNewSeenVersion?: string;
   updateReadyDismissedVersion?: string;
   /** In epoch milliseconds. */

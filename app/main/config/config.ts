@@ -7,7 +7,8 @@ import { readIfExists, writeFileAtomic } from "../atomic-file.js";
 import { setAside } from "../damaged-files.js";
 import { deepFreeze, DEFAULTS, withoutDefaults, withoutRetired } from "./defaults.js";
 import { getUserDataPaths } from "./folders.js";
-import { type Follow, readSettings } from "./saved-settings.js";
+import type { Follow } from "./setting-readers.js";
+import { readSettings } from "./settings.js";
 
 const READ_PATIENCE_MS = 1000;
 /** When there was a settings file that can't be used, this isn't the user's first start. */

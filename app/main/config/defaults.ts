@@ -1,78 +1,10 @@
 import { isDeepStrictEqual } from "node:util";
-import {
-  DEFAULT_MONERO_NODE,
-  DEFAULT_ZANO_NODE,
-  ETHEREUM_RPC_URL,
-  LEGACY_AFFILIATE_ID,
-  OPERATOR_PROXY_BASE,
-  RETIRED_VALUES,
-  WALLETCONNECT_PROJECT_ID,
-  WALLETCONNECT_RELAY_URL,
-} from "../../contract/build-settings.js";
+import { RETIRED_VALUES } from "../../contract/build-settings.js";
 import { isChain } from "../../contract/networks.js";
 import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
+import { type Settings, SETTINGS } from "./settings.js";
 
-export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
-  selectedChain: "zano",
-  forceNetworkSelect: false,
-  _networkSelectionSeen: false,
-  walletRpcBindIp: "127.0.0.1",
-  walletRpcBindPort: 12233,
-  daemonAddress: DEFAULT_ZANO_NODE,
-  autoSelectNode: true,
-  hardLock: false,
-  autoLockMinutes: 0,
-  spendConfirm: true,
-  crossChainUnlock: "never",
-  lastGroupFile: "",
-  rememberWalletAddresses: true,
-  knownWalletAddresses: [],
-  qusdBridgeDisabled: false,
-  walletconnectProjectId: WALLETCONNECT_PROJECT_ID,
-  walletconnectRelayUrl: WALLETCONNECT_RELAY_URL,
-  ethRpcUrl: ETHEREUM_RPC_URL,
-  qusdBridgeGasUnits: 0,
-  lastWalletPath: "",
-  simplewalletExePath: "",
-  pendingFullScan: {},
-  restoredWallets: {},
-  monero: {
-    daemonAddress: DEFAULT_MONERO_NODE,
-    autoSelectNode: true,
-    lastWalletPath: "",
-    walletRpcBindIp: "127.0.0.1",
-    walletRpcExePath: "",
-  },
-  bitcoin: {
-    network: "mainnet",
-    electrumServers: [],
-    autoSelectNode: true,
-    lastWalletPath: "",
-    lastServers: {},
-  },
-  ethereum: {
-    network: "mainnet",
-    rpcEndpoints: [],
-    premiumEndpoints: { mainnet: [], sepolia: [] },
-    autoSelectNode: true,
-    lastWalletPath: "",
-    customTokens: [],
-    hiddenTokens: [],
-    tokenSpamFilter: true,
-  },
-  theme: "system",
-  enabledPlugins: [],
-  crashUploadUrl: null,
-  zavarEnabled: true,
-  zavarAffiliateId: LEGACY_AFFILIATE_ID,
-  zavarDirectDepositEnabled: false,
-  zavarDirectDeposit: { accounts: {} },
-  zavarPartnerProxyBase: OPERATOR_PROXY_BASE,
-  notesSync: {},
-  companionEnabled: false,
-  companionSecret: "",
-  companionPort: 12234,
-});
+export const DEFAULTS = deepFreeze(defaultsOf(SETTINGS) as Configuration);
 
 export function withoutDefaults(settings: ConfigurationChange): ConfigurationChange {
   return omit(settings, DEFAULTS, isDeepStrictEqual);
@@ -85,6 +17,14 @@ export function withoutRetired(settings: ConfigurationChange): ConfigurationChan
     DEFAULTS,
     (value) => typeof value === "string" && RETIRED_VALUES.includes(value.trim()),
   );
+}
+
+function defaultsOf(settings: Settings): object {
+  const defaults = Object.entries(settings).map(([name, setting]) => [
+    name,
+    Array.isArray(setting) ? setting[0] : defaultsOf(setting),
+  ]);
+  return Object.fromEntries(defaults.filter(([, value]) => value !== undefined)) as object;
 }
 
 /** The networks' sections are compared setting by setting. */

@@ -4,7 +4,7 @@ import { type Chain, NETWORKS } from "../../contract/networks.js";
 import { desktop } from "../../shell/index.js";
 import { moneroWalletRpcBinaryName, simplewalletBinaryName } from "./program-names.js";
 
-export const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
+const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
 
 /** Files that packaging adds to the application. */
 function getResourcesDir(): string {

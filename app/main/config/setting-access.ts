@@ -4,113 +4,7 @@ import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
 import type { Chain } from "../../contract/networks.js";
 import type { Configuration, WindowConfiguration } from "../../contract/records/configuration.js";
 import { findExcess } from "./change-limits.js";
-import { DEFAULTS } from "./defaults.js";
-
-type Access =
-  | "page"
-  /** Only this network's page can change it. */
-  | Chain
-  /** Pages need a fresh password confirmation for any value but the default. */
-  | "confirmed"
-  /** Pages can only go back to the default. */
-  | "reset"
-  /** Only the main process changes it. */
-  | "main";
-
-/** Pages can't read what `WindowConfiguration` leaves out. */
-type AccessTable<All, Shown> = {
-  readonly [Key in keyof All]-?: Key extends keyof Shown
-    ? Key extends Chain
-      ? AccessTable<All[Key], Shown[Key]>
-      : Access
-    : "hidden";
-};
-
-interface Rules {
-  readonly [name: string]: Access | "hidden" | Rules;
-}
-
-type Settings = Readonly<Record<string, unknown>>;
-
-const ACCESS: AccessTable<Configuration, WindowConfiguration> = {
-  selectedChain: "page",
-  forceNetworkSelect: "page",
-  _networkSelectionSeen: "page",
-  walletRpcBindIp: "page",
-  walletRpcBindPort: "page",
-  // This node says whose address an alias stands for.
-  daemonAddress: "zano",
-  autoSelectNode: "page",
-  hardLock: "page",
-  autoLockMinutes: "page",
-  spendConfirm: "confirmed",
-  // "session" keeps every wallet password that is typed, and gives it out without a prompt.
-  crossChainUnlock: "confirmed",
-  lastGroupFile: "page",
-  rememberWalletAddresses: "page",
-  // Swaps pay out to these addresses.
-  knownWalletAddresses: "reset",
-  qusdBridgeDisabled: "page",
-  // Deposits are checked at this RPC address and signed over this relay.
-  walletconnectProjectId: "main",
-  walletconnectRelayUrl: "main",
-  ethRpcUrl: "main",
-  qusdBridgeGasUnits: "page",
-  lastWalletPath: "page",
-  // The application runs the program at this path.
-  simplewalletExePath: "reset",
-  pendingFullScan: "page",
-  restoredWallets: "page",
-  monero: {
-    daemonAddress: "page",
-    autoSelectNode: "page",
-    lastWalletPath: "page",
-    walletRpcBindIp: "page",
-    walletRpcExePath: "reset",
-  },
-  bitcoin: {
-    network: "page",
-    electrumServers: "page",
-    autoSelectNode: "page",
-    lastWalletPath: "page",
-    lastServers: "page",
-  },
-  ethereum: {
-    network: "main",
-    rpcEndpoints: "hidden",
-    premiumEndpoints: "hidden",
-    autoSelectNode: "main",
-    lastWalletPath: "main",
-    // Their own requests ask a token's contract for its decimals.
-    customTokens: "main",
-    hiddenTokens: "main",
-    tokenSpamFilter: "page",
-  },
-  theme: "page",
-  // Plug-ins can read passwords and seed phrases.
-  enabledPlugins: "reset",
-  crashUploadUrl: "main",
-  zavarEnabled: "page",
-  zavarAffiliateId: "page",
-  zavarDirectDepositEnabled: "page",
-  // The user's coins are sent to these addresses.
-  zavarDirectDeposit: "main",
-  zavarPartnerProxyBase: "main",
-  // Tells the other holders of a wallet who wrote a note.
-  notesSync: "main",
-  notesSecret: "hidden",
-  companionEnabled: "reset",
-  companionSecret: "hidden",
-  companionPort: "page",
-  // Decides where the next start looks for wallets and programs.
-  dataFolder: "main",
-  formerWalletsCopied: "main",
-  keptItemsTakenOver: "main",
-  whatsNewSeenVersion: "page",
-  updateReadyDismissedVersion: "page",
-  updateReadyDismissedAt: "page",
-  updateFeedReadAt: "main",
-};
+import { type Setting, type Settings, SETTINGS } from "./settings.js";
 
 /** The errors for settings that the user changes elsewhere. */
 const REFUSALS = new Map([
@@ -121,7 +15,7 @@ const REFUSALS = new Map([
 ]);
 
 export function configForWindow(config: Readonly<Configuration>): WindowConfiguration {
-  return withoutHidden(config, ACCESS) as WindowConfiguration;
+  return withoutHidden(config, SETTINGS) as WindowConfiguration;
 }
 
 /** Returns null when a page may make this change to the configuration, else the error for the page. */
@@ -137,12 +31,13 @@ export function configChangeRefusal(
   const excess = findExcess(change);
   if (excess) return `config:set: ${excess}`;
 
-  const places = { rules: ACCESS, current, defaults: DEFAULTS };
-  for (const { path, value, rule, saved, standard } of listSettings(change, places)) {
-    if (rule === "page" || rule === page || (rule && isDeepStrictEqual(value, saved))) continue;
-    const canReset = rule === "confirmed" || rule === "reset";
+  for (const { path, value, saved, setting } of listValues(change, SETTINGS, current)) {
+    const [standard, , access] = setting ?? [];
+    if (access === "page" || access === page) continue;
+    if (access && isDeepStrictEqual(value, saved)) continue;
+    const canReset = access === "confirmed" || access === "reset";
     if (canReset && isDeepStrictEqual(value, standard)) continue;
-    if (rule !== "confirmed") {
+    if (access !== "confirmed") {
       return `config:set: ${REFUSALS.get(path) ?? `${path} can't be changed from the app window`}`;
     }
     if (!hasGrant) return AUTHORIZATION_REQUIRED_ERROR;
@@ -150,41 +45,41 @@ export function configChangeRefusal(
   return null;
 }
 
-function withoutHidden(settings: object, rules: Rules): object {
-  const shown = Object.entries(settings).filter(([name]) => findRule(rules, name) !== "hidden");
-  return Object.fromEntries(
-    shown.map(([name, value]) => {
-      const rule = findRule(rules, name);
-      return [name, typeof rule === "object" ? withoutHidden(value as object, rule) : value];
-    }),
-  );
+function withoutHidden(values: object, settings: Settings): object {
+  const shown = Object.entries(values).flatMap(([name, value]: [string, unknown]) => {
+    const setting = findSetting(settings, name);
+    if (!setting) return [[name, value]];
+    if (!Array.isArray(setting)) return [[name, withoutHidden(value as object, setting)]];
+    const [, , access] = setting;
+    return access === "hidden" ? [] : [[name, value]];
+  });
+  return Object.fromEntries(shown) as object;
 }
 
-interface Setting {
+interface ChangedValue {
   /** Such as "theme" or "ethereum.network". */
   path: string;
   value: unknown;
-  /** Missing for a name that isn't a setting's. */
-  rule?: Access | "hidden";
   saved: unknown;
-  standard: unknown;
+  /** Missing for a name that isn't a setting's. */
+  setting?: Setting;
 }
 
-/** Lists each value of a change with what is known about its own place, in a section or outside. */
-function listSettings(
+/** Lists each value of a change with its own setting, in a section or outside. */
+function listValues(
   change: object,
-  { rules, current, defaults }: { rules: Rules; current: object; defaults: object },
+  settings: Settings,
+  current: object,
   section = "",
-): Setting[] {
+): ChangedValue[] {
   return Object.entries(change).flatMap(([name, value]: [string, unknown]) => {
-    const rule = findRule(rules, name);
-    const [saved, standard] = [current, defaults].map((all) => (all as Settings)[name]);
-    if (typeof rule !== "object") return { path: section + name, value, rule, saved, standard };
-    const places = { rules: rule, current: saved as object, defaults: standard as object };
-    return listSettings(value ?? {}, places, `${name}.`);
+    const setting = findSetting(settings, name);
+    const saved = (current as Record<string, unknown>)[name];
+    if (!setting || Array.isArray(setting)) return { path: section + name, value, saved, setting };
+    return listValues(value ?? {}, setting, saved as object, `${name}.`);
   });
 }
 
-function findRule(rules: Rules, name: string): Rules[string] | undefined {
-  return Object.hasOwn(rules, name) ? rules[name] : undefined;
+function findSetting(settings: Settings, name: string): Setting | Settings | undefined {
+  return Object.hasOwn(settings, name) ? settings[name] : undefined;
 }

@@ -1,7 +1,7 @@
 // Rewrites the kept items after wallets have moved. Each item names wallets in its own way.
 import type { KeptKey } from "../../contract/kept-items.js";
 import { walletFileIdentity } from "../../contract/wallet-file-identity.js";
-import type { Follow } from "../config/saved-settings.js";
+import type { Follow } from "../config/setting-readers.js";
 
 interface MovedWallets {
   follow: Follow;

@@ -2,7 +2,7 @@
 import path from "node:path";
 import type { DataFolderRecord } from "../../contract/records/configuration.js";
 import { readNames } from "../atomic-file.js";
-import type { Follow } from "../config/saved-settings.js";
+import type { Follow } from "../config/setting-readers.js";
 import { hashWalletPath, isWalletInReach, normalizeWalletPath } from "../wallet-path.js";
 
 /** The returned function returns any other path unchanged. */

@@ -1,6 +1,6 @@
 // Checks values before they reach a wallet program's command line, its input or a file name.
 import { NO_PASSWORD } from "../../contract/typed-password.js";
-import { isRpcPort } from "../config/saved-settings.js";
+import { isRpcPort } from "../config/setting-readers.js";
 
 const MAX_PASSWORD_LENGTH = 1024;
 const MAX_MONERO_NAME_LENGTH = 120;

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { isRpcPort } from "../../../app/main/config/saved-settings.js";
+import { isRpcPort } from "../../../app/main/config/setting-readers.js";
 
 test("a port is an integer and never a string", () => {
   for (const port of [1, 65535]) assert.equal(isRpcPort(port), true);
