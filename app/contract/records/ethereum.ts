@@ -24,6 +24,8 @@ export interface EthereumToken {
 export interface TokenBalance extends EthereumToken {
   /** Null while unknown, or when it could not be read, which isn't 0. */
   balanceAtomic: string | null;
+  /** What pending transactions leave of it. Missing if they take nothing. */
+  spendableAtomic?: string;
 }
 
 /** A token that the wallet only knows from transfers. Its name is whatever its author chose. */
@@ -31,6 +33,8 @@ export type UnlistedToken = Pick<EthereumToken, "address" | "symbol" | "decimals
 
 export interface BalanceSnapshot {
   wei: string;
+  /** What pending transactions leave of it. Missing if they take nothing. */
+  spendableWei?: string;
   tokens: TokenBalance[];
 }
 
@@ -72,6 +76,8 @@ export interface EthereumState {
   lastError: string | null;
   /** The wallet has a connection, but can't tell yet whether what the servers show is current. */
   isWaitingForBlock: boolean;
+  /** What to tell the user if no endpoint can be reached because of this computer's date. */
+  wrongDate?: string;
 }
 
 export type TransactionKind = "eth" | "token" | "call";

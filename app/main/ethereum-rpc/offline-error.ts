@@ -5,6 +5,8 @@ export interface OfflineError extends Error {
   code: "OFFLINE";
   /** Endpoints answer, but their newest block looks old. */
   isWaitingForBlock: boolean;
+  /** Set if this computer's date keeps every endpoint out of reach. */
+  wrongDate?: string;
 }
 
 const WAITING_TEXT =
@@ -22,9 +24,8 @@ export function offlineError(
   const refusal = findTurnedAway(errors);
   const lastError = busy ?? refusal ?? errors.at(-1);
   const isWaitingForBlock = manager.isWaitingForBlock && !busy;
-  let text =
-    describeWrongDate(errors) ||
-    "No Ethereum RPC endpoint is reachable — check your internet connection";
+  const wrongDate = describeWrongDate(errors) || undefined;
+  let text = wrongDate ?? "No Ethereum RPC endpoint is reachable — check your internet connection";
   if (refusal) {
     text =
       "The Ethereum endpoints answer, but turn this wallet away. A VPN can cause this; try without it.";
@@ -33,7 +34,7 @@ export function offlineError(
   if (isWaitingForBlock) text = WAITING_TEXT;
   const reason = lastError ? ` (last error: ${lastError.message})` : "";
   const error = new Error(text + reason, { cause: lastError });
-  return Object.assign(error, { code: "OFFLINE" as const, isWaitingForBlock });
+  return Object.assign(error, { code: "OFFLINE" as const, isWaitingForBlock, wrongDate });
 }
 
 /** Undefined if an endpoint gave another answer. Those that weren't reached, whose errors have a cause, don't count. */

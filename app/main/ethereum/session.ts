@@ -73,6 +73,8 @@ export interface EthereumSession {
   /** Times what endpoints say about transactions. */
   readonly stopwatch: Stopwatch;
 
+  /** The blocks that the accounts' balances are of, keyed by account index. Missing for those from the wallet file. */
+  readonly balanceBlocks: Map<number, number>;
   /** The indexer's last complete answer for the active account. */
   lastGoodHistory: {
     feeds: { ethTxs: readonly unknown[]; tokenTxs: readonly unknown[] };
@@ -81,6 +83,8 @@ export interface EthereumSession {
   scanBlockTimestamps: Map<number, number>;
   /** When to look for more accounts, in epoch milliseconds. Infinity while that happens, and once it is done. */
   accountSearchDueAt: number;
+  /** When the histories of all accounts may be asked for again, in epoch milliseconds. */
+  usageCheckDueAt: number;
 
   refreshBusy: boolean;
   refreshAgain: boolean;

@@ -22,6 +22,8 @@ interface EthereumPageState {
   receivePath: string;
   /** Null while unknown. */
   balanceWei: bigint | null;
+  /** What pending transactions leave of it. */
+  spendableWei: bigint | null;
   /** All tokens that the wallet knows, also those that the user has hidden. */
   tokens: TokenBalance[];
   history: EthereumHistoryRow[];
@@ -46,6 +48,7 @@ export const state: EthereumPageState = {
   receiveAddress: "",
   receivePath: "",
   balanceWei: null,
+  spendableWei: null,
   tokens: [],
   history: [],
   unlistedTokens: [],

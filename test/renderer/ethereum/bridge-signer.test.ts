@@ -29,7 +29,7 @@ const fee: BridgeFeeView = {
 };
 
 async function openPage(change: Partial<BridgeFeeView> = {}): Promise<Page> {
-  const price = JSON.stringify({ usd: 2000, at: Date.now() - 60_000 });
+  const price = JSON.stringify({ ethereum: { usd: 2000, fetchedAt: Date.now() - 60_000 } });
   const page = await openEthereumModules("bridge-modules.ts", "bridge", {
     config: { spendConfirm: false },
     storage: { zuderud_eviduv_ethereum_price: price },

@@ -58,7 +58,7 @@ const result: EthSendResult = { hash: HASH, maxCostWei: plan.maxCostWei, nonce: 
 
 /** The Send view of an unlocked wallet with 1.5 ether and some USDC. New prices can't be fetched. */
 async function openSend(answers: Record<string, unknown> = {}): Promise<Page> {
-  const price = JSON.stringify({ usd: 2000, at: Date.now() - 60_000 });
+  const price = JSON.stringify({ ethereum: { usd: 2000, fetchedAt: Date.now() - 60_000 } });
   const page = await openEthereumModules("send-modules.ts", "ether", {
     config: { spendConfirm: false },
     storage: { zuderud_eviduv_ethereum_price: price },
@@ -329,6 +329,24 @@ test("Max sends everything until the user types an amount or chooses another ass
   assert.equal(await text(page, "sendAmount"), "2450.5");
   assert.match(String(await text(page, "sendSweepHint")), /^Sending your entire USDC balance\./);
   assert.doesNotMatch(String(await text(page, "summaryUsdEq")), /fee/);
+
+  // A payment is pending.
+  await page.evaluate(
+    (token) =>
+      engine.push({
+        balance: {
+          wei: "1500000000000000000",
+          spendableWei: "400000000000000000",
+          tokens: [token],
+        },
+      }),
+    { ...usdc, spendableAtomic: "7000000" },
+  );
+  assert.deepEqual(await texts(page, ["sendAmount", "sendBalanceMax", "sendGasBalance"]), [
+    "7",
+    "7 USDC",
+    "0.4 ETH",
+  ]);
 });
 
 test("warns in the form and the confirmation that the last ether leaves the tokens stuck", async () => {

@@ -172,6 +172,15 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote: "" });
   assert.equal(await getHolding(page, "USDC"), null, "a token of that name was taken for it");
 
+  const reserve = 2n * 21_000n * 10n * GWEI;
+  await page.evaluate((balance) => engine.push({ balance }), {
+    wei: String(ETHER),
+    spendableWei: String(reserve + 5n),
+    tokens: [{ ...usdt, spendableAtomic: "7000000" }],
+  });
+  const [ethLeft, usdtLeft] = [await getHolding(page, "ETH"), await getHolding(page, "USDT")];
+  assert.deepEqual([ethLeft?.maxAtomic, usdtLeft?.maxAtomic], ["5", "7000000"], "pending payments");
+
   await page.evaluate((token) => {
     engine.push({ balance: { wei: "0", tokens: [token] } });
   }, usdt);

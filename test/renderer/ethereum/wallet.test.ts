@@ -146,7 +146,7 @@ test("sorts known balances by value, and doesn't show an unreadable one as zero"
 test("shows values from prices, and marks the total as approximate", async () => {
   const fetchedAt = Date.now();
   const storage = {
-    zuderud_eviduv_ethereum_price: JSON.stringify({ usd: 3120, fetchedAt }),
+    zuderud_eviduv_ethereum_price: JSON.stringify({ ethereum: { usd: 3120, fetchedAt } }),
     zuderud_eviduv_ethereum_token_prices: JSON.stringify({
       [LINK.address.toLowerCase()]: { usd: 14, fetchedAt },
     }),
@@ -263,6 +263,9 @@ test("a history that can't be loaded isn't called empty", async () => {
   );
   await push(page, { lastError: "No endpoint answered" });
   assert.match((await shown())[0]!, /Check your internet connection/);
+  const wrongDate = "This computer's date seems wrong.";
+  await push(page, { wrongDate });
+  assert.deepEqual(await shown(), [wrongDate]);
   assert.deepEqual(await sidebarOf(page), ["—", "Balance not known yet"]);
 });
 

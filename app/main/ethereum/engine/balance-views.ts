@@ -4,7 +4,8 @@ import { isDeepStrictEqual } from "node:util";
 import type { AccountView, BalanceSnapshot } from "../../../contract/records/ethereum.js";
 import type { TokenBalances } from "../balances.js";
 import { persistPayload } from "../persist-payload.js";
-import type { EthereumSession } from "../session.js";
+import { type EthereumSession, isOpen, updateState } from "../session.js";
+import { countPending, minusReserved } from "./reservations.js";
 import { tokenListFor } from "./token-list.js";
 
 /** `read` is keyed by account index. */
@@ -14,7 +15,8 @@ export function rememberBalances(
 ): void {
   const { payload } = session;
   const balances = { ...payload.lastBalances };
-  for (const [index, { ethWei, tokens }] of read) {
+  for (const [index, { ethWei, tokens, blockNumber }] of read) {
+    session.balanceBlocks.set(index, blockNumber);
     const amounts = [...tokens].map(
       ([address, amount]) => [address, amount?.toString() ?? null] as const,
     );
@@ -28,13 +30,27 @@ export function rememberBalances(
 
 /** The active account's balance, with all tokens that the wallet knows. Null before the first reading. */
 export function publicBalance(session: EthereumSession): BalanceSnapshot | null {
-  const last = session.payload.lastBalances?.[session.accountIndex];
+  const { payload, accountIndex, balanceBlocks } = session;
+  const last = payload.lastBalances?.[accountIndex];
   if (!last) return null;
-  const tokens = tokenListFor(session).map((token) => ({
-    ...token,
-    balanceAtomic: last.tokens[token.address.toLowerCase()] ?? null,
-  }));
-  return { wei: last.wei, tokens };
+  const pending = countPending(session, balanceBlocks.get(accountIndex) ?? Infinity);
+  const tokens = tokenListFor(session).map((token) => {
+    const key = token.address.toLowerCase();
+    const balanceAtomic = last.tokens[key] ?? null;
+    const reserved = pending.tokens.get(key);
+    if (balanceAtomic === null || !reserved) return { ...token, balanceAtomic };
+    return { ...token, balanceAtomic, spendableAtomic: subtract(balanceAtomic, reserved) };
+  });
+  const spendableWei = pending.ethWei ? subtract(last.wei, pending.ethWei) : undefined;
+  return { wei: last.wei, ...(spendableWei && { spendableWei }), tokens };
+}
+
+const subtract = (balance: string, reserved: bigint) =>
+  String(minusReserved(BigInt(balance), reserved));
+
+/** Called after a payment, since it leaves less to spend at once. */
+export function publishBalance(session: EthereumSession): void {
+  if (isOpen(session)) updateState({ balance: publicBalance(session) });
 }
 
 export function publicAccounts(session: EthereumSession): AccountView[] {

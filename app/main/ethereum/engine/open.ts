@@ -140,9 +140,11 @@ function createSession(
     checkedAt: new Map(),
     stopwatch: createStopwatch(() => session.now()),
 
+    balanceBlocks: new Map(),
     lastGoodHistory: null,
     scanBlockTimestamps: new Map(),
     accountSearchDueAt: 0,
+    usageCheckDueAt: 0,
 
     refreshBusy: false,
     refreshAgain: false,

@@ -2,6 +2,7 @@
 import type { BalanceSnapshot } from "../../../contract/records/ethereum.js";
 import type { OfflineError } from "../../ethereum-rpc/offline-error.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
+import { withTimeLimit } from "../../time-limit.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
 import { followUpAll } from "../pending/follow-up.js";
 import {
@@ -20,6 +21,8 @@ import { tokenListFor } from "./token-list.js";
 
 /** How often a wallet that can do nothing before the next block looks for it. */
 const AWAIT_BLOCK_EVERY_MS = 4_000;
+/** How long new balances wait for news of pending transactions. */
+const FOLLOW_UP_LIMIT_MS = 2_000;
 
 /** Does nothing if a refresh is already scheduled. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
@@ -60,7 +63,8 @@ async function refresh(session: EthereumSession): Promise<void> {
     await session.manager.findUpToDate();
     if (!isOpen(session)) return;
     // One request that hangs must not keep the rest from the page.
-    await Promise.all([followUpAll(session), showBalances(session), showOtherAccounts(session)]);
+    const followUp = followUpAll(session);
+    await Promise.all([followUp, showBalances(session, followUp), showOtherAccounts(session)]);
   } finally {
     session.refreshBusy = false;
     if (session.refreshAgain) {
@@ -70,7 +74,7 @@ async function refresh(session: EthereumSession): Promise<void> {
   }
 }
 
-async function showBalances(session: EthereumSession): Promise<void> {
+async function showBalances(session: EthereumSession, followUp: Promise<void>): Promise<void> {
   const { accountIndex, address, manager } = session;
   const tokenAddresses = tokenListFor(session).map((token) => token.address);
   try {
@@ -78,6 +82,8 @@ async function showBalances(session: EthereumSession): Promise<void> {
       manager.readHeight(),
       fetchBalances(manager.request, { owner: address, tokenAddresses }),
     ]);
+    // A payment that these balances already include would otherwise be subtracted again.
+    await withTimeLimit(followUp, FOLLOW_UP_LIMIT_MS).catch(() => {});
     if (!isCurrent(session, accountIndex)) return;
     rememberBalances(session, new Map([[accountIndex, balances]]));
     updateState({
@@ -89,13 +95,17 @@ async function showBalances(session: EthereumSession): Promise<void> {
       accounts: publicAccounts(session),
       lastError: null,
       isWaitingForBlock: false,
+      wrongDate: undefined,
     });
     void findAccounts(session);
   } catch (error) {
     if (!isOpen(session)) return;
-    const { message: lastError, isWaitingForBlock = false } = error as Error &
-      Partial<OfflineError>;
-    updateState({ refreshing: false, lastError, isWaitingForBlock });
+    const {
+      message: lastError,
+      isWaitingForBlock = false,
+      wrongDate,
+    } = error as Error & Partial<OfflineError>;
+    updateState({ refreshing: false, lastError, isWaitingForBlock, wrongDate });
     if (isWaitingForBlock) scheduleRefresh(session, AWAIT_BLOCK_EVERY_MS);
   }
 }

@@ -29,11 +29,7 @@ export async function readFunds(
   const read = { owner: address, tokenAddresses };
   const { ethWei, tokens, blockNumber } = await fetchBalances(manager.request, read);
   // The endpoint that gave the balances can be a block behind those that have confirmed a payment.
-  const missed = sumUp(
-    ownRecords(account).filter(
-      (record) => isMined(record) && (record.blockNumber ?? 0) > blockNumber,
-    ),
-  );
+  const missed = sumUp(ownRecords(account).filter((record) => isMinedAfter(record, blockNumber)));
   const left = [...tokens].map(([token, balance]) => {
     const spent = missed.tokens.get(token) ?? 0n;
     return [token, balance === null ? null : minusReserved(balance, spent)] as const;
@@ -43,6 +39,16 @@ export async function readFunds(
     tokens: new Map(left),
     reserved: sumUp(waiting.filter((record) => !isMined(record))),
   };
+}
+
+/** What the active account's transactions will still take from balances that were read at this block. */
+export function countPending(session: EthereumSession, blockNumber: number): Reservations {
+  const isIncluded = (record: PendingTx) => isWaiting(record) || isMinedAfter(record, blockNumber);
+  return sumUp(ownRecords(session).filter(isIncluded));
+}
+
+function isMinedAfter(record: PendingTx, blockNumber: number): boolean {
+  return isMined(record) && (record.blockNumber ?? 0) > blockNumber;
 }
 
 /** What the transactions take from the account, or have taken if a block holds them. */

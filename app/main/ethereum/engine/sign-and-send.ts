@@ -3,6 +3,7 @@ import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import type { EthTxPlan, PendingTx } from "../model.js";
 import { signTransactionPlan } from "../plan/sign.js";
 import { AFTER_SEND_REFRESH_MS, type EthereumSession } from "../session.js";
+import { publishBalance } from "./balance-views.js";
 import { assertNonceFree } from "./earlier-transactions.js";
 import { recordAndBroadcast } from "./record-and-broadcast.js";
 import { scheduleRefresh } from "./refresh.js";
@@ -46,7 +47,7 @@ export async function signAndSend(
     session,
     { ...fields, createdAt: session.now() },
     rawTransaction,
-  );
+  ).finally(() => publishBalance(session));
   scheduleRefresh(session, AFTER_SEND_REFRESH_MS);
   return { hash, maxCostWei, nonce, ...outcome };
 }

@@ -47,6 +47,7 @@ export function isBalanceKnown(): boolean {
 
 function applyBalance({ balance }: EthereumState): void {
   state.balanceWei = balance && BigInt(balance.wei);
+  state.spendableWei = balance && BigInt(balance.spendableWei ?? balance.wei);
   if (!balance) return changeTokens(withoutBalances());
   changeTokens(balance.tokens);
   // Each token that the user has added takes a request of its own.
@@ -55,7 +56,7 @@ function applyBalance({ balance }: EthereumState): void {
 
 /** Keeps the list of tokens while the wallet is unlocked, because its accounts share it. */
 function forgetBalance(): void {
-  state.balanceWei = null;
+  Object.assign(state, { balanceWei: null, spendableWei: null });
   changeTokens(isUnlocked() ? withoutBalances() : []);
 }
 

@@ -67,3 +67,8 @@ export function isInUse(token: TokenBalance): boolean {
 export function readBalance({ balanceAtomic }: TokenBalance): bigint | null {
   return balanceAtomic === null ? null : BigInt(balanceAtomic);
 }
+
+/** What pending transactions leave of the balance. Null if it isn't known. */
+export function readSpendable({ balanceAtomic, spendableAtomic }: TokenBalance): bigint | null {
+  return balanceAtomic === null ? null : BigInt(spendableAtomic ?? balanceAtomic);
+}

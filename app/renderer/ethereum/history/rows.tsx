@@ -57,8 +57,8 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
       const text = hasHiddenTransfers() ? NONE_LISTED_TEXT : EMPTY_TEXTS.none;
       return state.balanceWei ? `${text} ${UNLISTED_INCOME_TEXT}` : text;
     }
-    const { lastError, isWaitingForBlock } = state.lastEthState ?? {};
-    if (lastError && !isWaitingForBlock) return EMPTY_TEXTS.offline;
+    const { lastError, isWaitingForBlock, wrongDate } = state.lastEthState ?? {};
+    if (lastError && !isWaitingForBlock) return wrongDate ?? EMPTY_TEXTS.offline;
     return coverage && !isWaitingForBlock ? UNAVAILABLE_TEXT : "Loading transactions…";
   },
 });

@@ -2,6 +2,7 @@
 import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
+import { readSpendable } from "../balances/portfolio.js";
 import {
   ensureTokenPrices,
   getEthPriceUsd,
@@ -27,13 +28,14 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
       recentPriceUsd: getRecentEthPriceUsd(),
       isPriceDoubted: isEthPriceDoubted(),
       paysFee: true,
-      balanceText: state.balanceWei === null ? "" : formatEth(state.balanceWei),
+      balanceText: state.spendableWei === null ? "" : formatEth(state.spendableWei),
       maxWarning: describeLastEther(0n),
     };
   }
   const ticker = tokenName(token);
   // The engine replaces the token records whenever it reads their balances.
-  const balance = findToken(token.address)?.balanceAtomic ?? null;
+  const current = findToken(token.address);
+  const spendable = current && readSpendable(current);
   return {
     name: ticker,
     ticker,
@@ -41,7 +43,7 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
     priceUsd: tokenPriceUsd(token),
     recentPriceUsd: getRecentTokenPriceUsd(token),
     isPriceDoubted: isTokenPriceDoubted(token),
-    balanceText: balance === null ? "" : formatUnitsAtomic(balance, token.decimals),
+    balanceText: spendable === null ? "" : formatUnitsAtomic(spendable, token.decimals),
   };
 }
 

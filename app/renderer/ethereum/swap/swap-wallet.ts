@@ -8,7 +8,7 @@ import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { activeAccount } from "../account-label.js";
 import { ETH_DECIMALS, formatEth, formatRoughEth, formatUnitsAtomic } from "../amounts.js";
 import { onBalanceChange } from "../balances/balances.js";
-import { readBalance } from "../balances/portfolio.js";
+import { readSpendable } from "../balances/portfolio.js";
 import { onEthState } from "../current-record.js";
 import {
   getRecentEthPriceUsd,
@@ -43,10 +43,10 @@ export const swapWallet: SwapWallet = {
     const asset = getPayAssets().find(
       ({ coin, network }) => coin === coinFrom && network === networkFrom,
     );
-    if (!asset || state.balanceWei === null) return null;
+    if (!asset || state.spendableWei === null) return null;
     return asset.tokenAddress
-      ? describeToken(asset.tokenAddress, state.balanceWei)
-      : describeEther(state.balanceWei, holdsTokens() || to?.network === "ETH");
+      ? describeToken(asset.tokenAddress, state.spendableWei)
+      : describeEther(state.spendableWei, holdsTokens() || to?.network === "ETH");
   },
   getPriceUsd(ticker) {
     if (ticker === "ETH") return getRecentEthPriceUsd();
@@ -71,8 +71,8 @@ export const swapWallet: SwapWallet = {
   },
   describeRest({ from }, send) {
     const wei = parseAmountToAtomic(send, ETH_DECIMALS);
-    if (from.coin !== "ETH" || !wei || state.balanceWei === null) return "";
-    return describeLastEther(state.balanceWei - wei - (tierMaxFeeWei(DEFAULT_FEE_TIER) ?? 0n));
+    if (from.coin !== "ETH" || !wei || state.spendableWei === null) return "";
+    return describeLastEther(state.spendableWei - wei - (tierMaxFeeWei(DEFAULT_FEE_TIER) ?? 0n));
   },
   refresh() {
     void loadEthPrice();
@@ -106,7 +106,7 @@ function describeEther(balance: bigint, keepsTokens: boolean): SwapHolding {
 
 function describeToken(address: string, balanceWei: bigint): SwapHolding | null {
   const token = findToken(address)!;
-  const balance = readBalance(token);
+  const balance = readSpendable(token);
   if (balance === null) return null;
   const { symbol: ticker, decimals } = token;
   return {

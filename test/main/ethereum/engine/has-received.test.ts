@@ -23,6 +23,18 @@ test("a wallet counts as never used only once everything about it was read", asy
   assert.equal(await hasReceived(), null);
 });
 
+test("an indexer that doesn't answer is left alone for a while", async () => {
+  openWallet(ethereum.createWallet(newFile(), PASSWORD).file);
+  const session = requireSession();
+  await until(() => isSearchOver(session));
+  setIndexed(false);
+  assert.equal(await hasReceived(), null);
+  setIndexed(true);
+  assert.equal(await hasReceived(), null);
+  Object.assign(session, { now: () => Date.now() + 60_000 });
+  assert.equal(await hasReceived(), false);
+});
+
 test("every account and every token counts, also one that isn't on the list", async () => {
   for (const token of [undefined, USDT.address, DAI.address]) {
     const { file, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 3 });

@@ -8,16 +8,21 @@ import {
   openFunded,
   openWallet,
   PASSWORD,
+  until,
   USDT,
 } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import {
   close,
+  getEthereumState,
   prepareSend,
+  refreshBalances,
   send,
   setActiveAccount,
 } from "../../../../app/main/ethereum/engine/index.js";
+import { requireSession } from "../../../../app/main/ethereum/session.js";
 
 const FEES = { maxFeePerGas: String(2n * 10n ** 9n), maxPriorityFeePerGas: "1" };
 /** The most that a payment of ether costs at these fees. */
@@ -77,6 +82,65 @@ test("doesn't plan with money that pending payments will take", async () => {
 
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 1_000n);
+});
+
+test("the page learns what pending payments leave to spend, and subtracts none twice", async (t) => {
+  const realFetch = fetch;
+  let slowReceiptMs = 0;
+  t.mock.method(globalThis, "fetch", async (...request: Parameters<typeof fetch>) => {
+    if (JSON.stringify(request[1] ?? {}).includes("getTransactionReceipt"))
+      await sleep(slowReceiptMs);
+    return realFetch(...request);
+  });
+  const { address, file } = await openFunded({ usdt: 1_000n });
+  const refresh = async () => {
+    await until(() => !requireSession().refreshBusy);
+    await refreshBalances();
+  };
+  const spendable = () => {
+    const { spendableWei, tokens } = getEthereumState().balance!;
+    return [spendableWei, tokens[0]!.spendableAtomic];
+  };
+  const nothingPending = [undefined, undefined];
+  await until(({ balance }) => balance);
+  assert.deepEqual(spendable(), nothingPending);
+
+  const usdt = { toAddress: newPayee(), tokenAddress: USDT.address, amountAtomic: "400", ...FEES };
+  const { planId, maxCostWei } = await prepareSend(usdt);
+  await send({ planId });
+  const left = [String(ETHER - BigInt(maxCostWei)), "600"];
+  assert.deepEqual(spendable(), left);
+  openWallet(file);
+  assert.deepEqual(spendable(), left, "after a restart");
+
+  const old = new Map<string, unknown>();
+  const tellBy = (tell: (data: string, result: unknown) => unknown) => {
+    const eth_call = (result: unknown, [call]: unknown[]) =>
+      tell((call as { data: string }).data, result);
+    for (const { behaviour } of endpointPair) behaviour.lies = { eth_call };
+  };
+  tellBy((data, result) => {
+    old.set(data, result);
+    return result;
+  });
+  await refresh();
+  assert.deepEqual(spendable(), left, "after a refresh");
+  await ethereum.mine();
+  tellBy((data, result) => old.get(data) ?? result);
+  await refresh();
+  const wei = String(await ethereum.balanceOf(address));
+  assert.deepEqual(spendable(), [wei, "600"], "with a balance from before the payment's block");
+  for (const { behaviour } of endpointPair) delete behaviour.lies;
+  await refresh();
+  assert.equal(getEthereumState().balance?.wei, wei);
+  assert.deepEqual(spendable(), nothingPending);
+
+  await send({ planId: (await prepareSend(usdt)).planId });
+  await ethereum.mine();
+  slowReceiptMs = 300;
+  void refresh();
+  await until(({ balance }) => balance?.tokens[0]!.balanceAtomic === "200");
+  assert.deepEqual(spendable(), nothingPending, "as soon as the new balance shows");
 });
 
 test("a balance from before the last payment's block isn't spent twice", async () => {
