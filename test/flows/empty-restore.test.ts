@@ -22,6 +22,9 @@ test("the owner of a restored wallet learns why it may be empty, until it receiv
   await waitForText(page, "#emptyRestore", "or the words have none");
   await page.locator("#emptyRestore ::-p-text(Restore again…)").click();
   await page.waitForSelector("#restoreSeed", { visible: true });
+  await page.waitForFunction(
+    () => document.querySelector<HTMLInputElement>("#restoreName")!.value === "wallet 2",
+  );
 
   await page.reload();
   await page.waitForSelector("#unlockOverlay:not(.hidden)");

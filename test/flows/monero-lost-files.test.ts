@@ -33,7 +33,7 @@ test(
     assert.equal(await openedAddress(password), WALLETS.alice.address);
 
     monero.addWallet("bob", file);
-    await waitForText(page, "#unlockLog", "its files were replaced");
+    await waitForText(page, "#unlockLog", "its file was replaced");
     assert.equal(await openedAddress(password), WALLETS.bob.address);
 
     for (const ending of ["", ".keys"]) rmSync(file + ending);

@@ -143,7 +143,7 @@ test("a wallet whose file is replaced or deleted while it is open gets another n
   await waitForText(page, "#unlockHint", "is now “savings (3)”");
   await page.click("#btnUnlockSwitch");
   await page.locator('#welcomeWalletList [title$="savings (3).zan"]').click();
-  await prompt(page);
+  await waitForText(page, "#unlockHint", "the wallet that was in savings.zan before");
   await unlock(page, NEW_PASSWORD);
   await unlocked(page);
   assert.equal(await readAddress(page), other.address);

@@ -5,7 +5,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { FileFault } from "../../contract/records/wallet-program.js";
 import { answeredError } from "../request-errors.js";
 import { sendSignal } from "../wallet-program/child-process.js";
-import { createFaultFilter, findFileFault, readMark } from "../wallet-program/file-mark.js";
+import { createFaultFilter, readMark } from "../wallet-program/file-mark.js";
 import { getLiveProgram, type Program } from "./running-program.js";
 
 /** The files may be away or incomplete for a moment while a backup is restored. */
@@ -47,5 +47,7 @@ export function killIfFilesLost(program: Program): void {
 
 /** On Windows, nothing can read, delete or replace the file while the program has the wallet open. */
 function findFault({ openKeys }: Program): FileFault | null {
-  return openKeys ? findFileFault(readMark(openKeys.file), openKeys.mark) : null;
+  const found = openKeys ? readMark(openKeys.file) : null;
+  if (found === null || found === openKeys?.mark) return null;
+  return found ? "replaced" : "gone";
 }

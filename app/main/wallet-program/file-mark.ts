@@ -34,12 +34,6 @@ export function readMark(file: string): string | null {
   }
 }
 
-/** Compares what `readMark` has found with the mark of the file that belongs there. */
-export function findFileFault(found: string | null, own: string | null): FileFault | null {
-  if (found === null || found === own) return null;
-  return found ? "replaced" : "gone";
-}
-
 /** Returns a function that takes what each of a series of looks has found, and returns only faults that last. */
 export function createFaultFilter(): (found: FileFault | null) => FileFault | null {
   let last: FileFault | null = null;

@@ -102,9 +102,9 @@ void startWalletPage({
     open: chooseFile,
   },
   setWelcomeReturnChain,
-  async afterFirstView(config) {
+  async afterFirstView() {
     await initBackendDisplay();
-    if (config?.autoSelectNode) saveFastestNode(config.daemonAddress).catch(() => {});
+    saveFastestNode().catch(() => {});
     void refreshPrices();
   },
 });

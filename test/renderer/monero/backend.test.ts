@@ -251,7 +251,7 @@ test("locks a wallet that can't be opened again because its files are lost", asy
     setSessionPassword();
   });
   for (const [code, reason] of [
-    [WRONG_PASSWORD_CODE, /files were replaced/],
+    [WRONG_PASSWORD_CODE, /file was replaced/],
     [WALLET_MISSING_CODE, /moved or deleted/],
   ] as const) {
     setSessionPassword("secret");

@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { KNOWN_NODES } from "../../../app/renderer/monero/constants.js";
-import { openMoneroPage, PASSWORD, WALLET } from "../../support/monero-page.js";
+import { openMoneroPage, openUnlockedPage, PASSWORD, WALLET } from "../../support/monero-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 
 const SILENT = "silent.example:18081";
@@ -171,4 +171,27 @@ test("Settings say when a new node applies, and lock the choice while the wallet
   await waitForText(page, "settingsLog", "Auto node selection disabled.");
   await toggle();
   await waitForText(page, "settingsLog", "No node responded; keeping the current node.");
+});
+
+test("a node that the user chooses during the search for the fastest one stays", async () => {
+  const page = await openUnlockedPage();
+  await page.click("#navSettings");
+  await page.waitForSelector("#nodeSelect .assetTriggerLabel");
+  await page.evaluate(() => void (engine.held = ["getinfo"]));
+  await takeSaved(page);
+  await page.$eval("#autoNodeToggle", (control) => (control as HTMLElement).click());
+  await waitForText(page, "settingsLog", "Finding the fastest node…");
+  await page.locator("#navLock").click();
+  await page.locator("#btnUnlockChangeNode").click();
+  await page.locator("#unlockCustomNode").fill("own.example:18089");
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#unlockNodePicker[hidden]");
+  await page.evaluate((count) => {
+    for (let node = 0; node < count; node++) engine.answer("getinfo");
+  }, KNOWN_NODES.length);
+  await page.waitForSelector("#autoNodeToggle:not(:disabled)");
+  assert.deepEqual(await takeSaved(page), [
+    { autoSelectNode: true },
+    { daemonAddress: "own.example:18089", autoSelectNode: false },
+  ]);
 });

@@ -121,7 +121,10 @@ test("a wallet that would lose its scan keeps its node, unless the user agrees",
 
 test("uses a node far behind what the wallet has read only if the user insists", async () => {
   const page = await openSettingsPage({ nodes: { [SEOUL]: { height: 300 }, [NEW_YORK]: {} } });
-  await page.evaluate(() => localStorage.setItem("qw.zano.readHeight", "1000"));
+  await page.evaluate(
+    (file) => localStorage.setItem("qw.zano.readHeight", JSON.stringify({ [file]: 1000 })),
+    WALLET,
+  );
   await openTab(page, "info");
   await pick(page, "cfgNodeSelect", SEOUL);
   assert.match(await textOf(page, "shortChainDialog"), /is at block 300, but .* up to block 1,000/);

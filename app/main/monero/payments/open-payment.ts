@@ -24,7 +24,7 @@ export async function readOpenPayment(): Promise<OpenPayment | null> {
   return value ? (JSON.parse(value) as OpenPayment) : null;
 }
 
-/** Resolves once the payment is on disk. */
+/** Resolves once the wallet program has saved the payment. */
 export function keepOpenPayment(payment: OpenPayment): Promise<void> {
   return write(JSON.stringify(payment));
 }

@@ -6,6 +6,7 @@ import { initWalletMenu } from "../chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../groups/groups-host.js";
 import { createWalletWithChainChoice } from "../page/chain-choice.js";
+import { findFreeName } from "../page/wallet-lists.js";
 import { backUpSeed, initSeedBackup } from "../seed/back-up-seed.js";
 import type { NewSeed } from "../seed/seed-backup.js";
 import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
@@ -102,11 +103,18 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     if (isCurrent()) page.catchUp?.();
   }
 
-  function openForm(view: FormView, form: string): void {
+  async function openForm(view: FormView, form: string): Promise<void> {
     $(`${form}Log`).replaceChildren();
+    const field = $<HTMLInputElement>(`${form}Name`);
+    const suggested = field.value;
     switchView(view);
     // Selects the suggested name, so that typing replaces it.
-    $<HTMLInputElement>(`${form}Name`).select();
+    field.select();
+    const name = await findFreeName(chain, suggested);
+    // The user may be typing another one.
+    if (name === suggested || field.value !== suggested) return;
+    field.value = name;
+    if (document.activeElement === field) field.select();
   }
 
   function initNavigation(): void {

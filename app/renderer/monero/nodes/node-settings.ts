@@ -3,13 +3,13 @@
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodeChoice } from "../../lib/nodes/node-choice.js";
-import { saveConfiguration } from "../../lib/page/configuration.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
-import { knownNodes } from "./known-nodes.js";
+import { knownNodes, saveFastestNode } from "./known-nodes.js";
 import { nodeAddressOf } from "./node-address.js";
 import { forgetDaemonProbe } from "./node-probe.js";
 
@@ -40,15 +40,12 @@ function showNode(config: WindowConfiguration): void {
   showAutoNode(config.monero.autoSelectNode, choice.controls);
 }
 
-async function saveNode(daemonAddress: string): Promise<void> {
-  showNode(await saveConfiguration({ monero: { daemonAddress } }));
-  forgetDaemonProbe();
-}
-
 async function saveChoice(): Promise<void> {
   sayInRow("customNodeMessage", "");
   try {
-    await saveNode(choice.readChoice() || DEFAULT_DAEMON_ADDRESS);
+    const daemonAddress = choice.readChoice() || DEFAULT_DAEMON_ADDRESS;
+    showNode(await saveConfiguration({ monero: { daemonAddress } }));
+    forgetDaemonProbe();
     tellInSettings("Saved. The new node applies the next time you unlock.");
   } catch (error) {
     const problem = `Monero node: ${(error as Error).message}`;
@@ -59,8 +56,11 @@ async function saveChoice(): Promise<void> {
 
 async function useFastestNode(): Promise<void> {
   tellInSettings("Finding the fastest node…");
-  const fastest = await knownNodes.pickFastestNode();
+  const fastest = await saveFastestNode();
+  const config = await readConfiguration();
+  // The user has chosen a node in the unlock prompt meanwhile.
+  if (!config.monero.autoSelectNode) return;
   if (!fastest) return tellInSettings("No node responded; keeping the current node.");
-  await saveNode(fastest);
+  showNode(config);
   tellInSettings(`Fastest node selected (${fastest}). It applies the next time you unlock.`);
 }

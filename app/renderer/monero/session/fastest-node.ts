@@ -1,9 +1,8 @@
 // When the page starts, the wallet may choose its node automatically, before the wallet program
 // starts with one.
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { prewarmMoneroBackend } from "../backend/start.js";
-import { knownNodes } from "../nodes/known-nodes.js";
-import { forgetDaemonProbe } from "../nodes/node-probe.js";
+import { saveFastestNode } from "../nodes/known-nodes.js";
 
 let choice: Promise<void> = Promise.resolve();
 
@@ -21,11 +20,5 @@ export function prepareUnlock(): void {
 }
 
 async function choose(): Promise<void> {
-  const { autoSelectNode, daemonAddress } = (await readConfiguration()).monero;
-  const fastest = autoSelectNode ? await knownNodes.pickFastestNode() : null;
-  if (!fastest || fastest === daemonAddress.trim()) return;
-  // The user may have chosen a node meanwhile.
-  if (!(await readConfiguration()).monero.autoSelectNode) return;
-  await saveConfiguration({ monero: { daemonAddress: fastest } });
-  forgetDaemonProbe();
+  if ((await readConfiguration()).monero.autoSelectNode) await saveFastestNode();
 }

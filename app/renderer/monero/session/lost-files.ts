@@ -3,14 +3,13 @@
 // the only copy of its keys.
 import { WALLET_MISSING_CODE, WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import type { LockedWallet, WalletSessions } from "../../lib/session/wallet-sessions.js";
+import { FILE_NOTICES } from "../../lib/wallet-program/file-notices.js";
 import { isUnlocked, state } from "../state.js";
 
-const REPLACED_TEXT =
-  "This wallet was closed because its files were replaced. Unlock to open the files that are there now.";
 /** What the failure to open a wallet again says about its files. */
 const LOSSES: Record<string, string | undefined> = {
-  [WRONG_PASSWORD_CODE]: REPLACED_TEXT,
-  [WALLET_MISSING_CODE]: "This wallet was closed because its files were moved or deleted.",
+  [WRONG_PASSWORD_CODE]: FILE_NOTICES.replaced,
+  [WALLET_MISSING_CODE]: FILE_NOTICES.gone,
 };
 
 let lockBecause: WalletSessions["lockBecause"] = () => {};
@@ -20,7 +19,7 @@ export function initLostFiles(lock: typeof lockBecause): void {
   monero.onState(({ fileFault }) => {
     // The main process refuses the payment, and the user has to see that.
     const canLock = isUnlocked() && !state.sendInProgress;
-    if (fileFault === "replaced" && canLock) lockBecause(REPLACED_TEXT);
+    if (fileFault === "replaced" && canLock) lockBecause(FILE_NOTICES.replaced);
   });
 }
 

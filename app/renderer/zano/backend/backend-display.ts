@@ -1,12 +1,12 @@
 // Keeps the page in step with what the wallet backend reports.
 import { describeMissedUpgrade } from "../../../contract/newest-version.js";
-import type { FileFault } from "../../../contract/records/wallet-program.js";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { FILE_NOTICES } from "../../lib/wallet-program/file-notices.js";
 import { showSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { refreshHistory } from "../history/refresh.js";
 import { redrawHistory } from "../history/rows.js";
@@ -29,12 +29,6 @@ import { noteStateBroadcast } from "./sync-freshness.js";
 import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
 
 const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept. Unlock to reconnect.";
-
-const FILE_NOTICES: Record<FileFault, string> = {
-  replaced:
-    "This wallet was closed because its file was replaced. Unlock to open the file that is there now.",
-  gone: "This wallet's file was moved or deleted while the wallet was open.",
-};
 
 const tell = (line: string) => appendLog($("logArea"), line);
 

@@ -1,6 +1,6 @@
 import { createKnownNodes, SHORT_CHAIN_BLOCKS } from "../../lib/nodes/known-nodes.js";
 import { confirmShortChain } from "../../lib/nodes/short-chain.js";
-import { saveConfiguration } from "../../lib/page/configuration.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { KNOWN_NODES } from "../constants.js";
 import { state } from "../state.js";
 import { getReadHeight } from "./read-height.js";
@@ -34,16 +34,20 @@ export function minHeightOf(address: string): number {
 
 export const { pickFastestNode, nextCompatibleNode } = knownNodes;
 
-/**
- * Returns the fastest node if it has replaced the current one, else null. A caller may have begun `picking`
- * earlier.
- */
-export async function saveFastestNode(
-  current: string,
-  picking = pickFastestNode(),
-): Promise<string | null> {
-  const fastest = await picking;
-  if (!fastest || fastest === current.trim()) return null;
+/** Returns the fastest node, or null if the user has chosen one. */
+export async function pickAutoNode(): Promise<string | null> {
+  const { autoSelectNode, daemonAddress } = await readConfiguration();
+  const fastest = autoSelectNode ? await pickFastestNode() : null;
+  // The user may have made a choice meanwhile.
+  const now = await readConfiguration();
+  return now.autoSelectNode && now.daemonAddress === daemonAddress ? fastest : null;
+}
+
+/** Returns the fastest node if it has replaced the current one, else null. */
+export async function saveFastestNode(): Promise<string | null> {
+  const fastest = await pickAutoNode();
+  const { daemonAddress } = await readConfiguration();
+  if (!fastest || fastest === daemonAddress.trim()) return null;
   await saveConfiguration({ daemonAddress: fastest });
   return fastest;
 }

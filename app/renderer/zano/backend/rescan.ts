@@ -115,12 +115,12 @@ function describeProgress({ pct, etaMs, height, transferCount }: RescanProgress)
 
 /** Never replaces a node that the user chose. */
 async function chooseNode(say: RescanRequest["say"]): Promise<string> {
-  const { autoSelectNode, daemonAddress } = await readConfiguration();
-  if (!autoSelectNode) return daemonAddress;
-  say("Finding the fastest node…");
-  const fastest = await saveFastestNode(daemonAddress);
-  if (!fastest) return daemonAddress;
-  tell(`Fastest node selected (${fastest}).`);
-  await loadSettingsIntoView().catch(() => {});
-  return fastest;
+  const { autoSelectNode } = await readConfiguration();
+  if (autoSelectNode) say("Finding the fastest node…");
+  const fastest = await saveFastestNode();
+  if (fastest) {
+    tell(`Fastest node selected (${fastest}).`);
+    await loadSettingsIntoView().catch(() => {});
+  }
+  return (await readConfiguration()).daemonAddress;
 }

@@ -19,7 +19,7 @@ import {
 import { isUnlockInProgress } from "../unlock-state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { failureText } from "../wallet/calls.js";
-import { confirmNode, minHeightOf, pickFastestNode } from "./nodes.js";
+import { confirmNode, minHeightOf, pickAutoNode } from "./nodes.js";
 import { getDefaultWalletPath, resolveExePath } from "./program.js";
 
 /** `ok` means that the wallet program runs on the page's wallet, opened with its password. */
@@ -169,9 +169,8 @@ async function settleNode(
   const { message, code } = error as Error & { code?: unknown };
   const isBehind = code === NODE_BEHIND_CODE;
   if (!isBehind && !message.includes(NODE_OUTDATED_TOKEN)) return null;
-  const config = await readConfiguration().catch(() => null);
-  const other = config?.autoSelectNode ? await pickFastestNode() : null;
-  if (!config || !isCurrent()) return null;
+  const other = await pickAutoNode().catch(() => null);
+  if (!isCurrent()) return null;
   if (other) {
     await saveConfiguration({ daemonAddress: other });
     const problem = isBehind ? "is far behind" : "hasn't installed Zano's emergency upgrade";
@@ -179,7 +178,7 @@ async function settleNode(
     return isCurrent() ? other : null;
   }
   if (!isBehind || isAutomatic) return null;
-  const { daemonAddress } = config;
+  const { daemonAddress } = await readConfiguration();
   return (await confirmNode(daemonAddress)) && isCurrent() ? daemonAddress : null;
 }
 

@@ -16,7 +16,7 @@ import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { mayCloseWallet } from "./close-question.js";
 import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
-import { hideUnlockOverlay, showUnlockOverlay } from "./unlock-prompt.js";
+import { explainName, hideUnlockOverlay, showUnlockOverlay } from "./unlock-prompt.js";
 import { createWalletSwitch } from "./wallet-switch.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 
@@ -58,6 +58,7 @@ export function promptForWallet(walletFile: string): void {
   switchView("wallet");
   showUnlockOverlay();
   void unlockSilently();
+  void explainName();
   void refreshLockButtonState();
   void prewarmStartupCache();
 }

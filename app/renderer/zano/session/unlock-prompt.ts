@@ -38,6 +38,16 @@ export function hideSettings(): void {
 
 export const isNodeCheckSkipped = () => skipsNodeCheck;
 
+/** A wallet whose file was deleted or replaced while it was open has a name that the user never chose. */
+export async function explainName(): Promise<void> {
+  const walletFile = state.currentWalletFile;
+  const lostName = await zano.findLostWalletName(walletFile).catch(() => null);
+  if (!lostName || walletFile !== state.currentWalletFile || !unlockOverlay.isWaiting()) return;
+  showMessage(
+    `This is the wallet that was in ${lostName} before that file was moved, deleted or replaced.`,
+  );
+}
+
 function resetOwnParts(): void {
   skipsNodeCheck = false;
   hideSettings();

@@ -1,12 +1,11 @@
 // Restores a wallet from its seed. Its history has to be read from the whole chain, which continues
 // behind the wallet view.
 import { explainWordCount } from "../../../contract/seed-lengths.js";
-import { readConfiguration } from "../../lib/page/configuration.js";
 import { readTypedWords } from "../../lib/seed/typed-words.js";
 import { forgetUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { pickFastestNode, saveFastestNode } from "../backend/nodes.js";
+import { saveFastestNode } from "../backend/nodes.js";
 import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { queuePostUnlockWarmup } from "../session/warmup.js";
 import { setSessionPassword } from "../state.js";
@@ -33,8 +32,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   const { password } = input;
   let result: string | undefined;
   await form.run("Restoring wallet…", async () => {
-    const { autoSelectNode, daemonAddress } = await readConfiguration();
-    const picking = autoSelectNode ? pickFastestNode().catch(() => null) : null;
+    const nodeChosen = saveFastestNode().catch(() => {});
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Restoring wallet…");
     const wallet = { walletFile, password, seedPhrase, seedPassphrase };
@@ -42,7 +40,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
     await forgetUnsavedSeed({ chain: "zano", walletFile });
     await joinGroup(password);
     // The wallet program reads the node from the configuration when it starts.
-    if (picking) await saveFastestNode(daemonAddress, picking).catch(() => {});
+    await nodeChosen;
     checkPage();
     bindWallet(walletFile);
     setSessionPassword(password);
