@@ -1,4 +1,5 @@
 // Wallet files without a password, which the wallet programs of Zano and Monero also make.
+import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -26,12 +27,10 @@ test("Zano: an empty field opens such a file, confirms a payment and shows the w
   await unlock(page, "");
   await waitForText(page, "#unlockHint.error", "Password required.");
 
-  const { walletsDir } = await page.evaluate(() => zano.getPaths());
-  const open = network.createWallet(path.join(walletsDir, "open.zan"), "");
+  rmSync(wallet.file);
+  const open = network.createWallet(wallet.file, "");
   network.fund(open.address, 10n ** 13n);
   network.mine(20);
-  await page.click("#btnUnlockSwitch");
-  await page.locator(`#welcomeWalletList [title="${open.file}"]`).click();
   await unlock(page, "");
   await unlocked(page);
   await page.locator("#btnOpenSend").click();
