@@ -125,6 +125,35 @@ test("an exchange that lies or loses its reply leaves nothing to pay, and the fo
   assert.ok(payment!.outputs.some(({ valueSat }) => valueSat === 1_000_000n));
 });
 
+test("no new swap takes the place of an order that is opened while the new swap's quote is renewed", async (context) => {
+  const { exchanges, start } = await prepareSwap(lastFirst(context));
+  const { page } = await start();
+  await fillForm(page);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.locator("#btnExtSwapStartOver:enabled").click();
+  await fillForm(page);
+  await page.waitForSelector("#btnExtSwapCreate:enabled");
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 61_000;
+  });
+  let answer: (() => void) | undefined;
+  exchanges.behaviour.beforeAnswer = (path) =>
+    new Promise((resolve) => {
+      if (path === "/desktop/swap/quotes") answer = resolve;
+      else resolve();
+    });
+  await page.click("#btnExtSwapCreate");
+  await until("the quote is asked for again", () => answer !== undefined);
+  await page.click("#swapHistoryList button");
+  await page.waitForSelector("#btnExtSwapPayNow");
+  answer!();
+  await preparePayment(page);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "Deposit sent");
+  assert.equal(exchanges.orders.size, 1);
+});
+
 test("a paid order that expired is followed until it is carried out, and isn't paid again unasked", async (context) => {
   const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
   const { page, crash } = await start();

@@ -52,6 +52,8 @@ export function startSwapView(
   const form = createSwapForm({
     page: { ...page, inner },
     async start(choice) {
+      // The user may have opened another order while the quote was renewed, and may be paying it.
+      if (card.getOrder()) return;
       if (!(await maySwapAgain(choice, store, page.payer))) return;
       await (choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice));
     },
