@@ -260,6 +260,36 @@ test("saves a deposit's outcome although news from the bridge is being saved at 
   assert.match(row.envelope?.signError ?? "", /may still go through/);
 });
 
+test("a deposit is tracked although its order couldn't be saved while it was being signed", async () => {
+  const fillDisk = ({ step }: BridgeStepEvent) => {
+    if (step === "deposit") keptOnDisk.isFull = true;
+  };
+  const { answer, card } = await deposit({ onStep: fillDisk });
+  assert.ok(answer?.ok);
+  server.orders.settlements.set(answer.data.uuid, { status: 1 });
+  const kept = Object.fromEntries(keptOnDisk.items);
+  const follow = async ({ getOrder }: typeof card) => {
+    for (let polls = 0; polls < 3 || getOrder()?.status === "waiting"; polls++) {
+      mock.timers.tick(15_000);
+      await new Promise(setImmediate);
+    }
+  };
+  keptOnDisk.isFull = false;
+  await follow(card);
+  assert.equal((await reload())?.status, "confirming");
+
+  // The application was closed before there was space again.
+  mock.timers.reset();
+  mock.timers.enable({ apis: ["setInterval"] });
+  await startWithKeptItems(kept);
+  const page = samplePage({ send: async () => "" });
+  const store = createSwapOrderStore(KEY);
+  const next = createOrderCard({ page, store, onChange: () => {}, onLeft: () => {} });
+  await next.restore();
+  await follow(next);
+  assert.equal(next.getFigures()?.status.message, "Confirming on chain…");
+});
+
 test("a deposit can still be found after its page was closed", async () => {
   const closeAt = (wanted: string) =>
     deposit({ onStep: ({ step }) => void (step === wanted && leavePage()) });
