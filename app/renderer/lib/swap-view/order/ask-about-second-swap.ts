@@ -53,7 +53,10 @@ export function isOpenSwapOf(choice: SwapChoice, order: SwapOrder): boolean {
 }
 
 function isUnresolved(order: SwapOrder): boolean {
-  const isUnconfirmed = depositPaymentState(order) === "unknown" || isReplaced(order);
+  // A deposit to the bridge is in the history from the moment its wallet may send it.
+  const isBeingSent = order.route === "bridge" && !order.payTxId;
+  const isUnconfirmed =
+    isBeingSent || depositPaymentState(order) === "unknown" || isReplaced(order);
   const mayBeLate = isPaidElsewhere(order) && isPayTimeOver(order);
   return (
     (isWaiting(order) && (isUnconfirmed || mayBeLate)) ||

@@ -19,6 +19,9 @@ test("asks about a second swap only if an equal one may have been paid and has n
     [{ direction: "in", status: "expired", depositSeenAt: 5 }, true],
     // The wallet doesn't know whether the payment went out.
     [{ payTxId: "(unknown)" }, true],
+    [{ route: "bridge" }, true],
+    [{ ...paid, route: "bridge" }, false],
+    [{ route: "bridge", status: "failed" }, false],
     // The same payout costs a little more now.
     [expired, true, { depositAmount: "0.503" }],
     [expired, false, { depositAmount: "0.52" }],
