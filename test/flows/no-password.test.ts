@@ -1,5 +1,4 @@
 // Wallet files without a password, which the wallet programs of Zano and Monero also make.
-import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -7,6 +6,7 @@ import { moneroIsMissing, startMonero } from "../../peers/monero/index.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { pickWallet } from "../support/wallet-chooser.js";
 import {
   startZanoApplication,
   unlock,
@@ -22,16 +22,30 @@ async function showWords(page: Page, seed: string): Promise<void> {
   await waitForText(page, "#skSeedWords", numbered.join(""));
 }
 
+/** Presses Enter in the empty field, and once more when the prompt asks for it. */
+async function unlockWithoutPassword(page: Page, messageId: string): Promise<void> {
+  await unlock(page, "");
+  await waitForText(page, messageId, "If this wallet has none, click Ok again.");
+  await page.keyboard.press("Enter");
+}
+
 test("Zano: an empty field opens such a file, confirms a payment and shows the words", async (t) => {
   const { network, wallet, page } = await startZanoApplication(t);
-  await unlock(page, "");
-  await waitForText(page, "#unlockHint.error", "Password required.");
-
-  rmSync(wallet.file);
-  const open = network.createWallet(wallet.file, "");
+  await unlock(page);
+  await unlocked(page);
+  const { walletsDir } = await page.evaluate(() => zano.getPaths());
+  const open = network.createWallet(path.join(walletsDir, "open.zan"), "");
   network.fund(open.address, 10n ** 13n);
   network.mine(20);
+  await pickWallet(page, open.file);
   await unlock(page, "");
+  await waitForText(page, "#unlockHint.error", "Password required.");
+  await page.click("#btnUnlockCancel");
+  // The wallet behind the prompt is still open.
+  await waitForText(page, "#walletView", "250");
+
+  await pickWallet(page, open.file);
+  await unlockWithoutPassword(page, "#unlockHint");
   await unlocked(page);
   await page.locator("#btnOpenSend").click();
   await page.click("#sendAssetSelect .assetDropdownTrigger");
@@ -41,7 +55,7 @@ test("Zano: an empty field opens such a file, confirms a payment and shows the w
   await page.click("#btnPwdConfirmOk");
   await waitForText(page, "#sendStatusTitle", "Transaction sent");
   await page.reload();
-  await unlock(page, "");
+  await unlockWithoutPassword(page, "#unlockHint");
   await unlocked(page);
   await showWords(page, open.seed);
 });
@@ -56,7 +70,7 @@ test("Monero: an empty field opens such a file", { skip: moneroIsMissing }, asyn
   await program.rpc("change_wallet_password", { old_password: password, new_password: "" });
   await program.stop();
   const { page } = await startMoneroApplication(t, { monero, dataFolder, walletFile: file });
-  await unlock(page, "");
+  await unlockWithoutPassword(page, "#unlockLog");
   await unlocked(page);
   await showWords(page, seed);
 });

@@ -3,6 +3,7 @@
 // log.
 import { type Chain, isChain } from "../../contract/networks.js";
 import type { VaultCacheAnswer, VaultTakeResult } from "../../contract/records/application.js";
+import { NO_PASSWORD } from "../../contract/typed-password.js";
 import { walletIdentity } from "../wallet-path.js";
 
 /** The limit for every wallet password. */
@@ -78,7 +79,8 @@ export function createSessionVault({
     // A silent unlock echoes the vault's own password back as typed, and a group's update echoes a
     // typed one back as not typed: neither says anything new about where it came from.
     const known = entries.get(key);
-    const isTyped = known?.password === password ? known.typed : typed === true;
+    const isNew = known?.password !== password;
+    const isTyped = isNew ? typed === true && password !== NO_PASSWORD : known.typed;
     entries.delete(key);
     entries.set(key, { password, typed: isTyped });
     if (isTyped) blocked.clear();

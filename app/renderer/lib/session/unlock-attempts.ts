@@ -35,6 +35,9 @@ export interface UnlockWay extends Omit<UnlockActions, "unlock"> {
 
 export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>;
 
+const PASSWORD_REQUIRED = "Password required.";
+const NONE_ADVICE = "If this wallet has none, click Ok again.";
+
 export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAttemptsOptions) {
   /** The current try of the running attempt. */
   let attempt: AbortController | null = null;
@@ -56,11 +59,14 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     if (await unlockSilently()) return;
     // A password that was typed in the meantime needs an Ok of its own.
     if (!overlay.isWaiting()) return;
-    // The wallet programs also make files without a password.
-    const isOver =
-      NETWORKS[chain].hasWalletProgram &&
-      (await attemptUnlock(NO_PASSWORD, "Trying without a password…")) !== "refused";
-    if (!isOver) overlay.refusePassword("Password required.");
+    // Only the wallet programs make files without a password.
+    if (!NETWORKS[chain].hasWalletProgram) return overlay.refusePassword(PASSWORD_REQUIRED);
+    // A try closes the wallet behind the prompt, so pressing Enter once too often mustn't start it.
+    if (!overlay.isShowing(NONE_ADVICE)) {
+      return overlay.refusePassword(`${PASSWORD_REQUIRED} ${NONE_ADVICE}`);
+    }
+    const outcome = await attemptUnlock(NO_PASSWORD, "Trying without a password…");
+    if (outcome === "refused") overlay.refusePassword(PASSWORD_REQUIRED);
   }
 
   /** Called whenever the prompt is shown for a wallet. Returns false if no password is kept for it. */

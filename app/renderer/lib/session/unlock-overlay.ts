@@ -37,9 +37,10 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
 
   function initUnlockOverlay({ unlock, cancel, switchWallet }: UnlockActions): void {
     const submit = () => void unlock(passwordField().value);
-    $("btnUnlock").addEventListener("click", submit);
-    passwordField().addEventListener("keydown", ({ key }) => {
-      if (key === "Enter") submit();
+    // A double click, or a key that is held down, means one Ok.
+    $("btnUnlock").addEventListener("click", ({ detail }) => detail < 2 && submit());
+    passwordField().addEventListener("keydown", ({ key, repeat }) => {
+      if (key === "Enter" && !repeat) submit();
       else if (key === "Escape") void cancel();
     });
     $(ids.cancel).addEventListener("click", () => void cancel());
@@ -67,6 +68,10 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
   function showMessage(text: string, tone: "progress" | "error" = "progress"): void {
     setText($(ids.message), text);
     $(ids.message).classList.toggle("error", tone === "error");
+  }
+
+  function isShowing(advice: string): boolean {
+    return $(ids.message).textContent.includes(advice);
   }
 
   /** Whether the prompt is waiting for the user, who hasn't started typing. */
@@ -128,6 +133,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     showUnlockOverlay,
     hideUnlockOverlay,
     showMessage,
+    isShowing,
     isWaiting,
     clearPassword,
     refusePassword,
