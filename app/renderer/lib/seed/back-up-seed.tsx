@@ -33,14 +33,14 @@ export function initSeedBackup(given: SeedBackupPage): void {
   addEventListener("pagehide", clear);
 }
 
-/** Called after an unlock, since a crash may have removed the words from the screen. */
+/** Called after an unlock: a crash may have removed the words, and a new group only shows them on request. */
 export async function askAboutUnsavedSeed(): Promise<void> {
   if (!isSeedUnsaved(openWallet())) return;
   const isCurrent = page.session.currentSession();
   const isWanted = await askYesOrNo({
     id: "unsavedSeedDialog",
     title: "Your seed phrase isn't saved yet",
-    text: "This new wallet's words were taken off the screen before you confirmed that you had written them down. Without them, the wallet can't be restored.",
+    text: "You haven't confirmed yet that you have written down this new wallet's words. Without them, the wallet can't be restored.",
     no: "Not now",
     yes: "Show seed phrase",
   });
