@@ -387,6 +387,25 @@ test("the fee cards keep their height without a price, and typing a rate selects
   assert.equal(await height(), withPrice);
 });
 
+test("the fee cards show what Max costs with all of its coins", async () => {
+  const page = await openSend({
+    answers: { estimateSweep: { ok: true, totalSat: "50000000", feeSat: "64000" } },
+  });
+  const show = (...worth: string[]) =>
+    page.waitForFunction(
+      (expected) =>
+        [...document.querySelectorAll("[data-tier-usd]")].map((line) => line.textContent).join() ===
+        expected,
+      {},
+      worth.join(),
+    );
+  await show("≈ $1.74", "≈ $0.90", "≈ $0.04", "");
+  await page.click("#btnSendMax");
+  await show("≈ $124.00", "≈ $64.00", "≈ $3.00", "");
+  await page.type("#sendAmount", "1");
+  await show("≈ $1.74", "≈ $0.90", "≈ $0.04", "");
+});
+
 test("pays the fee of the selected card, and the next session starts with the usual one", async () => {
   const page = await openSend();
   const pay = async () => {

@@ -27,14 +27,14 @@ export async function refreshFeeTiers(): Promise<void> {
   if (!answer) return;
   state.feeTiers = answer.tiers;
   for (const tier of FEE_TIERS) showFeeRate(tier, `${formatFeeRate(answer.tiers[tier])} sat/vB`);
-  paintFeeWorth();
   listeners.tell();
 }
 
-/** Called when the price, the rates or the typed rate have changed. */
-export function paintFeeWorth(): void {
-  for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(state.feeTiers?.[tier] ?? null));
-  showFeeWorth("custom", feeUsdEstimate(readCustomRate()));
+/** Called when the price, the rates, the typed rate or the payment's size have changed. */
+export function paintFeeWorth(vsize = TYPICAL_TX_VBYTES): void {
+  const worthAt = (rate: number | null) => feeUsdEstimate(rate, vsize);
+  for (const tier of FEE_TIERS) showFeeWorth(tier, worthAt(state.feeTiers?.[tier] ?? null));
+  showFeeWorth("custom", worthAt(readCustomRate()));
 }
 
 /** Null while the network's rates aren't known, or if the typed rate isn't valid. */
@@ -48,8 +48,8 @@ export function formatFeeRate(rate: number): string {
   return rate < 10 ? rate.toFixed(1) : String(Math.round(rate));
 }
 
-function feeUsdEstimate(rate: number | null): string {
+function feeUsdEstimate(rate: number | null, vsize: number): string {
   const price = getBtcPriceUsd();
-  if (!price || !rate) return "";
-  return formatUsd(((rate * TYPICAL_TX_VBYTES) / SATS_PER_BTC) * price, { isRough: true });
+  if (!price || !rate || !vsize) return "";
+  return formatUsd(((rate * vsize) / SATS_PER_BTC) * price, { isRough: true });
 }

@@ -38,8 +38,11 @@ export function initSend(): void {
     repaint();
   }
 
+  /** "Max" can spend many coins, and then costs many times as much as a typical payment. */
+  const paintFees = () => paintFeeWorth(state.sendSweep ? (sweep.get()?.vsize ?? 0) : undefined);
+
   function repaint(): void {
-    paintFeeWorth();
+    paintFees();
     updateSendDialogBalances();
     setText($("sendSweepHint"), describeSweep(state.sendableSat - getMaxSat()));
     amount.paint();
@@ -58,8 +61,9 @@ export function initSend(): void {
     () => ({ network: "BTC" }),
     (request) => readRequestedPayment(request, { asset: getSendAsset(), write: amount.write }),
   );
+  for (const type of ["input", "click"]) $("sendView").addEventListener(type, paintFees);
   initFeeCards(() => {
-    paintFeeWorth();
+    paintFees();
     void sweep.refresh();
   });
   for (const subscribe of [onPriceChange, onBalanceChange, sweep.onChange]) subscribe(repaint);

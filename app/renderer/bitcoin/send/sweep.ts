@@ -10,6 +10,8 @@ export interface Sweep {
   /** Includes the fee. */
   totalSat: bigint;
   feeSat: bigint;
+  /** The payment's size in virtual bytes. */
+  vsize: number;
 }
 
 /** `getRate` returns null while no rate is known. */
@@ -27,6 +29,7 @@ export function createSweepEstimate(getRate: () => number | null) {
     estimate = answer && {
       totalSat: toSatBig(answer.totalSat),
       feeSat: toSatBig(answer.feeSat),
+      vsize: Number(answer.feeSat) / Number(feeRateSatPerVb),
       isCurrent: () => isSameSession() && state.sendableSat === sendableSat,
     };
     listeners.tell();

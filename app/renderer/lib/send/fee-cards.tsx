@@ -116,7 +116,7 @@ export function showFeeRate(tier: LiveTier, rate: string): void {
   setText(findCard(tier).querySelector("[data-tier-rate]"), rate);
 }
 
-/** Shows the dollar value of an ordinary payment's fee, or nothing for "". */
+/** Shows the dollar value of the fee, or nothing for "". */
 export function showFeeWorth(tier: FeeChoice, worth: string): void {
   setText(findCard(tier).querySelector("[data-tier-usd]"), worth);
 }
