@@ -327,7 +327,7 @@ test("Max follows the fee rate and the balance, and says what stays in the walle
       hint,
     );
   await page.click("#btnSendMax");
-  const left = "in coins that cost more to send than they are worth.";
+  const left = "in coins that don't fit into one payment or cost more to send than they are worth.";
   await shows("0.4999", `0.0001 BTC stays in the wallet, ${left}`);
   const everything = { ok: true, totalSat: "50000000", feeSat: "200" };
   await page.evaluate((answer) => (engine.answers.estimateSweep = answer), everything);

@@ -82,7 +82,7 @@ function describeSweep(leftSat: bigint): string {
     pendingSat > 0n &&
       `${formatBtc(pendingSat)} BTC stays in the wallet because it is still pending.`,
     leftSat > 0n &&
-      `${formatBtc(leftSat)} BTC stays in the wallet, in coins that cost more to send than they are worth.`,
+      `${formatBtc(leftSat)} BTC stays in the wallet, in coins that don't fit into one payment or cost more to send than they are worth.`,
   ];
   return [text, ...rest.filter(Boolean)].join(" ");
 }
