@@ -11,6 +11,7 @@ import { answerChallenge, parseChallenge } from "./digest.js";
 const CALL_TIMEOUT_MS = 15_000;
 /** Enough for a whole history. */
 const MAX_REPLY_BYTES = 50_000_000;
+const NOT_SAVED = /failed to save file/i;
 
 interface JsonRpcCall extends WalletRpcRequest {
   url: string;
@@ -43,7 +44,14 @@ export function isTimeout(error: unknown): boolean {
 export async function walletRpcCall(call: WalletRpcRequest): Promise<JsonRpcReply> {
   const running = runningWalletRpc();
   if (!running) throw neverSentError("No Monero wallet backend is running.");
-  return jsonRpcCall({ ...call, url: running.url });
+  return jsonRpcCall({ ...call, url: running.url }).catch((error: Error) => {
+    if (NOT_SAVED.test(error.message)) {
+      console.warn(`[monero] ${call.method}:`, error.message);
+      error.message =
+        "The wallet program can't save its files. Make sure that the disk has free space, then try again.";
+    }
+    throw error;
+  });
 }
 
 /** Returns the whole reply. `timeoutMs` applies to each of up to three requests. */

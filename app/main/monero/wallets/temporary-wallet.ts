@@ -8,5 +8,7 @@ export const TEMPORARY_NAME = ".temporary";
 /** Call this before opening a wallet, too: a crash may have left the files, which contain a wallet's keys. */
 export function deleteTemporaryWallet(): void {
   const file = moneroWalletPathForName(TEMPORARY_NAME);
-  for (const left of [file, `${file}.keys`, `${file}.keys.new`]) rmSync(left, { force: true });
+  for (const ending of ["", ".new", ".keys", ".keys.new"]) {
+    rmSync(file + ending, { force: true });
+  }
 }

@@ -2,7 +2,7 @@ import { call, loadedAddress, needsPassword, startApplication } from "./support.
 import assert from "node:assert/strict";
 import http from "node:http";
 import path from "node:path";
-import { renameSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { after, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
@@ -31,9 +31,12 @@ const restore = (seed: string, options: object = {}) =>
 test("closes the previous wallet, whatever is requested next", { skip }, async () => {
   const { alice, bob, open, confirm, network } = application;
   const create = (filename: string) => request("monero:createWallet", { filename, password });
+  // The program writes this file first when it saves.
+  mkdirSync(path.join(path.dirname(alice.file), "unsaved.new", "full"), { recursive: true });
   const attempts: [string, () => Promise<unknown>, refusal: RegExp][] = [
     ["a wrong password", () => open({ ...bob, password: "wrong" }), /^Wrong password\.$/],
     ["a taken name", () => restore(bob.seed, { filename: "bob" }), /already exists/i],
+    ["a full disk", () => create("unsaved"), /disk has free space/],
     ["a wrong seed", () => restore(`${bob.seed} gourmet`), /exist, but don't belong together/],
     [
       "a misspelled word among words cut to their first letters",
