@@ -8,8 +8,8 @@ import { TOLERANCE_BLOCKS } from "./constants.js";
 import { readRestoreHeight, RESTORE_HEIGHT_HINT } from "./session/restore-height.js";
 import { currentWallet, isUnlocked, onSessionChange, state } from "./state.js";
 
-const OLDEST_PAYMENT_HINT =
-  "This block contains the oldest payment in your history. If older ones are missing, enter an earlier block, or leave the field empty to read the whole chain, which can take many hours.";
+const describeOldestBlock = (height: string) =>
+  `Block ${height} contains the oldest payment in your history. If older ones are missing, enter an earlier block, or leave the field empty to read the whole chain, which can take many hours.`;
 
 const fullScan = createPendingFullScan({
   chain: "monero",
@@ -35,15 +35,17 @@ export function initRescanUi(): void {
 
 /** The block of the oldest known payment; "" if there is none. */
 export function findOldestBlock(): string {
-  const { height } = state.transfers.findLast((transfer) => transfer.height) ?? {};
-  return height ? String(height) : "";
+  const blocks = state.transfers.flatMap(({ height }) => height || []);
+  // The times of neighbouring blocks may be in another order.
+  const [oldest = ""] = blocks.sort((one, other) => one - other);
+  return String(oldest);
 }
 
 /** Reading the whole chain takes many hours. */
 function proposeHeight(): void {
   const height = findOldestBlock();
   $<HTMLInputElement>("rescanHeight").value = height;
-  setText($("rescanHeightHint"), height ? OLDEST_PAYMENT_HINT : RESTORE_HEIGHT_HINT);
+  setText($("rescanHeightHint"), height ? describeOldestBlock(height) : RESTORE_HEIGHT_HINT);
 }
 
 const readHeight = () => readRestoreHeight($<HTMLInputElement>("rescanHeight").value);

@@ -3,10 +3,10 @@ import { test } from "node:test";
 import { openUnlockedPage, PASSWORD } from "../../support/monero-page.js";
 
 /** A payment in this block. */
-const received = (height: number) => ({
+const received = (height: number, timestamp: number) => ({
   txid: String(height),
   amount: 1,
-  timestamp: height,
+  timestamp,
   height,
   confirmations: 100,
   subaddr_index: { major: 0 },
@@ -17,7 +17,14 @@ test("explains a refused rescan, and follows one that has started", async () => 
     answers: {
       verifyPassword: { ok: true },
       rescan: { ok: false, error: "The node is away." },
-      get_transfers: { in: [received(3_000_000), received(3_100_000)] },
+      get_transfers: {
+        in: [
+          // The miner's clock was fast.
+          received(3_000_000, 1_697_630_100),
+          received(3_000_001, 1_697_630_000),
+          received(3_100_000, 1_709_630_000),
+        ],
+      },
     },
   });
   const confirm = async () => {
