@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { validateSeed } from "../../../app/renderer/monero/seed/seed-phrase.js";
 import { readRestoreHeight } from "../../../app/renderer/monero/session/restore-height.js";
+import { SEED } from "../../support/monero-page.js";
 
 const repeat = (word: string, count = 25, between = " ") => Array(count).fill(word).join(between);
 
@@ -17,7 +18,10 @@ test("accepts 24 or 25 words in every language of the wallet program", () => {
     [repeat("balcu’e"), "balcu'e"],
   ];
   for (const [typed, word] of seeds) assert.equal(validateSeed(typed), repeat(word));
-  assert.equal(validateSeed(repeat("abbey", 24)), repeat("abbey", 24));
+  const withoutChecksum = SEED.split(" ").slice(0, 24);
+  assert.equal(validateSeed(withoutChecksum.join(" ")), withoutChecksum.join(" "));
+  const withoutSixth = SEED.split(" ").toSpliced(5, 1);
+  assert.throws(() => validateSeed(withoutSixth.join(" ")), /one before the last seems/);
   for (const [count, hint] of [
     [0, ""],
     [12, " 12 words are usually a Bitcoin or Ethereum wallet's."],
@@ -29,7 +33,8 @@ test("accepts 24 or 25 words in every language of the wallet program", () => {
   }
 });
 
-test("a restore height is a block number, a year or a month", () => {
+test("a restore height is a block number, a year or a month", (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: new Date(2027, 0, 2) });
   for (const [typed, height] of [
     ["", 0],
     [" 3200000 ", 3_200_000],
@@ -44,5 +49,10 @@ test("a restore height is a block number, a year or a month", () => {
   assert.equal(readRestoreHeight("2023"), readRestoreHeight("2023-1"));
   for (const typed of ["2023-05-01", "2023-13", "20230501", "-5", "1e6", "abc"]) {
     assert.throws(() => readRestoreHeight(typed), /number of a block/, typed);
+  }
+  // A wallet that starts there would never show a payment.
+  assert.ok(readRestoreHeight("2027") < 3_830_000);
+  for (const typed of ["2027-02", "2028"]) {
+    assert.throws(() => readRestoreHeight(typed), new RegExp(`^Error: ${typed} is still to come`));
   }
 });

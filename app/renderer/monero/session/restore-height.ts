@@ -14,7 +14,13 @@ const MONTH = /^(20\d\d)(?:-(0?[1-9]|1[0-2]))?$/;
 export function readRestoreHeight(text: string): number {
   const typed = text.trim();
   const [, year, month = 1] = MONTH.exec(typed) ?? [];
-  if (year) return findBlockBefore(Date.UTC(Number(year), Number(month) - 1));
+  if (year) {
+    const begins = new Date(Number(year), Number(month) - 1).getTime();
+    if (begins <= Date.now()) return findBlockBefore(begins);
+    throw new Error(
+      `${typed} is still to come, according to this computer's date. Enter when the wallet was first used, or leave the field empty to read the whole chain.`,
+    );
+  }
   if (HEIGHT.test(typed)) return Number(typed);
   throw new Error(
     "The restore height is the number of a block, such as 3200000, or a year or month, such as 2023-05. Leave it empty to read the whole chain.",
