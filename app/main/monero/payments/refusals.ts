@@ -5,7 +5,7 @@ import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
 const FEE_MISSING_TEXT =
-  "Nothing was sent. Your unlocked XMR doesn't cover this amount and its network fee. Send a little less. The more coins a payment combines, the higher its fee, which can be more than the 0.001 XMR that Max sets aside for it.";
+  "Nothing was sent. Your unlocked XMR doesn't cover this amount and its network fee. Send a little less, or click Max.";
 const NO_ANSWER_TEXT =
   "Nothing was sent. The Monero wallet program didn't answer. Try again when the wallet is connected.";
 const NODE_AWAY_TEXT =
