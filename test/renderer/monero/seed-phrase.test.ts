@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { validateSeed } from "../../../app/renderer/monero/seed/seed-phrase.js";
+import { seemsToLackWord, validateSeed } from "../../../app/renderer/monero/seed/seed-phrase.js";
 import { readRestoreHeight } from "../../../app/renderer/monero/session/restore-height.js";
 import { SEED } from "../../support/monero-page.js";
 
@@ -18,10 +18,14 @@ test("accepts 24 or 25 words in every language of the wallet program", () => {
     [repeat("balcu’e"), "balcu'e"],
   ];
   for (const [typed, word] of seeds) assert.equal(validateSeed(typed), repeat(word));
-  const withoutChecksum = SEED.split(" ").slice(0, 24);
-  assert.equal(validateSeed(withoutChecksum.join(" ")), withoutChecksum.join(" "));
-  const withoutSixth = SEED.split(" ").toSpliced(5, 1);
-  assert.throws(() => validateSeed(withoutSixth.join(" ")), /one before the last seems/);
+  for (const [missing, isLacking] of [
+    [24, false],
+    [5, true],
+  ] as const) {
+    const words = SEED.split(" ").toSpliced(missing, 1).join(" ");
+    assert.equal(validateSeed(words), words);
+    assert.equal(seemsToLackWord(words), isLacking);
+  }
   for (const [count, hint] of [
     [0, ""],
     [12, " 12 words are usually a Bitcoin or Ethereum wallet's."],

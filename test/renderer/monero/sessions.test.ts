@@ -13,6 +13,7 @@ import {
 } from "../../support/monero-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 import { openWalletForm, pickWallet } from "../../support/wallet-chooser.js";
+import { waitForText } from "../../support/zano-application.js";
 
 const OTHER = "/wallets/other";
 const LOADING = ["openWallet", "createWallet", "restoreWallet", "closeWallet"];
@@ -176,6 +177,14 @@ test("a taken name or an invalid seed leaves the open wallet open", async () => 
   assert.equal(await text(page, "createLog"), "A Monero wallet with that name already exists");
   await fillForm(page, "restore", "old", `more ${SEED}`);
   await page.waitForSelector("#restoreLog.error");
+  await page.$eval("#restoreSeed", (field) => {
+    const seed = field as HTMLTextAreaElement;
+    seed.value = seed.value.split(" ").toSpliced(6, 1).slice(1).join(" ");
+  });
+  await click(page, "btnRestoreConfirm");
+  await page.waitForSelector("#missingWordDialog[open]");
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#restoreLog", "one of the 25 seems to be missing");
   assert.deepEqual(await calls(page, LOADING), ["openWallet"]);
   await click(page, "btnCancelRestore");
   assert.notEqual(await page.$("#accountView:not(.hidden)"), null);

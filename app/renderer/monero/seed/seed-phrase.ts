@@ -9,15 +9,17 @@ const SEED_LENGTHS = [24, 25];
 /** Returns the phrase in the form that the wallet program expects. Throws with a message for the user. */
 export function validateSeed(seed: string): string {
   const words = readTypedWords(seed);
-  // The checksum repeats one of the words before it. So a word was left out elsewhere, and the others would lead to an
-  // empty wallet.
-  if (words.length === 24 && words.slice(0, 23).includes(words[23]!)) {
-    throw new Error(
-      "Monero seed phrase must be 25 words. You entered 24, and one before the last seems to be missing.",
-    );
-  }
   if (SEED_LENGTHS.includes(words.length)) return words.join(" ");
   throw new Error(
     `Monero seed phrase must be 25 words. You entered ${words.length}.${explainWordCount(words.length, SEED_LENGTHS)}`,
   );
+}
+
+/**
+ * Whether the last of 24 words is probably the checksum, which repeats one of the others. Then one of those is missing,
+ * and the rest leads to an empty wallet.
+ */
+export function seemsToLackWord(seed: string): boolean {
+  const words = seed.split(" ");
+  return words.length === 24 && words.indexOf(words[23]!) < 23;
 }

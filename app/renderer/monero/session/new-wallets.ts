@@ -8,8 +8,9 @@ import {
   type WalletMakers,
 } from "../../lib/session/new-wallets.js";
 import type { WalletSessions } from "../../lib/session/wallet-sessions.js";
+import { askYesOrNo } from "../../lib/ui/question.js";
 import { startBackend } from "../backend/start.js";
-import { validateSeed } from "../seed/seed-phrase.js";
+import { seemsToLackWord, validateSeed } from "../seed/seed-phrase.js";
 import { currentSession, state } from "../state.js";
 import { readRestoreHeight } from "./restore-height.js";
 
@@ -44,6 +45,7 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
     async restore(wallet, steps) {
       const seed = validateSeed(readField("restoreSeed"));
       const restoreHeight = readRestoreHeight(readField("restoreHeight"));
+      if (seemsToLackWord(seed)) await askAboutMissingWord();
       await open(wallet, {
         ...steps,
         progress: "Restoring wallet...",
@@ -54,6 +56,18 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
       state.program = { ...state.program, isScanning: true, scanIsFullScan: true };
     },
   };
+}
+
+async function askAboutMissingWord(): Promise<void> {
+  const isComplete = await askYesOrNo({
+    id: "missingWordDialog",
+    title: "Is a word missing?",
+    text: "The last of your 24 words stands among the others, too. That is usual for the last of 25 words. So one before it is probably missing, and these would open another, empty wallet.",
+    no: "Check the words",
+    yes: "Restore anyway",
+    isDangerous: true,
+  });
+  if (!isComplete) throw new Error("Check the words: one of the 25 seems to be missing.");
 }
 
 /** Checked before the open wallet is closed: the form's proposed name is the first to be taken. */
