@@ -90,7 +90,12 @@ function copyFile(from: string, to: string): void {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOSPC") throw error;
     rmSync(to, { force: true });
-    linkSync(from, to);
+    try {
+      linkSync(from, to);
+    } catch {
+      // The wallet is on another disk.
+      throw error;
+    }
   }
 }
 

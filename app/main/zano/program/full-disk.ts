@@ -8,11 +8,14 @@ const GROWTH_BYTES = 5_000_000;
 
 export const FULL_DISK_TEXT = describeFault(Object.assign(new Error(), { code: "ENOSPC" }));
 
-/** Whether the wallet's disk lacks room for a new copy of its file, which is written before the old one is deleted. */
-export function isDiskFull(walletFile: string): boolean {
+/**
+ * Whether the disk lacks room for another save of the file that the program works on, which is written before the last
+ * one is deleted.
+ */
+export function isDiskFull(workingCopy: string): boolean {
   try {
-    const { bavail, bsize } = statfsSync(path.dirname(walletFile));
-    return bavail * bsize < statSync(walletFile).size + GROWTH_BYTES;
+    const { bavail, bsize } = statfsSync(path.dirname(workingCopy));
+    return bavail * bsize < statSync(workingCopy).size + GROWTH_BYTES;
   } catch {
     return false;
   }

@@ -79,7 +79,7 @@ export function jsonRpcCall({
     if (program && !(await program.isListening())) {
       throw neverSentError("The wallet program doesn't listen yet.");
     }
-    if (program && method === "store" && isDiskFull(program.launch.walletFile)) {
+    if (program && method === "store" && isDiskFull(program.copy.path)) {
       throw new Error(FULL_DISK_TEXT);
     }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };

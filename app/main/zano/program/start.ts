@@ -297,7 +297,7 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   const launch = { ...program.launch };
   // A program that can't open its wallet returns 1.
   const hasCrashed = !isStopRequested() && lastExitCode !== 1;
-  const isFull = hasCrashed && isDiskFull(launch.walletFile);
+  const isFull = hasCrashed && isDiskFull(program.copy.path);
   setSimplewalletState({
     status: "stopped",
     lastExitCode,

@@ -201,7 +201,7 @@ export function createSyncMonitor(program: Program) {
     if (isSaving || !program.fetchesAssetList || isRestartDue || fileFault) return;
     isSaving = true;
     try {
-      const isFull = isDiskFull(program.launch.walletFile);
+      const isFull = isDiskFull(program.copy.path);
       setSimplewalletState({ isDiskFull: isFull });
       if (isFull) return;
       await jsonRpcCall({ url: program.rpcUrl, method: "store", timeoutMs: STORE_TIMEOUT_MS });

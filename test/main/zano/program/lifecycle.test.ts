@@ -7,6 +7,7 @@ import { createServer } from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import {
   clearStartArgs,
   getActiveJwtSecret,
@@ -160,8 +161,12 @@ test("a crashed program isn't restarted on a node that is far behind, and the st
   assert.equal(countSpawned(events), 1);
 });
 
+/** The wallet's own file is on another disk, which has room. */
 function fillDisk(t: TestContext): () => void {
-  const statfs = t.mock.method(fileSystem, "statfsSync", () => ({ bavail: 1, bsize: 4096 }));
+  const statfs = t.mock.method(fileSystem, "statfsSync", (folder: string) => ({
+    bavail: folder.startsWith(getUserDataPaths().userData) ? 1 : 1_000_000,
+    bsize: 4096,
+  }));
   syncBuiltinESMExports();
   return () => {
     statfs.mock.restore();
@@ -198,6 +203,23 @@ test("a program that crashes on a full disk isn't restarted, and the start says 
     message: "The disk is full. Free some space, and then try again.",
   });
   assert.equal(countSpawned(events), 1);
+});
+
+test("without room for its copy, a wallet on another disk isn't opened, and the start says why", async (t) => {
+  const { launch } = await prepareZanoWallet(t);
+  const fail = (code: string) => () => {
+    throw Object.assign(new Error(code), { code });
+  };
+  const mocks = [
+    t.mock.method(fileSystem, "copyFileSync", fail("ENOSPC")),
+    t.mock.method(fileSystem, "linkSync", fail("EXDEV")),
+  ];
+  syncBuiltinESMExports();
+  t.after(() => {
+    for (const { mock } of mocks) mock.restore();
+    syncBuiltinESMExports();
+  });
+  await assert.rejects(startSimplewallet(launch), { message: /^The disk is full\. / });
 });
 
 test("a program that went deaf is restarted once", async (t) => {
