@@ -23,6 +23,7 @@ export {
   runningWalletRpcUrl,
 } from "./program.js";
 export { copyWallet, createPrivatePath, deleteCopy } from "./copies.js";
+export { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 export { findLostName } from "./kept-wallets.js";
 export { settleLeftCopies } from "./left-copies.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";

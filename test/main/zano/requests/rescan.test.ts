@@ -1,5 +1,7 @@
 import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
+import fileSystem from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { mock, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { RescanProgress } from "../../../../app/contract/records/zano.js";
@@ -51,6 +53,21 @@ test("a rescan that fails says why", async (t) => {
   await assert.rejects(request("wallet:rescan", { ...wallet, daemonAddress: "127.0.0.1:1" }), {
     message: "The rescan did not finish. Check that the node is reachable, then try again.",
   });
+});
+
+test("a rescan that couldn't be saved doesn't begin", async (t) => {
+  const { wallet } = await prepareZanoPage(t);
+  setConfig({ spendConfirm: false });
+  const statfs = t.mock.method(fileSystem, "statfsSync", () => ({ bavail: 1, bsize: 4096 }));
+  syncBuiltinESMExports();
+  const rescan = request("wallet:rescan", wallet);
+  await assert.rejects(rescan, {
+    message: "The disk is full. Free some space, and then try again.",
+  });
+  assert.equal(findPendingFullScan({ chain: "zano", walletFile: wallet.walletFile }), null);
+  statfs.mock.restore();
+  syncBuiltinESMExports();
+  assert.match((await request("wallet:rescan", wallet)).output, /resync completed/);
 });
 
 test("a rescan is pending until the program has saved the wallet that it read", async (t) => {
