@@ -21,6 +21,8 @@ import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
 const LAST_WORDS_MS = 1_000;
+/** The exit code of a program that can't open the wallet, for example because the password is wrong. */
+const REFUSED = 1;
 
 export interface OneShot {
   args: string[];
@@ -159,7 +161,9 @@ export function redactKeyMaterial(text: string | null | undefined): string {
  */
 export async function runSimplewalletCommand(run: WalletCommand): Promise<string> {
   const result = await runWalletCommand(run);
-  if (result.code !== 0) throw oneShotFailure(run.command, result);
+  // The program answers before it saves the copy, which crashes it on a full disk.
+  const mayHaveAnswered = result.code !== REFUSED && result.stdout !== "";
+  if (result.code !== 0 && !mayHaveAnswered) throw oneShotFailure(run.command, result);
   return result.stdout;
 }
 

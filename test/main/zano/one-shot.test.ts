@@ -25,7 +25,13 @@ case $1 in
 --version) echo "Zano simplewallet v2.2.3.600[ab]" ;;
 silent) exec sleep 60 ;;
 quiet) exec sleep 1 ;;
---wallet-file=*) echo "the seed" ;;
+--wallet-file=*)
+  echo "the seed"
+  case $* in
+  *crash*) kill -ABRT $$ ;;
+  *refuse*) exit 1 ;;
+  esac
+  ;;
 slow) for part in 1 2 3 4 5 6; do sleep 0.1; echo $part; done ;;
 long) read secret; yes "$secret" | head -n 40000; echo last words >&2; exit 1 ;;
 esac
@@ -71,6 +77,12 @@ test("a seed is shown although a virus scanner holds the wallet's copy, which is
   syncBuiltinESMExports();
   assert.equal(endWait(5_000), true);
   await until("the copy is deleted", () => listCopies().length === 0);
+});
+
+test("an answer counts although the program then crashes, because a full disk has no room for its copy", async () => {
+  const run = { walletFile: program, daemonAddress: "", stdinLines: [] };
+  assert.equal(await runSimplewalletCommand({ ...run, command: "crash" }), "the seed\n");
+  await assert.rejects(runSimplewalletCommand({ ...run, command: "refuse" }), /exit 1/);
 });
 
 test("runs on wallet files wait for each other, even for one that fails", async () => {
