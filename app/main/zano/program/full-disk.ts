@@ -15,7 +15,8 @@ export const FULL_DISK_TEXT = describeFault(Object.assign(new Error(), { code: "
 export function isDiskFull(workingCopy: string): boolean {
   try {
     const { bavail, bsize } = statfsSync(path.dirname(workingCopy));
-    return bavail * bsize < statSync(workingCopy).size + GROWTH_BYTES;
+    const size = statSync(workingCopy, { throwIfNoEntry: false })?.size ?? 0;
+    return bavail * bsize < size + GROWTH_BYTES;
   } catch {
     return false;
   }

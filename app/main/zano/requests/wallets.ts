@@ -23,7 +23,14 @@ import {
   runOneShot,
   runSimplewalletCommand,
 } from "../one-shot.js";
-import { createPrivatePath, deleteCopy, toProgramPath, walletRpcCall } from "../program/index.js";
+import {
+  createPrivatePath,
+  deleteCopy,
+  FULL_DISK_TEXT,
+  isDiskFull,
+  toProgramPath,
+  walletRpcCall,
+} from "../program/index.js";
 import { isSeedWord } from "../seed-words.js";
 import { findOpening } from "../start-wallet.js";
 
@@ -98,6 +105,7 @@ async function makeWallet(
 ): Promise<OneShotResult> {
   const file = createPrivatePath();
   try {
+    if (isDiskFull(file)) throw new Error(FULL_DISK_TEXT);
     const result = await make(file);
     refuseTakenName(walletFile);
     writeFileAtomic(walletFile, readFileSync(file), { ownerOnly: true });

@@ -1,3 +1,4 @@
+import { fillDisk } from "../../../support/full-disk.js";
 import { controlWaits } from "../../../support/long-waits.js";
 import { until } from "../../../support/until.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
@@ -7,7 +8,6 @@ import { createServer } from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import {
   clearStartArgs,
   getActiveJwtSecret,
@@ -161,23 +161,9 @@ test("a crashed program isn't restarted on a node that is far behind, and the st
   assert.equal(countSpawned(events), 1);
 });
 
-/** The wallet's own file is on another disk, which has room. */
-function fillDisk(t: TestContext): () => void {
-  const statfs = t.mock.method(fileSystem, "statfsSync", (folder: string) => ({
-    bavail: folder.startsWith(getUserDataPaths().userData) ? 1 : 1_000_000,
-    bsize: 4096,
-  }));
-  syncBuiltinESMExports();
-  return () => {
-    statfs.mock.restore();
-    syncBuiltinESMExports();
-  };
-}
-
 test("on a full disk, a first scan is saved only when there is room again", async (t) => {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   const free = fillDisk(t);
-  t.after(free);
   network.misbehave(wallet.address, { diskFull: true });
   await startSimplewallet(launch);
   await waitForWalletRpcReady(launch);
@@ -197,7 +183,7 @@ test("on a full disk, a first scan is saved only when there is room again", asyn
 });
 
 test("a program that crashes on a full disk isn't restarted, and the start says why", async (t) => {
-  t.after(fillDisk(t));
+  fillDisk(t);
   const { ready, events } = await startAndCrash(t);
   await assert.rejects(ready, {
     message: "The disk is full. Free some space, and then try again.",

@@ -1,7 +1,5 @@
 import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
-import fileSystem from "node:fs";
-import { syncBuiltinESMExports } from "node:module";
 import { mock, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { RescanProgress } from "../../../../app/contract/records/zano.js";
@@ -12,6 +10,7 @@ import {
   markPendingFullScan,
 } from "../../../../app/main/wallets/pending-full-scans.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
+import { fillDisk } from "../../../support/full-disk.js";
 import { request } from "../../../support/request.js";
 
 const send = mock.fn<DesktopWindow["send"]>();
@@ -58,15 +57,13 @@ test("a rescan that fails says why", async (t) => {
 test("a rescan that couldn't be saved doesn't begin", async (t) => {
   const { wallet } = await prepareZanoPage(t);
   setConfig({ spendConfirm: false });
-  const statfs = t.mock.method(fileSystem, "statfsSync", () => ({ bavail: 1, bsize: 4096 }));
-  syncBuiltinESMExports();
+  const free = fillDisk(t);
   const rescan = request("wallet:rescan", wallet);
   await assert.rejects(rescan, {
     message: "The disk is full. Free some space, and then try again.",
   });
   assert.equal(findPendingFullScan({ chain: "zano", walletFile: wallet.walletFile }), null);
-  statfs.mock.restore();
-  syncBuiltinESMExports();
+  free();
   assert.match((await request("wallet:rescan", wallet)).output, /resync completed/);
 });
 

@@ -5,6 +5,7 @@ import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { WRONG_ORDER } from "../../../../app/main/wallets/unlisted-words.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
+import { fillDisk } from "../../../support/full-disk.js";
 import { request } from "../../../support/request.js";
 
 const lastLine = (output: string) => output.trim().split("\n").at(-1)!;
@@ -107,6 +108,8 @@ test("refuses what can't become a wallet", async (t) => {
   ] as const) {
     await assert.rejects(restore(phrase.join(" ")), { message });
   }
+  fillDisk(t);
+  await assert.rejects(restore(wallet.seed), { message: /^The disk is full\. / });
   assert.ok(!existsSync(walletFile));
 });
 
