@@ -15,7 +15,12 @@ import {
   requireSession,
   updateState,
 } from "../session.js";
-import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
+import {
+  publicAccounts,
+  publicBalance,
+  publishBalance,
+  rememberBalances,
+} from "./balance-views.js";
 import { findAccounts } from "./find-accounts.js";
 import { tokenListFor } from "./token-list.js";
 
@@ -65,6 +70,8 @@ async function refresh(session: EthereumSession): Promise<void> {
     // One request that hangs must not keep the rest from the page.
     const followUp = followUpAll(session);
     await Promise.all([followUp, showBalances(session, followUp), showOtherAccounts(session)]);
+    // With a slow endpoint, the news of pending payments comes after the balances.
+    publishBalance(session);
   } finally {
     session.refreshBusy = false;
     if (session.refreshAgain) {

@@ -141,6 +141,13 @@ test("the page learns what pending payments leave to spend, and subtracts none t
   void refresh();
   await until(({ balance }) => balance?.tokens[0]!.balanceAtomic === "200");
   assert.deepEqual(spendable(), nothingPending, "as soon as the new balance shows");
+
+  slowReceiptMs = 0;
+  await send({ planId: (await prepareSend({ ...usdt, amountAtomic: "50" })).planId });
+  await ethereum.mine();
+  slowReceiptMs = 2_300;
+  await refresh();
+  assert.deepEqual(spendable(), nothingPending, "although the news came after the balance");
 });
 
 test("a balance from before the last payment's block isn't spent twice", async () => {
