@@ -69,8 +69,10 @@ export async function checkStatus(
     if (transactions.some((each) => isSameHex(hash, (Object(each) as PendingTx).hash))) return;
   }
   if (settlement) settle(session, record, settlement);
-  // Whether it succeeded isn't known yet, but it no longer waits, and the balance is already without it.
-  if (isInBlock && isPending(record)) {
+  // Whether it succeeded isn't certain yet, but it no longer waits, and the balance is already without it.
+  const isMinedSomewhere = reports.some((report) => report.inBlock ?? isIncluded(report));
+  const isNonceFree = reports.some(({ count = Infinity }) => count <= record.nonce);
+  if (isMinedSomewhere && !isNonceFree && isPending(record)) {
     record.nonceUsedSeenAt = nonceUsedSeenAt ?? session.now();
   }
 

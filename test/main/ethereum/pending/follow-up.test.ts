@@ -181,10 +181,20 @@ for (const [name, endpoints, afterMinutes] of failures) {
     const { session, wait } = openWallet(t, nodes);
     const { hash, report } = pay(session);
     await report;
-    for (const node of nodes) mineAt(node, hash, "0x0");
     const [record] = session.payload.pendingTxs;
+    const [first, ...others] = nodes;
+    mineAt(first, hash, "0x0");
+    if (others.some(({ mute }) => !mute)) {
+      await wait(MINUTE_MS);
+      assert.equal(isWaiting(record!), true, "the other endpoint doesn't have the block yet");
+    }
+    for (const node of nodes) {
+      mineAt(node, hash, "0x0");
+      node.count = 1;
+    }
     await wait(afterMinutes * MINUTE_MS);
     assert.equal(record?.status, undefined);
+    if (afterMinutes > 0) assert.equal(isWaiting(record!), false, "its money isn't held back");
     await wait(MINUTE_MS);
     assert.equal(record?.status, "failed");
   });
