@@ -72,6 +72,13 @@ test("new blocks refresh the history, but at most every 30 seconds", async () =>
     3,
     "an answer that didn't come is asked for with the next block",
   );
+  await page.evaluate(
+    () => void (engine.answers.history = { ok: true, rows: [], accountIndex: 0 }),
+  );
+  assert.equal(await mine(106, 1), 4);
+  for (const spendableWei of ["1", undefined])
+    await push(page, { balance: { wei: "2", spendableWei, tokens: [] } });
+  assert.equal(await mine(107, 1), 5, "no payment is pending any more");
 });
 
 test("the spam filter applies to the history at once, and is undone if it can't be saved", async () => {

@@ -75,7 +75,9 @@ function receiveState(record: EthereumState): void {
   const { blockNumber } = record;
   const isNewBlock = blockNumber !== null && blockNumber !== lastEthState?.blockNumber;
   const isDue = Date.now() - historyReadAt >= HISTORY_REPAINT_MIN_MS;
-  if (isNewBlock && isDue) void repaintHistory();
+  // Otherwise a payment that the balance already lacks would still be called pending.
+  const isSettled = lastEthState?.balance?.spendableWei && !record.balance?.spendableWei;
+  if ((isNewBlock && isDue) || isSettled) void repaintHistory();
 }
 
 /** Returns whether the record belongs to the open wallet. */
