@@ -147,11 +147,12 @@ export class RpcManager {
   }
 
   /**
-   * Whether the endpoint no longer gets new blocks, so that its balances, nonces and payments may be stale. A single
-   * endpoint is never behind.
+   * Whether the endpoint no longer gets new blocks, so that its balances, nonces and payments may be stale. An endpoint
+   * that no other can replace is never behind.
    */
   isBehind(url: string): boolean {
-    return this.#endpoints.length > 1 && this.#newestBlocks.isBehind(url, this.#endpoints);
+    const hasOthers = [...this.#endpoints, ...this.#spares].some((other) => other !== url);
+    return hasOthers && this.#newestBlocks.isBehind(url, this.#endpoints);
   }
 
   /**

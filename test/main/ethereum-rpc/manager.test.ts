@@ -314,16 +314,20 @@ test("asks the spare endpoints only while none of the others works", async (t) =
   assert.equal(await manager.request("eth_getBalance"), "0x7");
   assert.equal(countSpareRequests(), 0);
 
-  paid!.behaviour.fails = { status: 402 };
-  assert.equal(await manager.findUpToDate(), true);
-  assert.deepEqual(manager.endpoints, [...urls, ...spareUrls]);
-  assert.equal(await manager.request("eth_getBalance"), "0x7");
-  assert.ok(spareUrls.includes(manager.currentEndpoint));
+  const oldBlock = block(0x10, 10 * MINUTE_MS) as { result: unknown };
+  const troubles = [{ fails: { status: 402 } }, { lies: { eth_call: () => oldBlock.result } }];
+  for (const trouble of troubles) {
+    Object.assign(paid!.behaviour, trouble);
+    assert.equal(await manager.findUpToDate(), true);
+    assert.deepEqual(manager.endpoints, [...urls, ...spareUrls]);
+    assert.equal(await manager.request("eth_getBalance"), "0x7");
+    assert.ok(spareUrls.includes(manager.currentEndpoint));
 
-  paid!.behaviour.fails = undefined;
-  await manager.findUpToDate();
-  while (manager.endpoints.length > 1) await setImmediate();
-  assert.deepEqual([manager.endpoints, manager.currentEndpoint], [urls, urls[0]]);
+    Object.assign(paid!.behaviour, { fails: undefined, lies: undefined });
+    await manager.findUpToDate();
+    while (manager.endpoints.length > 1) await setImmediate();
+    assert.deepEqual([manager.endpoints, manager.currentEndpoint], [urls, urls[0]]);
+  }
 });
 
 test("drops an answer when its endpoint turns out to be behind meanwhile", async (t) => {
