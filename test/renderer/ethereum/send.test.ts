@@ -354,6 +354,7 @@ test("warns in the form and the confirmation that the last ether leaves the toke
   const address = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
   const dai = { ...usdc, address, symbol: "DAI", balanceAtomic: "5" };
   const none = { ...usdc, address: `0x${"7".repeat(40)}`, symbol: "LINK", balanceAtomic: "0" };
+  const sent = { ...dai, address: `0x${"8".repeat(40)}`, symbol: "UNI", spendableAtomic: "0" };
   const hold = (...tokens: TokenBalance[]) =>
     page.evaluate(
       (held) => engine.push({ balance: { wei: "1500000000000000000", tokens: held } }),
@@ -369,7 +370,7 @@ test("warns in the form and the confirmation that the last ether leaves the toke
   const text = "Your USDC and DAI can't be sent without ETH. Send them first.";
   await hold(usdc, none, dai);
   assert.deepEqual(await warnings(), [text, text]);
-  await hold(none);
+  await hold(none, sent);
   assert.deepEqual(await warnings(), ["", ""]);
 
   // A typed amount can leave too little, too, after a pending payment that the balance shown still includes. A token

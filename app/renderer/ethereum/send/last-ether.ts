@@ -2,7 +2,7 @@
 import type { EthSendPreview } from "../../../contract/records/ethereum.js";
 import { DEFAULT_FEE_TIER } from "../../lib/send/fee-cards.js";
 import { describeStuckAssets } from "../../lib/send/stuck-assets.js";
-import { isInUse, readBalance, sortByValue } from "../balances/portfolio.js";
+import { isInUse, readSpendable, sortByValue } from "../balances/portfolio.js";
 import { state } from "../state.js";
 import { tokenName } from "../token-name.js";
 import { tierMaxFeeWei } from "./fees.js";
@@ -31,7 +31,7 @@ export function warnOfLastEther({ restWei }: Pick<EthSendPreview, "restWei">): s
 }
 
 function listHeldTokens(): string[] {
-  return sortByValue(state.tokens.filter((token) => isInUse(token) && readBalance(token))).map(
+  return sortByValue(state.tokens.filter((token) => isInUse(token) && readSpendable(token))).map(
     tokenName,
   );
 }
