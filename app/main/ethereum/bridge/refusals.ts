@@ -54,7 +54,7 @@ export function refuseForGas(
   { totalWei }: BridgeFee,
 ): BridgeRefusal | null {
   if (!balance) return refuseUnreadable("ETH");
-  if (BigInt(balance.wei) >= totalWei) return null;
+  if (BigInt(balance.spendableWei ?? balance.wei) >= totalWei) return null;
   return refuse(describeGasShortage(totalWei), "ETH_INSUFFICIENT_GAS");
 }
 

@@ -121,6 +121,12 @@ test("says why a wallet can't finish a deposit before it signs anything", async 
 
   await openWallet({ wei: ETHER / 100_000n });
   assert.equal(await refusal(), "ETH_INSUFFICIENT_GAS");
+  await openWallet();
+  const amountAtomic = String(ETHER - ETHER / 10_000n);
+  const plan = await request("eth:prepareSend", { toAddress: address, amountAtomic });
+  assert.ok(plan.ok, JSON.stringify(plan));
+  await request("eth:send", { planId: plan.planId });
+  assert.equal(await refusal(), "ETH_INSUFFICIENT_GAS", "a pending payment takes the ether");
   assert.deepEqual(steps, []);
 });
 
