@@ -23,14 +23,14 @@ const CAUSES: Record<Chain, Causes> = {
   zano: {
     otherWallet: "The words belong to another wallet. Each wallet has its own.",
     wrongWord:
-      "One of the words is wrong. With a phrase of 25 words, such a mistake can lead to an empty wallet.",
+      "One of the words is wrong or missing. With a phrase of 25 words, such a mistake can lead to an empty wallet.",
   },
   monero: {
     otherWallet: "The words belong to another wallet. Each wallet has its own.",
     passphrase:
       "The words are protected by a passphrase (a “seed offset”). Restore them in the application that they come from.",
     wrongWord:
-      "One of the words is wrong. With a phrase of 24 words, such a mistake can lead to an empty wallet.",
+      "One of the words is wrong or missing. With a phrase of 24 words, such a mistake can lead to an empty wallet.",
   },
   bitcoin: {
     otherWallet:
