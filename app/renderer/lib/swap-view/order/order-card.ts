@@ -114,7 +114,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     followed = { orderId, isUnanswered: false };
     if (!order || !orderId || !isFollowed(order)) return;
     followed.poll = pollOrder({
-      getOrder: () => order!,
+      order,
       canAsk: () => !page.restsWhileLocked || wallet.isUnlocked(),
       onTick: tell,
       save,

@@ -8,8 +8,7 @@ import { applySwapStatusReply } from "../../swap/order/status-reply.js";
 import { trackProviderSwap } from "../../swap/providers.js";
 
 export interface OrderPoll {
-  /** The order that is on the card now. */
-  getOrder: () => SwapOrder;
+  order: SwapOrder;
   canAsk: () => boolean;
   /** Called before each request, because the time that has passed may change what the card says. */
   onTick: () => void;
@@ -23,7 +22,7 @@ const POLL_INTERVAL_MS = 15_000;
 const log = createLogger("swap");
 
 /** Sends one request at a time. */
-export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll) {
+export function pollOrder({ order, canAsk, onTick, save, onAsked }: OrderPoll) {
   let isAsking = false;
   let isStopped = false;
   /** Whether a request was skipped because `canAsk` returned false. */
@@ -46,20 +45,14 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
     if (isDue) return;
     isAsking = true;
     onTick();
-    const isAnswered = await ask();
-    isAsking = false;
+    const reply = await askProvider(order);
     if (isStopped) return;
-    if (!isFollowed(getOrder())) stop();
-    onAsked(isAnswered);
-  }
-
-  async function ask(): Promise<boolean> {
-    const reply = await askProvider(getOrder());
-    if (isStopped) return false;
-    const order = getOrder();
     const isAnswered = applySwapStatusReply(order, reply);
     await save(order);
-    return isAnswered;
+    isAsking = false;
+    if (isStopped) return;
+    if (!isFollowed(order)) stop();
+    onAsked(isAnswered);
   }
 
   const timer = setInterval(() => void tick(), POLL_INTERVAL_MS);
