@@ -1,10 +1,9 @@
 // Asks the providers for the status of a page's orders that may still progress, except the one on the card, which
 // is polled separately.
 import { createLogger } from "../logger.js";
-import type { SwapHistoryEntry } from "./history-entry.js";
 import { isFollowed } from "./order/following.js";
 import type { SwapOrder } from "./order/order.js";
-import { usablePayTxId } from "./order/payment-state.js";
+import { nameOrder, usablePayTxId } from "./order/payment-state.js";
 import { findOrderId } from "./order/saved-order.js";
 import { applySwapStatusReply } from "./order/status-reply.js";
 import type { SwapOrderStore } from "./order-store.js";
@@ -39,17 +38,16 @@ async function refreshOrder(
   { store, getCard, isWithEnded, track }: RefreshOptions,
 ): Promise<boolean> {
   /** Called again after every wait, because the order may have ended or been put on the card. */
-  function findDue(): SwapHistoryEntry | null {
-    const entry = store.history.get(entryId);
-    if (!entry?.envelope || entry.orderId === findOrderId(getCard() ?? {})) return null;
-    const isDue = isFollowed(entry.envelope) && (isWithEnded || !isProviderSwapDone(entry));
-    return isDue ? entry : null;
+  function findDue(): SwapOrder | null {
+    const saved = store.history.get(entryId)?.envelope;
+    if (!saved || findOrderId(saved) === findOrderId(getCard() ?? {})) return null;
+    return isFollowed(saved) && (isWithEnded || !isProviderSwapDone(saved)) ? saved : null;
   }
 
-  const entry = findDue();
-  if (!entry) return false;
-  const { provider, orderId, envelope } = entry;
-  const depositHash = envelope ? usablePayTxId(envelope) : "";
+  const due = findDue();
+  if (!due) return false;
+  const { provider, orderId } = nameOrder(due);
+  const depositHash = usablePayTxId(due);
   const reply = await track({ provider, id: orderId, depositHash }).catch((error: unknown) => {
     log.warn("history status refresh failed:", entryId, error);
     return null;
@@ -57,6 +55,5 @@ async function refreshOrder(
   const order = findDue() && store.read(orderId);
   if (!order) return false;
   applySwapStatusReply(order, reply);
-  const written = await store.write(order);
-  return written.ok && written.changed;
+  return (await store.write(order)).changed;
 }
