@@ -1,6 +1,6 @@
 // The dialog that names an account of the open wallet.
 import { Dialog } from "../ui/dialog.js";
-import { $, setText, submitOnEnter } from "../ui/dom.js";
+import { $, setText, showLine, submitOnEnter } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { runSingleFlight } from "../ui/single-flight.js";
 
@@ -22,6 +22,7 @@ interface AccountLabelRequest {
 
 const getDialog = () => $<HTMLDialogElement>("accountLabelDialog");
 const getField = () => $<HTMLInputElement>("accountLabelInput");
+const showProblem = (text: string) => showLine("accountLabelError", text);
 
 let save: AccountLabelRequest["save"] = () => Promise.resolve();
 
@@ -85,9 +86,4 @@ async function submit(): Promise<void> {
   } catch (error) {
     if (!closed.signal.aborted) showProblem((error as Error).message);
   }
-}
-
-function showProblem(text: string): void {
-  setText($("accountLabelError"), text);
-  $("accountLabelError").hidden = !text;
 }

@@ -2,7 +2,7 @@
 import type { ComponentChildren } from "preact";
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
-import { $, setText } from "../ui/dom.js";
+import { $, setText, showLine } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import type { Contact, ContactFields, ContactStore } from "./contact-store.js";
 import { describeNamesake, recipientOf } from "./contact-texts.js";
@@ -33,6 +33,8 @@ export interface ContactDialogOptions {
 
 /** The dialog's initial content. With an id that contact is edited, and without one a new contact is added. */
 export type ContactDraft = ContactFields & { id?: string };
+
+const showProblem = (text: string) => showLine("contactDialogError", text);
 
 export function ContactDialog({ addressLabel, placeholder, addressStatus }: ContactDialogProps) {
   return (
@@ -157,9 +159,4 @@ export function createContactDialog(options: ContactDialogOptions) {
   addressField.addEventListener("input", () => showProblem(""));
   $("btnContactSave").addEventListener("click", () => void submit());
   return open;
-}
-
-function showProblem(text: string): void {
-  setText($("contactDialogError"), text);
-  $("contactDialogError").hidden = !text;
 }

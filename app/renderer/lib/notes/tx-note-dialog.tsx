@@ -1,9 +1,11 @@
 // The note editor that all transactions share.
 import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
-import { $, setText } from "../ui/dom.js";
+import { $, setText, showLine } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { PRIVATE_NOTE_HINT, type TxNotes } from "./tx-notes.js";
+
+const showProblem = (text: string) => showLine("txNoteProblem", text);
 
 export function TxNoteDialog() {
   return (
@@ -79,11 +81,6 @@ export function openTxNoteDialog(
   setSaving(false);
   dialog.showModal();
   field.focus();
-}
-
-function showProblem(text: string): void {
-  setText($("txNoteProblem"), text);
-  $("txNoteProblem").hidden = !text;
 }
 
 function setSaving(isSaving: boolean): void {

@@ -8,7 +8,7 @@ import {
 } from "../amounts/currency.js";
 import { groupThousands } from "../send/send-amount.js";
 import { Card } from "../ui/card.js";
-import { $, copyText, setText } from "../ui/dom.js";
+import { $, copyText, setText, showLine } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { createQrCode, QrFigure } from "./qr-code.js";
 
@@ -150,7 +150,6 @@ export function createReceive({
   const amountField = $<HTMLInputElement>("recvRequestAmount");
   const linkField = $<HTMLInputElement>("recvRequestLink");
   const copyLink = $<HTMLButtonElement>("btnCopyRequestLink");
-  const requestError = $("recvRequestError");
   const caption = $(ids.caption);
   const plainCaption = caption.textContent;
   const { renderReceiveQr, setLoading } = createQrCode($(ids.qr));
@@ -186,8 +185,7 @@ export function createReceive({
       !reading.ok &&
       (reading.reason === "format" ||
         (reading.reason === "decimals" && decimalPoint !== undefined));
-    setText(requestError, isUnreadable ? reading.message : "");
-    requestError.toggleAttribute("hidden", !isUnreadable);
+    showLine("recvRequestError", isUnreadable ? reading.message : "");
     if (other) return;
     const atomic = parseAmountToAtomic(amount, MAX_DECIMALS);
     const figure = groupThousands(atomicToDisplayString(atomic, MAX_DECIMALS, captionDecimals));

@@ -1,6 +1,6 @@
 // The panel with a wallet's seed and other secrets, which it holds only while it is open.
 import { Dialog } from "../ui/dialog.js";
-import { $, copyText, find, setText } from "../ui/dom.js";
+import { $, copyText, find, setText, showLine } from "../ui/dom.js";
 import { renderSeedWordsInto } from "./seed-words.js";
 
 /** One section of the panel. The one with the key "seed" shows numbered words. */
@@ -89,6 +89,7 @@ export function createSeedPanel<Key extends string>(
   secrets: readonly Pick<Secret<Key>, "key" | "id">[],
 ) {
   const dialog = $<HTMLDialogElement>("seedKeysDialog");
+  const showProblem = (problem: string) => showLine("seedKeysStatus", problem);
   /** Empty while the panel is closed. Each opening gets a new object, by which late answers are recognised. */
   let held: Values<Key> = {};
 
@@ -102,11 +103,6 @@ export function createSeedPanel<Key extends string>(
       dialog.querySelector(`[data-copy="${key}"]`)?.toggleAttribute("disabled", !value);
     }
     Object.assign(held, values);
-  }
-
-  function showProblem(problem: string): void {
-    setText($("seedKeysStatus"), problem);
-    $("seedKeysStatus").hidden = !problem;
   }
 
   function empty(): void {

@@ -3,7 +3,7 @@ import { NO_PASSWORD } from "../../../contract/typed-password.js";
 import { createLogger } from "../logger.js";
 import { authorize } from "../session/password-confirm.js";
 import { Dialog } from "../ui/dialog.js";
-import { $, find, setText } from "../ui/dom.js";
+import { $, find, setText, showLine } from "../ui/dom.js";
 import { SecretField } from "../ui/fields.js";
 import { ProgressLine } from "../ui/progress.js";
 import { runSingleFlight } from "../ui/single-flight.js";
@@ -73,6 +73,7 @@ export function createSeedWarning(
   const field = $<HTMLInputElement>("seedConfirmPassword");
   const button = $<HTMLButtonElement>("btnConfirmViewSeed");
   const progress = $("seedLoadingRow");
+  const showProblem = (text: string) => showLine("seedConfirmError", text);
   /** Counts the dialog's openings. Secrets fetched for one of them must not show up in the next. */
   let openings = 0;
   let isBusy = false;
@@ -100,11 +101,6 @@ export function createSeedWarning(
     field.value = "";
     showProblem("");
     updateSeedConfirmEnabled();
-  }
-
-  function showProblem(text: string): void {
-    setText($("seedConfirmError"), text);
-    $("seedConfirmError").hidden = !text;
   }
 
   function updateSeedConfirmEnabled(): void {

@@ -60,8 +60,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
     $("sendSweepHint").hidden = !state.sendSweep;
     showLine("sendMaxWarning", (state.sendSweep && asset.maxWarning) || "");
-    setText($("sendPriceHint"), isPriceDoubted ? describeDoubt(ticker) : "");
-    $("sendPriceHint").hidden = !isPriceDoubted;
+    showLine("sendPriceHint", isPriceDoubted ? describeDoubt(ticker) : "");
 
     const reading = toAtomic(typed, asset);
     const atomic = reading.ok ? reading.atomic : 0n;

@@ -1,7 +1,7 @@
 // The address fields on the Send form and in the contact dialog. Both accept payment codes.
 import type { ScanTarget } from "../payment-request/index.js";
 import { attachQrScan } from "../scanner/qr-scan.js";
-import { $, setText } from "../ui/dom.js";
+import { $, showLine } from "../ui/dom.js";
 
 /** What the page says about its wallet. It is asked again for each code. */
 type WalletTarget = Pick<ScanTarget, "network" | "chainId">;
@@ -16,10 +16,7 @@ export function initRecipientFields(
 
 function takeCodes(fieldId: string, problemId: string, getTarget: () => ScanTarget): void {
   const field = $<HTMLInputElement>(fieldId);
-  const refuse = (reason: string) => {
-    setText($(problemId), reason);
-    $(problemId).hidden = !reason;
-  };
+  const refuse = (reason: string) => showLine(problemId, reason);
   field.addEventListener("input", () => refuse(""));
   attachQrScan(field, () => ({ ...getTarget(), kind: "send", refuse }));
 }

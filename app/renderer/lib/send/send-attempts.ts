@@ -7,7 +7,7 @@ import { createListeners } from "../listeners.js";
 import { createLogger } from "../logger.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
-import { $, setText } from "../ui/dom.js";
+import { showLine } from "../ui/dom.js";
 
 export interface Recipient {
   /** The wallet file that pays. */
@@ -231,9 +231,7 @@ export function secondPaymentWarning(amounts: string[]): string {
 
 /** Shows the warning in the confirmation of every payment. An empty text removes it. */
 export function paintRepeatSendWarning(text: string): void {
-  const warning = $("confirmRepeatWarning");
-  setText(warning, text);
-  warning.toggleAttribute("hidden", !text);
+  showLine("confirmRepeatWarning", text);
 }
 
 async function settleByAnswer<Result>(

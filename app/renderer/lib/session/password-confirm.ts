@@ -1,7 +1,7 @@
 // Asks for the open wallet's password again before anything that moves funds or weakens a protection. The main
 // process checks it too, and then authorizes the operation for a short time.
 import { readConfiguration } from "../page/configuration.js";
-import { $, setText } from "../ui/dom.js";
+import { $, showLine } from "../ui/dom.js";
 
 export interface PasswordPromptOptions {
   /** The password of the page's session, or null while the page is locked. */
@@ -91,8 +91,7 @@ function prompt(
 
   function showProblem(text: string): void {
     field.value = "";
-    setText($("pwdConfirmError"), text);
-    $("pwdConfirmError").toggleAttribute("hidden", !text);
+    showLine("pwdConfirmError", text);
     field.focus();
   }
 

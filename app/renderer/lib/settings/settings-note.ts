@@ -1,14 +1,12 @@
 // A line under a row in Settings that shows the outcome of the last choice made there.
-import { $ } from "../ui/dom.js";
+import { $, showLine } from "../ui/dom.js";
 
 const shown = new Set<string>();
 
 /** `problem` marks a choice that didn't take effect. An empty text removes the note. */
 export function sayInRow(id: string, text: string, { problem = false } = {}): void {
-  const note = $(id);
-  note.textContent = text;
-  note.hidden = !text;
-  note.classList.toggle("problem", problem && text !== "");
+  showLine(id, text);
+  $(id).classList.toggle("problem", problem && text !== "");
   if (text) shown.add(id);
   else shown.delete(id);
 }

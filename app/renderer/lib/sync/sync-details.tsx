@@ -1,7 +1,7 @@
 // The sync status in the sidebar, the panel that it opens, and the card of a full scan. They are updated
 // together, so that they never show different numbers.
 import { render } from "preact";
-import { $, find, setText } from "../ui/dom.js";
+import { $, find, setText, showLine } from "../ui/dom.js";
 import { SummaryRows } from "../ui/summary.js";
 import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
 import { renderScanBanner } from "./scan-banner.js";
@@ -80,8 +80,7 @@ function paintPanel(): void {
   setText($("syncDetailsHeadline"), sync.headline);
   const rows = sync.rows.length ? sync.rows : [{ label: "No sync information yet.", value: "" }];
   render(<SummaryRows rows={rows} />, $("syncDetailsRows"));
-  setText($("syncDetailsAdvice"), sync.advice);
-  $("syncDetailsAdvice").toggleAttribute("hidden", !sync.advice);
+  showLine("syncDetailsAdvice", sync.advice);
   $("btnSyncRetry").toggleAttribute("hidden", !sync.canRetry || !retry);
   if (!sync.fragile) disarmRetry();
 }

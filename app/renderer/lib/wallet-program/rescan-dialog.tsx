@@ -3,7 +3,7 @@ import type { ComponentChildren } from "preact";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import { describeCurrentSync } from "../sync/sync-details.js";
 import { Dialog } from "../ui/dialog.js";
-import { $, setText, submitOnEnter } from "../ui/dom.js";
+import { $, setText, showLine, submitOnEnter } from "../ui/dom.js";
 
 export interface RescanRequest {
   walletFile: string;
@@ -25,6 +25,7 @@ export interface RescanDialogOptions {
 }
 
 const getDialog = () => $<HTMLDialogElement>("rescanDialog");
+const showProblem = (text: string) => showLine("rescanProblem", text);
 
 interface RescanDialogProps {
   /** Where the scan begins, after "from". */
@@ -120,9 +121,4 @@ function setRunning(isRunning: boolean): void {
 
 function say(progress: string): void {
   setText($("rescanProgressText"), progress);
-}
-
-function showProblem(text: string): void {
-  setText($("rescanProblem"), text);
-  $("rescanProblem").hidden = !text;
 }
