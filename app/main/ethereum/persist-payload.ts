@@ -1,6 +1,6 @@
 // Writes what the open wallet remembers back to its file. A session that has ended never does.
 import type { EthereumWalletPayload } from "./model.js";
-import { type EthereumSession, isOpen } from "./session.js";
+import { assertOpen, type EthereumSession } from "./session.js";
 import { saveWallet } from "./store.js";
 
 /** Only logs a failure, since the next write makes up for it. */
@@ -30,6 +30,6 @@ export function saveChange(
 }
 
 function savePayload(session: EthereumSession): void {
-  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+  assertOpen(session);
   saveWallet(session.walletFile, session.payload, session.fileKey);
 }

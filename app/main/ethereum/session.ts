@@ -125,12 +125,16 @@ export function getSession(): EthereumSession | null {
 }
 
 export function requireSession(): EthereumSession {
-  if (!openSession) throw new Error("No Ethereum wallet is open");
+  assertOpen(openSession);
   return openSession;
 }
 
 export function isOpen(session: EthereumSession): boolean {
   return session === openSession;
+}
+
+export function assertOpen(session: EthereumSession | null): asserts session {
+  if (!session || !isOpen(session)) throw new Error("No Ethereum wallet is open");
 }
 
 /** Whether the session is open and still on the account that the caller began with. */

@@ -2,7 +2,7 @@
 import type { EnsResolution, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { fetchBalances } from "../balances.js";
 import * as ens from "../ens.js";
-import { isOpen, requireSession } from "../session.js";
+import { assertOpen, requireSession } from "../session.js";
 import * as tokens from "../tokens/edit-tokens.js";
 import { fetchTokenMetadata } from "../tokens/token-metadata.js";
 import { publishTokenList } from "./refresh.js";
@@ -54,7 +54,7 @@ export async function readTokenBalance({
   const session = requireSession();
   const read = { owner, tokenAddresses: [tokenAddress] };
   const balances = await fetchBalances(session.manager.request, read);
-  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+  assertOpen(session);
   const balance = balances.tokens.get(tokenAddress.toLowerCase()) ?? null;
   if (balance === null) throw new Error("The token contract did not answer with a balance");
   return balance;

@@ -13,7 +13,7 @@ import {
 import { TxPlanError } from "../plan/error.js";
 import { readMaxFeePerGas } from "../plan/sign.js";
 import { isSameHex } from "../same-hex.js";
-import { type EthereumSession, isOpen } from "../session.js";
+import { assertOpen, type EthereumSession } from "../session.js";
 import { heldNonces } from "./choose-nonce.js";
 
 const MINUTE_MS = 60_000;
@@ -25,7 +25,7 @@ const MINUTE_MS = 60_000;
 export async function settleBeforeSigning(session: EthereumSession, payee: string): Promise<void> {
   const toldBefore = writtenOff(session);
   await followUpAll(session);
-  assertStillOpen(session);
+  assertOpen(session);
   assertNoneUnconfirmed(session);
 
   const told = new Map([...writtenOff(session), ...toldBefore]);
@@ -33,7 +33,7 @@ export async function settleBeforeSigning(session: EthereumSession, payee: strin
     (record) => isGivenUp(record) || (record.status === "replaced" && isSameHex(payee, record.to)),
   );
   await followUpEach(session, doubtful);
-  assertStillOpen(session);
+  assertOpen(session);
 
   const found = [...told.keys()].find(
     (record) => !isWrittenOff(record) && isSameHex(payee, record.to),
@@ -123,8 +123,4 @@ function becameOf({ status }: PendingTx): string {
   if (status === "confirmed") return "has gone through after all: the network has confirmed it";
   if (status === "failed") return "was included in a block after all and failed there";
   return "has reached the network after all and is pending";
-}
-
-function assertStillOpen(session: EthereumSession): void {
-  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
 }

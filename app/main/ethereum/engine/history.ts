@@ -10,6 +10,7 @@ import { isMined, ownRecords } from "../pending/record.js";
 import { followSuccessor, mayBeRepeated } from "../pending/repeated-payment.js";
 import type { InBlock } from "../pending/settle.js";
 import {
+  assertOpen,
   type EthereumSession,
   getEthereumState,
   isCurrent,
@@ -29,7 +30,7 @@ export async function getHistory(): Promise<EthereumHistory> {
   const lastGood = session.lastGoodHistory;
   await followUpAll(session);
   const tipBlock = await readTip(session);
-  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+  assertOpen(session);
 
   const tokens = tokenListFor(session);
   const isYoung = lastGood && session.now() - lastGood.at < HISTORY_LAST_GOOD_TTL_MS;
