@@ -1,6 +1,7 @@
 // What the page and the stablecoin bridge are told about the fee before there is a transaction.
 import type { FeeLadderView, GasFees } from "../../../contract/records/ethereum.js";
 import { toAtomic } from "../amounts.js";
+import { lowest } from "../fees/figures.js";
 import { assertFeeAllowed } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { FeeTier } from "../model.js";
@@ -34,7 +35,7 @@ export async function quoteCallFees(gasBudgets: readonly unknown[]): Promise<Cal
   assertFeeAllowed(normal);
   const { maxFeePerGas, maxPriorityFeePerGas } = normal;
   const current = baseFeeWei === null ? maxFeePerGas : baseFeeWei + maxPriorityFeePerGas;
-  const expectedFeePerGas = current < maxFeePerGas ? current : maxFeePerGas;
+  const expectedFeePerGas = lowest([current, maxFeePerGas]);
   return {
     ...toView(normal),
     maxCostWei: budgets.map((gas) => (gas * maxFeePerGas).toString()),

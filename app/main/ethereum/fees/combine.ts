@@ -2,7 +2,7 @@
 // possible. Too high a priority fee is money wasted; too low a ceiling keeps the payment, and all later ones,
 // out of the chain; too high a ceiling costs nothing.
 import type { FeeLadder, FeeTier } from "../model.js";
-import { median } from "./median.js";
+import { highest, lowest, median } from "./figures.js";
 
 export function combineTiers(ladders: readonly FeeLadder[]): FeeLadder {
   const [first, second, ...more] = ladders;
@@ -23,10 +23,7 @@ export function combineTiers(ladders: readonly FeeLadder[]): FeeLadder {
 /** The lower tip, with the larger of the two margins above it. */
 function pairTier(one: FeeTier, other: FeeTier): FeeTier {
   const room = highest([one, other].map((tier) => tier.maxFeePerGas - tier.maxPriorityFeePerGas));
-  const maxPriorityFeePerGas =
-    one.maxPriorityFeePerGas < other.maxPriorityFeePerGas
-      ? one.maxPriorityFeePerGas
-      : other.maxPriorityFeePerGas;
+  const maxPriorityFeePerGas = lowest([one.maxPriorityFeePerGas, other.maxPriorityFeePerGas]);
   return { maxPriorityFeePerGas, maxFeePerGas: room + maxPriorityFeePerGas };
 }
 
@@ -35,8 +32,4 @@ function medianTier(tiers: readonly FeeTier[]): FeeTier {
     maxPriorityFeePerGas: median(tiers.map((tier) => tier.maxPriorityFeePerGas)),
     maxFeePerGas: median(tiers.map((tier) => tier.maxFeePerGas)),
   };
-}
-
-export function highest(figures: readonly bigint[]): bigint {
-  return figures.reduce((one, other) => (one > other ? one : other));
 }

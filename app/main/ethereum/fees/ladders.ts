@@ -3,7 +3,7 @@ import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
 import type { FeeLadder, FeeTier } from "../model.js";
 import { MAX_FEE_PER_GAS_CAP_WEI } from "../plan/checks.js";
 import { TxPlanError } from "../plan/error.js";
-import { median } from "./median.js";
+import { highest, lowest, median } from "./figures.js";
 
 export const FEE_HISTORY_BLOCKS = 10;
 /** The percentiles of the priority fees in each block, for the slow, normal and fast tier. */
@@ -24,8 +24,7 @@ export function tiersFromPriorityFee(fees: {
   maxPriorityFeePerGasWei: bigint;
   baseFeeWei: bigint;
 }): FeeLadder {
-  const tip = fees.maxPriorityFeePerGasWei;
-  const normal = tip > MIN_PRIORITY_FEE_WEI ? tip : MIN_PRIORITY_FEE_WEI;
+  const normal = atLeastMinimum(fees.maxPriorityFeePerGasWei);
   return buildTiers(fees.baseFeeWei, { slow: normal / 2n, normal, fast: normal * 2n });
 }
 
@@ -35,8 +34,8 @@ export function tiersFromGasPrice(gasPriceWei: bigint): FeeLadder {
   assertPlausible(gasPriceWei);
   const tip = atLeastMinimum(gasPriceWei / 10n);
   const tier = (percent: bigint): FeeTier => {
-    const maxFeePerGas = lower((gasPriceWei * percent) / 100n, MAX_FEE_PER_GAS_CAP_WEI);
-    return { maxPriorityFeePerGas: lower(tip, maxFeePerGas), maxFeePerGas };
+    const maxFeePerGas = lowest([(gasPriceWei * percent) / 100n, MAX_FEE_PER_GAS_CAP_WEI]);
+    return { maxPriorityFeePerGas: lowest([tip, maxFeePerGas]), maxFeePerGas };
   };
   return { baseFeeWei: null, slow: tier(100n), normal: tier(125n), fast: tier(150n) };
 }
@@ -68,8 +67,8 @@ function buildTiers(baseFeeWei: bigint, tips: Tips): FeeLadder {
     return { maxPriorityFeePerGas, maxFeePerGas };
   };
   // A faster tier never offers less than a slower one.
-  const normal = higher(tips.slow, tips.normal);
-  const fast = higher(normal, tips.fast);
+  const normal = highest([tips.slow, tips.normal]);
+  const fast = highest([normal, tips.fast]);
   return { baseFeeWei, slow: tier(tips.slow), normal: tier(normal), fast: tier(fast) };
 }
 
@@ -82,13 +81,5 @@ function assertPlausible(maxFeePerGas: bigint): void {
 }
 
 function atLeastMinimum(tip: bigint): bigint {
-  return higher(tip, MIN_PRIORITY_FEE_WEI);
-}
-
-function higher(one: bigint, other: bigint): bigint {
-  return one > other ? one : other;
-}
-
-function lower(one: bigint, other: bigint): bigint {
-  return one < other ? one : other;
+  return highest([tip, MIN_PRIORITY_FEE_WEI]);
 }

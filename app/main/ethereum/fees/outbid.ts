@@ -6,7 +6,7 @@ import { withTimeLimit } from "../../time-limit.js";
 import type { FeeTier } from "../model.js";
 import { isSameHex } from "../same-hex.js";
 import type { EthereumSession } from "../session.js";
-import { highest } from "./combine.js";
+import { highest } from "./figures.js";
 
 interface Outbidding {
   fee: FeeTier;

@@ -1,3 +1,11 @@
+export function highest(figures: readonly bigint[]): bigint {
+  return figures.reduce((one, other) => (one > other ? one : other));
+}
+
+export function lowest(figures: readonly bigint[]): bigint {
+  return figures.reduce((one, other) => (one < other ? one : other));
+}
+
 /**
  * For an even count, this is the lower of the two in the middle, so the result is always one of the
  * given figures.
