@@ -40,7 +40,7 @@ export const PREFERENCES = {
     translate: { enabled: false },
     // The theme of GTK, which has the window's colour. By itself the browser takes it only on some desktops.
     extensions: { theme: { system_theme: 1 } },
-    signin: { allowed: false },
+    signin: { allowed_on_next_startup: false },
     search: { suggest_enabled: false },
     net: { network_prediction_options: 2 },
     printing: { enabled: false },

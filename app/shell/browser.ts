@@ -174,7 +174,8 @@ export function createBrowser(options: BrowserOptions) {
     if (browser.isSnap && !canSnapRead(fileURLToPath(url))) throw new Error(SNAP_ADVICE);
     profile = provideProfileFolder(options.getUserData(), browser);
     await prepareProfile(profile);
-    colourEnv = await prepareWindowColour(profile, look);
+    // On a full disk, the window still opens, in the system's colour.
+    colourEnv = await prepareWindowColour(profile, look).catch(() => ({}));
   }
 
   return {

@@ -7,6 +7,8 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
@@ -282,3 +284,24 @@ test("starts despite what a power failure left in the browser's profile", { skip
     [],
   );
 });
+
+test(
+  "starts again on a full disk, so that the user still sees their balance and seed phrase",
+  { skip: process.platform !== "linux" && "the full disk's stand-in is Linux's" },
+  async (t) => {
+    const dataFolder = temporaryFolder();
+    const config = { theme: "dark" };
+    await (await startApplication(t, { dataFolder, config })).quit();
+    const profile = path.join(dataFolder, "ZuderudEviduvDev/Browser");
+    for (const name of [
+      "Default/Preferences.new",
+      "Local State.new",
+      "themes/ApplicationWindow/gtk-3.0/gtk.css",
+    ]) {
+      rmSync(path.join(profile, name), { force: true });
+      symlinkSync("/dev/full", path.join(profile, name));
+    }
+    const app = await startApplication(t, { dataFolder });
+    assert.match(app.page.url(), /get-started\.html$/);
+  },
+);
