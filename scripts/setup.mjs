@@ -1,5 +1,6 @@
 // Prepares a fresh clone: installs the locked packages and a browser to show the pages in, and runs the
 // build. When everything is there, it only compares a few dates.
+import "./check-node.mjs";
 import { execFileSync } from "node:child_process";
 import {
   existsSync,
