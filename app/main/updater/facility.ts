@@ -107,6 +107,10 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
         silence.refresh();
         const percent = Math.floor(exactPercent);
         if (percent > lastPercent) listener.progress((lastPercent = percent));
+      }).catch((error: unknown) => {
+        // Its own message is "terminated".
+        if (!(error instanceof TypeError)) throw error;
+        throw new Error("The connection to the update server was lost.", { cause: error });
       });
       if (!(await isArchiveOf(release, partial))) {
         throw new Error("The download doesn't match the published update.");

@@ -282,7 +282,7 @@ test("ignores a feed that is too large", async (t) => {
 });
 
 test(
-  "a download that stalls or trickles is ended, and leaves nothing behind",
+  "a download that stalls, trickles or is cut off says so, and leaves nothing behind",
   { timeout: 20_000 },
   async (t) => {
     const { folder, publish, feed, start } = await setUp(t);
@@ -291,14 +291,22 @@ test(
       const timer = setInterval(() => response.write("x"), 10);
       response.on("close", () => clearInterval(timer));
     };
-    const cases: [send: (response: ServerResponse) => void, limits: DownloadLimits][] = [
-      [(response) => response.write("x"), { silenceMs: 100, minBytesPerSecond: 1 }],
-      [drip, { silenceMs: 500, minBytesPerSecond: 100_000 }],
+    const stall = (response: ServerResponse) => response.write("x");
+    const cutOff = (response: ServerResponse) => {
+      response.write("x");
+      setTimeout(() => response.destroy(), 50);
+    };
+    const slow = "The download is too slow.";
+    const lost = "The connection to the update server was lost.";
+    const cases: [(response: ServerResponse) => void, DownloadLimits, message: string][] = [
+      [stall, { silenceMs: 100, minBytesPerSecond: 1 }, slow],
+      [drip, { silenceMs: 500, minBytesPerSecond: 100_000 }, slow],
+      [cutOff, { silenceMs: 5000, minBytesPerSecond: 1 }, lost],
     ];
-    for (const [send, limits] of cases) {
+    for (const [send, limits, message] of cases) {
       feed.set(archiveName("1.1.0"), send);
       const events = await start("1.0.0", limits).checkAndDownload();
-      assert.deepEqual(events, ["checking", "available", "error: The download is too slow."]);
+      assert.deepEqual(events, ["checking", "available", `error: ${message}`]);
       assert.deepEqual(readdirSync(path.join(folder, "downloads")), []);
     }
   },
