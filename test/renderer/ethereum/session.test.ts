@@ -49,7 +49,7 @@ test("the pill shows the state of the connection", async () => {
   );
 });
 
-test("new blocks refresh the history, but at most every 30 seconds", async () => {
+test("new blocks refresh the history at most every 30 seconds, and a changed balance at once", async () => {
   const page = await openUnlockedPage({ blockNumber: 100 });
   await page.waitForFunction(() => engine.calls.some(([method]) => method === "history"));
   const before = await countHistoryCalls(page);
@@ -76,9 +76,27 @@ test("new blocks refresh the history, but at most every 30 seconds", async () =>
     () => void (engine.answers.history = { ok: true, rows: [], accountIndex: 0 }),
   );
   assert.equal(await mine(106, 1), 4);
-  for (const spendableWei of ["1", undefined])
-    await push(page, { balance: { wei: "2", spendableWei, tokens: [] } });
-  assert.equal(await mine(107, 1), 5, "no payment is pending any more");
+  const dollars = {
+    address: `0x${"d0".repeat(20)}`,
+    symbol: "USDC",
+    name: "USD Coin",
+    decimals: 6,
+  };
+  const holding = (balanceAtomic: string) => [{ ...dollars, balanceAtomic }];
+  await push(page, { balance: { wei: "2", spendableWei: "1", tokens: holding("0") } });
+  assert.equal(await mine(107, 1), 4, "the balance was only unknown");
+  const changes = {
+    "no payment is pending any more": { wei: "2", tokens: holding("0") },
+    "ether has arrived": { wei: "3", tokens: holding("0") },
+    "a token has arrived": { wei: "3", tokens: holding("5") },
+  };
+  for (const [index, [change, balance]] of Object.entries(changes).entries()) {
+    const known = 4 + 2 * index;
+    await push(page, { balance });
+    assert.equal((await countHistoryCalls(page)) - before, known + 1, change);
+    assert.equal(await mine(108 + 2 * index, 1), known + 2, "the service may have been behind");
+    assert.equal(await mine(109 + 2 * index, 1), known + 2);
+  }
 });
 
 test("the spam filter applies to the history at once, and is undone if it can't be saved", async () => {

@@ -75,9 +75,18 @@ function receiveState(record: EthereumState): void {
   const { blockNumber } = record;
   const isNewBlock = blockNumber !== null && blockNumber !== lastEthState?.blockNumber;
   const isDue = Date.now() - historyReadAt >= HISTORY_REPAINT_MIN_MS;
-  // Otherwise a payment that the balance already lacks would still be called pending.
-  const isSettled = lastEthState?.balance?.spendableWei && !record.balance?.spendableWei;
-  if ((isNewBlock && isDue) || isSettled) void repaintHistory();
+  // Otherwise a payment would already count in the balance, but be missing from the history or still be pending there.
+  const isMoved = lastEthState?.balance && describeMoney(lastEthState) !== describeMoney(record);
+  if ((isNewBlock && isDue) || isMoved) void repaintHistory();
+  // The history's service can be a block behind.
+  if (isMoved) historyReadAt = 0;
+}
+
+/** Leaves out the tokens that the user has added, since some of them pay interest with every block. */
+function describeMoney({ balance }: EthereumState): string {
+  const { wei, spendableWei = wei, tokens = [] } = balance ?? {};
+  const listed = tokens.filter(({ custom }) => !custom);
+  return [wei, spendableWei, ...listed.map(({ balanceAtomic }) => balanceAtomic)].join();
 }
 
 /** Returns whether the record belongs to the open wallet. */
