@@ -276,7 +276,7 @@ test("an empty history beside a balance says which income it lacks", async () =>
   await push(page, { balance: BALANCE });
   assert.match(
     (await shown())[0]!,
-    /ETH from a contract isn't listed here, but is in your balance/,
+    /A new payment can take a minute to appear\. ETH from a contract isn't listed here, but is in your balance/,
   );
 });
 

@@ -39,7 +39,9 @@ const UNAVAILABLE_TEXT =
 
 const NONE_LISTED_TEXT = "No transactions with ETH or the tokens on your list yet.";
 
-const UNLISTED_INCOME_TEXT = "ETH from a contract isn't listed here, but is in your balance.";
+/** The history's service can be behind the balance. */
+const UNLISTED_INCOME_TEXT =
+  "A new payment can take a minute to appear. ETH from a contract isn't listed here, but is in your balance.";
 
 const log = createLogger("ethereum");
 const listeners = createListeners("history");
