@@ -324,6 +324,27 @@ test("a long confirmation opens at its top, with its buttons within reach", asyn
   assert.deepEqual([scrolled, isLong, isInReach], [0, true, true]);
 });
 
+test("an attempt to pay repeats a failed lookup of the alias", async () => {
+  const page = await openPayments("Send");
+  await page.type("#sendAddress", "@marta");
+  await page.type("#sendAmount", "1");
+  await page.waitForSelector("#sendAliasStatus[data-state=error]");
+  await page.evaluate((found) => {
+    const { zano: earlier } = globalThis;
+    const resolveAlias = async () => ({ ok: true, alias: "marta", address: found });
+    globalThis.zano = new Proxy(earlier, {
+      get: (_, name) =>
+        name === "resolveAlias" ? resolveAlias : (Reflect.get(earlier, name) as unknown),
+    });
+  }, friend);
+  await page.click("#btnSend");
+  assert.match((await read(page, "sendLog"))[0]!, /wait a moment/);
+  await page.waitForSelector("#sendAliasStatus[data-state=resolved]");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  assert.deepEqual(await read(page, "confirmAddress"), [friend]);
+});
+
 test("the end of a session clears the form and closes its confirmation", async () => {
   const page = await openPayments("Send");
   await page.click("#btnSend");

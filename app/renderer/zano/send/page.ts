@@ -1,7 +1,7 @@
 // The Zano-specific parts of sending a payment.
 import { isContactAddress } from "../../../contract/zano-recipient.js";
 import { sayUnsent } from "../../lib/send/failed-payment.js";
-import { clearRecipient } from "../../lib/send/recipient.js";
+import { clearRecipient, readRecipient } from "../../lib/send/recipient.js";
 import { listRecordedSends, onUnknownSendsChange } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { describeSent, showSendResult } from "../../lib/send/send-status.js";
@@ -13,6 +13,7 @@ import { refreshHistory } from "../history/refresh.js";
 import { session, state } from "../state.js";
 import { onViewShown } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
+import { resolveAliasDebounced } from "./alias.js";
 import { paintConfirmation } from "./confirmation.js";
 import { confirmSendText, readSendForm, type SendPlan } from "./plan.js";
 import { describeSendFailure, isBeforeBroadcast } from "./refusals.js";
@@ -32,6 +33,8 @@ export function createSendPage(resetForm: () => void) {
     session,
     onViewShown,
     async plan() {
+      // The user is told to wait for the alias, so look it up again.
+      if ($("sendAliasStatus").dataset.state === "error") resolveAliasDebounced(readRecipient());
       const plan = readSendForm();
       await lookForPayments(plan);
       return plan;
