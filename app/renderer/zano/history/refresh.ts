@@ -140,7 +140,8 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
       isTotalExact && left < Infinity ? step + 1 + Math.ceil(left / HISTORY_PAGE_SIZE) : undefined;
     state.historyPage = step;
     processHistorySideEffects(answer, transfers, step === 0);
-    renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
+    const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
+    renderHistoryModels(models, { isHiding: Boolean(total_transfers) });
     isComplete = watchRequest();
     return updateHistoryPager(step, hasNext, pageCount);
   }

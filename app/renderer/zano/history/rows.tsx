@@ -16,6 +16,8 @@ const TONES = { Failed: "bad", Pending: "warning", Confirmed: undefined } as con
 
 /** Whether older transactions are still being searched. */
 let isSearching = false;
+/** Whether the wallet has transfers that the empty list leaves out. */
+let isHiding = false;
 
 const {
   showTransactions,
@@ -28,8 +30,11 @@ const {
 });
 export { redrawHistory, showRefreshing };
 
-export function renderHistoryModels(models: HistoryTxModel[], progress = { isSearching: false }) {
-  isSearching = progress.isSearching;
+export function renderHistoryModels(
+  models: HistoryTxModel[],
+  progress: { isSearching?: boolean; isHiding?: boolean } = {},
+) {
+  ({ isSearching = false, isHiding = false } = progress);
   $("historySearching").hidden = !isSearching;
   showTransactions(models);
 }
@@ -46,7 +51,8 @@ function getEmptyText(): string {
     return isNodeSilent() ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
   }
   if (isSearching) return "No matches so far.";
-  return historyFiltersActive() ? "No transactions match your filters." : EMPTY_TEXTS.none;
+  if (historyFiltersActive()) return "No transactions match your filters.";
+  return isHiding ? "Your mining transactions are hidden." : EMPTY_TEXTS.none;
 }
 
 function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {

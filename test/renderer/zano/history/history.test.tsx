@@ -257,6 +257,16 @@ test("hidden mining rewards leave no gaps and no duplicate rows", async () => {
   assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 2 3 (1) →" });
 });
 
+test("a miner's empty list says that it hides the rewards", async () => {
+  const mined = makeTransfers(3).map((transfer) => ({ ...transfer, is_mining: true }));
+  const page = await open(mined);
+  await refresh(page, 0);
+  assert.equal((await look(page)).rows, "Your mining transactions are hidden.");
+  await page.click("#hideMiningToggle");
+  await page.waitForSelector("#history .row");
+  assert.equal((await look(page)).rows, range(1, 3));
+});
+
 test("a search keeps reading until it has a page of matches", async () => {
   const notes: Record<string, string> = {};
   for (const [index, { tx_hash }] of makeTransfers(96).entries()) {
