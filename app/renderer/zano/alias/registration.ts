@@ -6,7 +6,9 @@ import {
   NODE_AWAY_ERROR,
   WALLET_BUSY_ERROR,
 } from "../../../contract/error-marks.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { createLogger } from "../../lib/logger.js";
+import { describePending } from "../send/funds.js";
 import { state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";
 import {
@@ -40,6 +42,8 @@ const REGISTRATION_SESSION_ENDED_TEXT =
 const NOT_NOTED_TEXT =
   "Nothing was sent, because the wallet couldn't save a record of the registration first. Make sure that the disk has free space, restart the application and try again.";
 
+const LOCKED_MONEY_TEXT = "Not enough unlocked ZANO to cover the burn + fee.";
+
 /** The application's own refusals, with their texts for the user. */
 const OWN_REFUSALS: Record<string, string> = {
   [AUTHORIZATION_REQUIRED_ERROR]: "Your password confirmation expired. Nothing was sent.",
@@ -54,7 +58,7 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
   [/alias.*already|name.*taken|already exists/, "That alias is already taken on Zano."],
   [/wrong alias name|invalid alias|wrong_address - wrong alias/, "Invalid alias format."],
-  [/not enough|insufficient/, "Not enough unlocked ZANO to cover the burn + fee."],
+  [/not enough|insufficient/, LOCKED_MONEY_TEXT],
   [
     /tx_freeze_period/,
     "Nothing was sent. Zano is about to be upgraded, and its network registers no aliases for up to an hour. Try again after that.",
@@ -118,7 +122,12 @@ async function register(registration: Registration): Promise<RegistrationResult>
 function describeRefusal(error: unknown): RegistrationResult {
   const text = failureText(error);
   const wording = WORDINGS.find(([words]) => words.test(text.toLowerCase()))?.[1];
-  if (!wording && /not_enough_money/i.test(text)) return { outcome: "noMoney" };
+  if (!wording && /not_enough_money/i.test(text)) {
+    // The wallet program says the same about locked ZANO, which needs only a wait.
+    const pending = describePending(ZANO_ASSET_ID);
+    if (!pending) return { outcome: "noMoney" };
+    return { outcome: "refused", reason: `${LOCKED_MONEY_TEXT} ${pending}` };
+  }
   const reason = wording ?? OWN_REFUSALS[text] ?? text;
   return { outcome: "refused", reason: reason || "Wallet RPC error." };
 }

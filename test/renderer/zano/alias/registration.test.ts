@@ -3,6 +3,7 @@ import { beforeEach, mock, test } from "node:test";
 import type { FoundWallet } from "../../../../app/contract/records/configuration.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
 import type { AliasAnswer } from "../../../../app/contract/records/zano.js";
+import { ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import {
   areRegistrationsOpen,
   describeFailure,
@@ -243,6 +244,13 @@ test("explains the wallet's refusal, and ignores older errors in its output", as
   walletAnswer = `WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: wallet2.cpp${tail("")}`;
   assert.deepEqual(await register(), { outcome: "noMoney" });
   assert.equal(earlierRegistrationWarning(), "");
+
+  const rest = { awaitingInAtomic: 0n, awaitingOutAtomic: 0n, assetInfo: null };
+  const locked = { totalAtomic: 5n * 10n ** 12n, unlockedAtomic: 0n, ...rest };
+  state.balancesById.set(ZANO_ASSET_ID, locked);
+  const { reason } = (await register()) as { reason: string };
+  state.balancesById.clear();
+  assert.match(reason, /^Not enough unlocked ZANO.* 5 ZANO is still pending.* in ~10 min\.$/);
 });
 
 test("a failed look-up of the wallet's alias doesn't mean that it has none", async () => {
