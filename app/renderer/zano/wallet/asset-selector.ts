@@ -25,7 +25,7 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
   // The selected asset may have left the wallet, but the list must always show what the form will
   // send.
   const assetIds = new Set([
-    ...state.balancesById.keys(),
+    ...[...state.balancesById.keys()].filter((id) => id in KNOWN_ASSETS || getTotal(id)),
     ...Object.keys(KNOWN_ASSETS),
     state.selectedAssetId,
   ]);

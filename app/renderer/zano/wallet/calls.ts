@@ -62,29 +62,49 @@ export async function walletRpc<Result = unknown>(
   return answer.data as JsonRpcReply<Result>;
 }
 
-type Whitelist = Partial<Record<"local_whitelist" | "own_assets", { asset_id?: string }[]>>;
+/** What the wallet program knows about an asset. */
+export interface AssetInfo {
+  asset_id?: string;
+  ticker?: string;
+  decimal_point?: unknown;
+}
+
+type Whitelist = Partial<Record<"local_whitelist" | "own_assets", AssetInfo[]>>;
+
+/** By the assets' ids. */
+export type ListedAssets = ReadonlyMap<string | undefined, AssetInfo>;
 
 /**
  * Reads the wallet's own lists of assets: the wallet program reports no balance for any other asset. A third list, which
  * earlier runs fetched and left in the wallet's file, no longer counts.
  */
-export async function readListedAssets(): Promise<Set<string | undefined>> {
+export async function readListedAssets(): Promise<ListedAssets> {
   const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
   const { local_whitelist = [], own_assets = [] } = result ?? {};
-  return new Set([...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id));
+  return new Map([...local_whitelist, ...own_assets].map((info) => [info.asset_id, info]));
 }
 
-/** Adds assets to the wallet's list, except those that don't exist. Throws if the node is away. */
-export async function listNewAssets(assetIds: string[]): Promise<void> {
+/**
+ * Adds assets to the wallet's list, except those that don't exist, for which it returns no more than their ids. Throws if
+ * the node is away.
+ */
+export async function listNewAssets(assetIds: string[]): Promise<ListedAssets> {
   const isCurrent = currentSession();
   // Without its node, the program finds no assets, and a silent node blocks it.
   await zano.walletCheckNode();
+  const added = new Map<string, AssetInfo>();
   let isAnyMissing = false;
   for (const asset_id of assetIds) {
     if (!isCurrent()) throw new Error("The wallet was closed.");
-    const { result } = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id });
-    isAnyMissing ||= result?.status !== "OK";
+    const { result } = await walletRpc<{ status?: string; asset_descriptor?: AssetInfo }>(
+      "assets_whitelist_add",
+      { asset_id },
+    );
+    const isFound = result?.status === "OK";
+    added.set(asset_id, { ...(isFound && result.asset_descriptor), asset_id });
+    isAnyMissing ||= !isFound;
   }
   // The node may have gone away in the middle.
   if (isAnyMissing) await zano.walletCheckNode();
+  return added;
 }

@@ -425,6 +425,35 @@ test("adds an asset to the wallet's list even if only an old payment names it", 
   assert.deepEqual(await page.evaluate(listed), [rare, old]);
 });
 
+test("an asset keeps its amounts in the history once all of it was spent", async () => {
+  const [added, listed] = ["0d".repeat(32), "0e".repeat(32)];
+  const transfers = makeTransfers(2);
+  for (const [index, asset_id] of [added, listed].entries()) {
+    transfers[index]!.subtransfers_by_pid = [{ subtransfers: [{ asset_id, amount: 150 }] }];
+  }
+  const page = await open(transfers);
+  await page.evaluate((asset_id) => {
+    const { walletRpc } = zano;
+    const asset_descriptor = { ticker: "OLD", decimal_point: 2 };
+    // The wallet program reports no balance for these assets.
+    const answers: Record<string, object> = {
+      assets_whitelist_add: { status: "OK", asset_descriptor },
+      assets_whitelist_get: { local_whitelist: [{ ...asset_descriptor, asset_id }] },
+    };
+    Object.assign(zano, {
+      async walletRpc(request: Parameters<typeof walletRpc>[0]) {
+        const result = answers[request.method];
+        return result ? { ok: true, data: { result } } : walletRpc(request);
+      },
+    });
+  }, listed);
+  await refresh(page, 0);
+  assert.equal(
+    (await look(page)).rows,
+    "1.5 OLD · unknown asset 0d0d0d0d 1.5 OLD · unknown asset 0e0e0e0e",
+  );
+});
+
 test("the wallet lights up only for new income", async () => {
   const now = Math.floor(Date.now() / 1000);
   const payment = (tx_hash: string, timestamp: number) =>

@@ -75,7 +75,7 @@ test("only the wallet's own lists of assets count", async () => {
     global_whitelist: [{ asset_id: "ee" }],
   };
   answer = { ok: true, data: { result: lists } };
-  assert.deepEqual([...(await readListedAssets())].sort(), [QUSD_ASSET_ID, "ab"].sort());
+  assert.deepEqual([...(await readListedAssets()).keys()].sort(), [QUSD_ASSET_ID, "ab"].sort());
 });
 
 test("an asset is missing only if the node was there to look for it", async () => {

@@ -2,7 +2,13 @@
 import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { currentRun, isViewOnly, isWalletUnread } from "../../backend/program-state.js";
 import { state, currentSession, type BalanceEntry } from "../../state.js";
-import { listNewAssets, readListedAssets, walletRpc } from "../calls.js";
+import {
+  type AssetInfo,
+  type ListedAssets,
+  listNewAssets,
+  readListedAssets,
+  walletRpc,
+} from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
 import { BALANCE_TILES, sortUnknownLast } from "./holdings.js";
 
@@ -10,7 +16,7 @@ import { BALANCE_TILES, sortUnknownLast } from "./holdings.js";
 type Amount = number | string;
 
 interface WalletBalance {
-  asset_info?: { asset_id?: string; ticker?: string; decimal_point?: unknown };
+  asset_info?: AssetInfo;
   total?: Amount;
   unlocked?: Amount;
   awaiting_in?: Amount;
@@ -33,7 +39,7 @@ interface AssetList {
   isCurrent: () => boolean;
   isRead: Promise<void>;
   /** The assets whose balances the program reports. It omits those that the wallet doesn't hold. */
-  listed: ReadonlySet<string | undefined>;
+  listed: ListedAssets;
   /** The assets that are being added to the list. */
   added: Set<string>;
 }
@@ -65,8 +71,8 @@ export async function listAssets(assetIds: string[]): Promise<void> {
   if (!missing.length || !own.isCurrent()) return;
   for (const assetId of missing) own.added.add(assetId);
   try {
-    await listNewAssets(missing);
-    own.listed = new Set([...own.listed, ...missing]);
+    const added = await listNewAssets(missing);
+    own.listed = new Map([...own.listed, ...added]);
     await refreshBalance();
   } catch {
     // The next refresh tries again.
@@ -92,13 +98,13 @@ function createList(): AssetList {
       // The next refresh tries again.
       () => void (own.isCurrent = () => false),
     ),
-    listed: new Set(),
+    listed: new Map(),
     added: new Set(),
   };
   return own;
 }
 
-function populateBalanceMaps(balances: WalletBalance[], listed: AssetList["listed"]): void {
+function populateBalanceMaps(balances: WalletBalance[], listed: ListedAssets): void {
   state.balancesById.clear();
   state.assetsById.clear();
   sortUnknownLast(balances, ({ asset_info }) => asset_info?.asset_id).forEach(addBalance);
@@ -106,6 +112,10 @@ function populateBalanceMaps(balances: WalletBalance[], listed: AssetList["liste
   for (const { id } of BALANCE_TILES) {
     const isKnown = id === ZANO_ASSET_ID || listed.has(id);
     if (isKnown && !reported.has(id)) state.balancesById.set(id, EMPTY);
+  }
+  // The history still names assets that the wallet no longer holds.
+  for (const [id, info] of listed) {
+    if (id && !reported.has(id) && addAsset(id, info)) state.balancesById.set(id, EMPTY);
   }
   for (const [assetId, asset] of Object.entries(KNOWN_ASSETS)) {
     if (!state.assetsById.has(assetId)) state.assetsById.set(assetId, asset);
@@ -115,16 +125,19 @@ function populateBalanceMaps(balances: WalletBalance[], listed: AssetList["liste
   state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
 }
 
+/** Returns false for an asset without decimals: any figure would be a guess. */
+function addAsset(assetId: string, { ticker = "", decimal_point }: AssetInfo): boolean {
+  // A faulty node must never change a known asset's decimals.
+  const decimalPoint = KNOWN_ASSETS[assetId]?.decimalPoint ?? decimal_point;
+  if (typeof decimalPoint !== "number") return false;
+  state.assetsById.set(assetId, { ticker, decimalPoint });
+  return true;
+}
+
 function addBalance(balance: WalletBalance): void {
   const { asset_info: assetInfo = {} } = balance;
   const assetId = assetInfo.asset_id;
-  if (!assetId) return;
-  const { ticker = "", decimal_point } = assetInfo;
-  // A faulty node must never change a known asset's decimals.
-  const decimalPoint = KNOWN_ASSETS[assetId]?.decimalPoint ?? decimal_point;
-  // Without decimals, any figure would be a guess.
-  if (typeof decimalPoint !== "number") return;
-  state.assetsById.set(assetId, { ticker, decimalPoint });
+  if (!assetId || !addAsset(assetId, assetInfo)) return;
   try {
     state.balancesById.set(assetId, {
       totalAtomic: BigInt(balance.total ?? 0),
