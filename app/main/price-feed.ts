@@ -153,7 +153,11 @@ function createZanoPrice(getJson: GetJson, askMexc: AskMexc, now: () => number) 
 function createBackoff(statuses: number[], failureCooldownMs = 0) {
   let until = 0;
   return {
-    isActive: (at: number) => at < until,
+    isActive(at: number): boolean {
+      // More time left than the longest pause means that the clock was set back.
+      if (until - at > BACKOFF_MS) until = 0;
+      return at < until;
+    },
     note(error: unknown, at: number): void {
       const isRefusal = error instanceof RefusedError && statuses.includes(error.status);
       until = Math.max(until, at + (isRefusal ? BACKOFF_MS : failureCooldownMs));

@@ -138,5 +138,9 @@ test("waits a minute after a failed batch, and longer after a refusal", async ()
       assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), {});
     }
     assert.equal(asked.length, 2);
+    // The clock is set back.
+    clock.at -= 60 * MINUTE_MS;
+    await feed.fetchTickerPrices(["BTC"]);
+    assert.equal(asked.length, 3);
   }
 });

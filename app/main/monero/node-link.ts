@@ -51,6 +51,7 @@ export async function createNodeLink(
   let isCut = false;
   /** How many callers are holding back new blocks. */
   let holds = 0;
+  /** As `performance.now()` gives it, because the clock may be set back as soon as the computer is online again. */
   let restsUntil = 0;
   let height: number | null = null;
 
@@ -61,7 +62,7 @@ export async function createNodeLink(
       if (response.headersSent) response.destroy();
       else response.writeHead(503, ONE_REQUEST).end();
     };
-    if (isCut || Date.now() < restsUntil) return refuse();
+    if (isCut || performance.now() < restsUntil) return refuse();
     if (holds > 0 && request.url === BLOCKS_PATH) return refuse();
     underWay.add(refuse);
     response.once("close", () => underWay.delete(refuse));
@@ -127,7 +128,7 @@ export async function createNodeLink(
   }
 
   function rest(): void {
-    restsUntil = Date.now() + REST_MS;
+    restsUntil = performance.now() + REST_MS;
     refuseAll();
   }
 

@@ -87,7 +87,7 @@ test("finds TLS after a failed handshake, and never goes back to plain HTTP", as
   assert.equal((await ask(node)).body, "TLS");
 });
 
-test("waits for a slow node, but not for a dead one", async () => {
+test("waits for a slow node, but not for a dead one until it is back", async (t) => {
   let isDead = false;
   const unanswered: unknown[] = [];
   const port = await listen(
@@ -104,6 +104,13 @@ test("waits for a slow node, but not for a dead one", async () => {
   // The wallet program tries four times, and accepts no calls meanwhile.
   for (let count = 0; count < 4; count++) assert.equal((await ask(node)).status, 503);
   assert.deepEqual(unanswered, ["/getblocks.bin", "/get_height"]);
+
+  isDead = false;
+  // Once it is online again, a computer sets its clock, which may have been hours ahead.
+  const [clock, running] = [Date.now(), performance.now()];
+  t.mock.method(Date, "now", () => clock - 3_600_000);
+  t.mock.method(performance, "now", () => running + 15_000);
+  assert.equal((await ask(node)).body, "blocks");
 });
 
 test("gives up on a lost reply even if the node answers other requests, but not on a slow one", async () => {

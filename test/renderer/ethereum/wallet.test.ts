@@ -269,6 +269,18 @@ test("a history that can't be loaded isn't called empty", async () => {
   assert.deepEqual(await sidebarOf(page), ["—", "Balance not known yet"]);
 });
 
+test("a payment that comes in after the clock was set back appears in the history", async () => {
+  const page = await open({ blockNumber: 100 }, { answers: { history: historyOf() } });
+  await page.evaluate((history) => {
+    const [clock, running] = [Date.now(), performance.now()];
+    Date.now = () => clock - 3_600_000;
+    performance.now = () => running + 60_000;
+    engine.answers.history = history;
+    engine.push({ blockNumber: 101 });
+  }, historyOf(SENT));
+  await page.waitForSelector("#historyList .rowTitle");
+});
+
 test("an empty history beside a balance says which income it lacks", async () => {
   const page = await open({}, { answers: { history: historyOf() } });
   const shown = () => textsOf(page, "#historyList .emptyState");

@@ -17,15 +17,15 @@ import { renderConnectionIndicator } from "./connection.js";
 /** Every block may change the history, but its service limits how often it can be asked. */
 const HISTORY_REPAINT_MIN_MS = 30_000;
 
-/** In epoch milliseconds; 0 if the next block should trigger a reload. */
-let historyReadAt = 0;
+/** As `performance.now()` gives it; -Infinity if the next block should trigger a reload. */
+let historyReadAt = -Infinity;
 
 const repaintHistory = coalesced(async () => {
-  historyReadAt = Date.now();
+  historyReadAt = performance.now();
   const isCurrent = currentSession();
   await refreshHistory().catch(() => {
     // What couldn't be loaded stays as it was.
-    if (isCurrent()) historyReadAt = 0;
+    if (isCurrent()) historyReadAt = -Infinity;
   });
 });
 
@@ -74,12 +74,12 @@ function receiveState(record: EthereumState): void {
   if (state.activeAccountIndex !== activeAccountIndex) return void repaintAccount();
   const { blockNumber } = record;
   const isNewBlock = blockNumber !== null && blockNumber !== lastEthState?.blockNumber;
-  const isDue = Date.now() - historyReadAt >= HISTORY_REPAINT_MIN_MS;
+  const isDue = performance.now() - historyReadAt >= HISTORY_REPAINT_MIN_MS;
   // Otherwise a payment would already count in the balance, but be missing from the history or still be pending there.
   const isMoved = lastEthState?.balance && describeMoney(lastEthState) !== describeMoney(record);
   if ((isNewBlock && isDue) || isMoved) void repaintHistory();
   // The history's service can be a block behind.
-  if (isMoved) historyReadAt = 0;
+  if (isMoved) historyReadAt = -Infinity;
 }
 
 /** Leaves out the tokens that the user has added, since some of them pay interest with every block. */
