@@ -40,7 +40,8 @@ export const PREFERENCES = {
     translate: { enabled: false },
     // The theme of GTK, which has the window's colour. By itself the browser takes it only on some desktops.
     extensions: { theme: { system_theme: 1 } },
-    signin: { allowed_on_next_startup: false },
+    // The browser replaces the first setting with the second one when it starts.
+    signin: { allowed: false, allowed_on_next_startup: false },
     search: { suggest_enabled: false },
     net: { network_prediction_options: 2 },
     printing: { enabled: false },
