@@ -55,8 +55,8 @@ test("new blocks refresh the history at most every 30 seconds, and a changed bal
   const before = await countHistoryCalls(page);
   const mine = async (blockNumber: number, seconds: number) => {
     await page.evaluate((passed) => {
-      const now = Date.now() + passed * 1000;
-      Date.now = () => now;
+      const now = performance.now() + passed * 1000;
+      performance.now = () => now;
     }, seconds);
     await push(page, { blockNumber });
     return (await countHistoryCalls(page)) - before;
