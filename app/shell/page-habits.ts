@@ -84,6 +84,9 @@ export function installPageHabits(send: (message: PageMessage) => void): void {
     "keydown",
     (event) => {
       if (isBrowserKey(event)) event.preventDefault();
+      // Each repeat of a key that is held down for too long would press whatever has the focus by then.
+      const isNewLine = event.target instanceof HTMLTextAreaElement;
+      if (event.key === "Enter" && event.repeat && !isNewLine) refuse(event);
     },
     true,
   );

@@ -109,7 +109,7 @@ test("limits what a page and its user can do with the window", async (t) => {
     );
   });
 
-  await t.test("a double click presses only what its first click has seen", async () => {
+  await t.test("a double click or a held key presses only what it has seen", async () => {
     await page.evaluate(() => {
       document.body.insertAdjacentHTML(
         "beforeend",
@@ -148,6 +148,11 @@ test("limits what a page and its user can do with the window", async (t) => {
     await page.click("#asking", { count: 2 });
     assert.deepEqual(await readPressed(), ["Click again to delete"]);
     await page.click("#asking");
+    assert.deepEqual(await readPressed(), ["Click again to delete"]);
+    await page.focus("#asking");
+    await page.keyboard.down("Enter");
+    await page.keyboard.down("Enter");
+    await page.keyboard.up("Enter");
     assert.deepEqual(await readPressed(), ["Click again to delete"]);
     await page.click("#label", { count: 2 });
     assert.equal(await page.$eval("#label input", (box) => box.checked), false);
