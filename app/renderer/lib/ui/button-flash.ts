@@ -26,6 +26,9 @@ export function flashButtonText(
 
   if (variant === "success") addTick(button);
   else flash.label.textContent = message;
+  // Screen readers read the new name of the focused button aloud, but not a tick.
+  const { ariaLabel } = button;
+  button.ariaLabel = message;
   const classes = variant ? ["btn-flash", `btn-flash-${variant}`] : ["btn-flash"];
   button.classList.add(...classes);
 
@@ -34,6 +37,8 @@ export function flashButtonText(
     clearTimeout(timer);
     button.classList.remove(...classes);
     flash.label.replaceChildren(...flash.ownContent);
+    button.ariaLabel = ariaLabel;
+    flash.end = undefined;
   };
 }
 

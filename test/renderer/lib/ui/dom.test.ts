@@ -83,25 +83,27 @@ test("the log shows its last line, even if its tab opens later", async () => {
   });
 });
 
-test("a flash restores the button's content, however many overlapped", async () => {
-  const page = await open("<button id=copy><svg></svg>Copy</button>");
+test("a flash names its result to screen readers, and restores the button, however many overlapped", async () => {
+  const page = await open("<button id=copy aria-label='Copy address'><svg></svg>Copy</button>");
   const look = () =>
     page.evaluate(() => {
       const button = dom.$("copy");
-      return [button.textContent, button.className, button.querySelectorAll("svg").length];
+      const icons = button.querySelectorAll("svg").length;
+      return [button.textContent, button.ariaLabel, button.className, icons];
     });
   await page.evaluate(() => {
     dom.flashButtonText(dom.$("copy"), "Copied!", { variant: "success", duration: 20 });
     dom.flashButtonText(dom.$("copy"), "Failed", { duration: 60_000 });
   });
   await new Promise((resolve) => setTimeout(resolve, 40));
-  assert.deepEqual(await look(), ["Failed", "btn-flash", 0]);
+  assert.deepEqual(await look(), ["Failed", "Failed", "btn-flash", 0]);
   const flashed = await page.evaluate(() => {
     const button = dom.$("copy");
     dom.flashButtonText(button, "Copied!", { variant: "success", duration: 50 });
-    return [button.textContent, button.className, button.querySelectorAll("svg").length];
+    const icons = button.querySelectorAll("svg").length;
+    return [button.textContent, button.ariaLabel, button.className, icons];
   });
-  assert.deepEqual(flashed, ["Copy", "btn-flash btn-flash-success", 1]);
+  assert.deepEqual(flashed, ["Copy", "Copied!", "btn-flash btn-flash-success", 1]);
   await page.waitForSelector("#copy:not(.btn-flash)");
-  assert.deepEqual(await look(), ["Copy", "", 1]);
+  assert.deepEqual(await look(), ["Copy", "Copy address", "", 1]);
 });
