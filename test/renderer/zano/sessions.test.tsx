@@ -162,8 +162,12 @@ test("shows the wallet as soon as the new program accepts the password, and a lo
   await called("simplewalletStart");
   await push({ status: "stopped", passwordVerified: true });
   assert.equal((await look()).shows, "busy prompt");
-  await push({ status: "starting", passwordVerified: false, isSyncing: true, syncHeight: 7 });
-  assert.equal((await look()).hint, "Syncing… height 7");
+  const isReadAloud = () => page.$eval("#unlockHint", ({ ariaLive }) => ariaLive !== "off");
+  for (const syncHeight of [7, 8]) {
+    await push({ status: "starting", passwordVerified: false, isSyncing: true, syncHeight });
+    assert.equal((await look()).hint, `Syncing… height ${syncHeight}`);
+    assert.equal(await isReadAloud(), syncHeight === 7);
+  }
   await push({ status: "starting", passwordVerified: true });
   assert.equal((await look()).shows, "walletView");
 
