@@ -62,6 +62,7 @@ export function initNewWallets(options: NewWalletsOptions): void {
 
   /** Returns whether the wallet is open. If not, the user has been told why. */
   async function submit(form: Form): Promise<boolean> {
+    tell(form, "");
     const wallet = readWallet(form);
     if (!wallet) return false;
     const isCurrent = session.currentSession();

@@ -98,6 +98,7 @@ function prompt(
   async function confirm(): Promise<void> {
     if (isChecking) return;
     setChecking(true);
+    showLine("pwdConfirmError", "");
     const problem = await authorize(field.value, getWalletFile?.() ?? "");
     // Another prompt may be using the dialog by now.
     if (signal.aborted || !dialog.open) {

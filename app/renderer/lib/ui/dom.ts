@@ -25,7 +25,9 @@ export function setText(
   element: Element | null,
   value: string | number | bigint | null | undefined,
 ): void {
-  if (element) element.textContent = String(value ?? "");
+  const text = String(value ?? "");
+  // Screen readers read a status line aloud each time that its text is set, even to the same words.
+  if (element && element.textContent !== text) element.textContent = text;
 }
 
 /** Hides the element while there is no text. */

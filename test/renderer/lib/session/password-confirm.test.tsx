@@ -86,6 +86,8 @@ test("the main process decides whether the password is right", async () => {
   ] as const;
   for (const [refusal, text] of refusals) {
     await enter("right one");
+    // Otherwise a screen reader wouldn't read the same problem a second time.
+    assert.equal(await problem(), false);
     await page.keyboard.press("Enter");
     await page.evaluate((given) => answerCheck(given), refusal);
     assert.match(String(await problem()), text);

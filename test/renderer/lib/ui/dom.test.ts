@@ -33,6 +33,19 @@ test("names a missing element in its error, and finds one that was added later",
   assert.deepEqual(seen, ["here", missing("later"), null, missing("here"), "later"]);
 });
 
+test("a line that is painted again with the same words isn't read aloud again", async () => {
+  const page = await open("<p id=line role=status hidden></p>");
+  const changes = await page.evaluate(() => {
+    const observer = new MutationObserver(() => {});
+    observer.observe(dom.$("line"), { childList: true, characterData: true, subtree: true });
+    return ["Offline", "Offline", "Connected", "", ""].map((text) => {
+      dom.showLine("line", text);
+      return observer.takeRecords().length;
+    });
+  });
+  assert.deepEqual(changes, [1, 0, 1, 1, 0]);
+});
+
 test("writes log lines as text, in the colour of the first matching rule", async () => {
   const page = await open("<pre id=log></pre>");
   const lines = await page.evaluate(() => {
