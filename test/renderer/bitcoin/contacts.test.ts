@@ -162,6 +162,12 @@ test("a contact that can't be saved or deleted stays as it was in the list", asy
   await save(page, "Alicia", ALICE);
   await closed(page);
   assert.equal((await rows(page))[0]![1], "Alicia");
+
+  await page.focus("[aria-label='Delete contact']");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#btnAddContact:focus");
+  assert.deepEqual(await rows(page), []);
 });
 
 test("reports a damaged contact book, and copies it before overwriting it", async () => {

@@ -105,6 +105,9 @@ export function createContactBook(options: ContactBookOptions) {
     try {
       await store.removeContact(id);
       repaint();
+      // The button that was pressed has gone with its contact.
+      const isFocusLost = document.activeElement === document.body;
+      if (isFocusLost) $("btnAddContact").focus({ preventScroll: true });
     } catch (error) {
       repaint({ text: (error as Error).message, isProblem: true });
     }
