@@ -40,6 +40,8 @@ export interface Program {
   isReady: boolean;
   /** Missing while no wallet is open. */
   openKeys?: OpenKeys;
+  /** How far the open wallet had read the chain when it was opened. */
+  openHeight?: number;
 }
 
 export const {

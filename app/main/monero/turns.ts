@@ -2,10 +2,13 @@
 // each other: a payment might be made from a wallet that was opened in the meantime.
 import { AsyncLocalStorage } from "node:async_hooks";
 import { isAnswered } from "../request-errors.js";
+import { sendSignal } from "../wallet-program/child-process.js";
 import { refusalCodeOf } from "../wallet-program/json-rpc.js";
+import { hasLostBlocks } from "./lost-blocks.js";
 import { walletRpcCall } from "./rpc/calls.js";
 import { NO_WALLET_CODE } from "./rpc/refusal-codes.js";
-import { getLiveProgram } from "./running-program.js";
+import { getLiveProgram, type Program } from "./running-program.js";
+import { isWalletOpen } from "./sync/wallet-open.js";
 
 /** After a cut, the program still processes the blocks that it has. */
 const STORE_TIMEOUT_MS = 60_000;
@@ -42,23 +45,32 @@ export function pauseScan<T>(work: () => Promise<T>): Promise<T> {
     const program = started?.isReady ? started : null;
     pauses += 1;
     program?.link.cut();
+    let isWhole = true;
     try {
-      if (program) await storeWallet();
+      if (program) isWhole = await storeWallet(program);
       return await work();
     } finally {
       program?.link.join();
+      // The page opens the wallet again, as it was saved last.
+      if (!isWhole && isWalletOpen()) sendSignal(program!.child, "SIGKILL", "monero");
     }
   });
 }
 
-/** The program only answers once its current pass is over. */
-async function storeWallet(): Promise<void> {
+/**
+ * The program only answers once its current pass is over. Returns false for a wallet that has lost its blocks, which
+ * isn't saved.
+ */
+async function storeWallet(program: Program): Promise<boolean> {
   try {
+    if (await hasLostBlocks(program, STORE_TIMEOUT_MS)) return false;
     await walletRpcCall({ method: "store", timeoutMs: STORE_TIMEOUT_MS });
   } catch (error) {
     // An answer is enough: the work can go on, and there may be no wallet to save.
     if (!isAnswered(error)) throw error;
-    if (refusalCodeOf(error) === NO_WALLET_CODE) return;
-    console.warn("[monero] the wallet can't be saved:", (error as Error).message);
+    if (refusalCodeOf(error) !== NO_WALLET_CODE) {
+      console.warn("[monero] the wallet can't be saved:", (error as Error).message);
+    }
   }
+  return true;
 }

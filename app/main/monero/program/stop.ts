@@ -1,5 +1,6 @@
 import { endChild, isAlive, sendSignal } from "../../wallet-program/child-process.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
+import { hasLostBlocks } from "../lost-blocks.js";
 import { killIfFilesLost } from "../open-files.js";
 import { abortInFlightRequests, jsonRpcCall } from "../rpc/calls.js";
 import { getLiveProgram, noteStopRequest, type Program } from "../running-program.js";
@@ -60,9 +61,12 @@ async function endProgram(program: Program): Promise<StopResult> {
   return { exited, ms: Math.round(performance.now() - startedAt) };
 }
 
-async function store({ rpcUrl }: Program): Promise<void> {
+async function store(program: Program): Promise<void> {
+  const timeoutMs = STORE_ON_STOP_TIMEOUT_MS;
   try {
-    await jsonRpcCall({ url: rpcUrl, method: "store", timeoutMs: STORE_ON_STOP_TIMEOUT_MS });
+    // The program also saves when it is told to end.
+    if (await hasLostBlocks(program, timeoutMs)) sendSignal(program.child, "SIGKILL", "monero");
+    else await jsonRpcCall({ url: program.rpcUrl, method: "store", timeoutMs });
   } catch (error) {
     console.warn("[monero] store before stop failed:", (error as Error).message);
   }

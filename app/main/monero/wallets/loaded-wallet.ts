@@ -8,6 +8,7 @@ import { isAnswered } from "../../request-errors.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { rememberLastWallet } from "../../wallets/wallet-requests.js";
+import { noteOpenHeight } from "../lost-blocks.js";
 import { markOpenFiles } from "../open-files.js";
 import { resumeThawing, thawCoins } from "../payments/largest-coins.js";
 import { resumeSettling } from "../payments/settle.js";
@@ -58,7 +59,9 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     const noteOpen = markOpenFiles(walletFile);
     const reply = await loadForFirstLook(() => load(callOrEnd));
-    noteOpen(getLiveProgram());
+    const program = getLiveProgram();
+    noteOpen(program);
+    if (program) await noteOpenHeight(program);
     if (!moneroAnsweredBySameServer(call)) throw moneroServerChangedError();
     // This comes first, because it determines whose scan is reported.
     rememberLastWallet("monero", walletFile);
