@@ -55,6 +55,15 @@ test("a wallet from another folder stays listed after the next one is opened, un
   }
   assert.deepEqual(namesOf(listWallets("zano")), ["A", "b", "first", "second"]);
   assert.ok(!namesOf(listWallets("bitcoin")).includes("first"));
+
+  // Two wallets of the same name are told apart by their folders.
+  createFiles(folder, "b.zan");
+  recordKnownWalletAddress({
+    chain: "zano",
+    walletFile: path.join(folder, "b.zan"),
+    address: "Zx",
+  });
+  assert.deepEqual(namesOf(listWallets("zano")), ["A", "b", "b (elsewhere)", "first", "second"]);
   setConfig({ knownWalletAddresses: [] });
 });
 
