@@ -2,7 +2,8 @@
 // the contacts that they share, and thereby whom the user pays.
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { shortenAddress } from "../../lib/addresses/shorten-address.js";
-import { titleOf } from "../../lib/contacts/contact-texts.js";
+import type { Contact } from "../../lib/contacts/contact-store.js";
+import { recipientOf, titleOf } from "../../lib/contacts/contact-texts.js";
 import { hasPaymentTo } from "../history/find-payment.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { wasPaid } from "../history/tx-recipients.js";
@@ -21,7 +22,8 @@ const foundPaid = new Set<string>();
 
 /** Returns a warning for the confirmation of a payment, or "". */
 export function contactWarning(recipient: PaidRecipient): string {
-  return [describeMovedAlias(recipient), describeUnpaidContact(recipient)]
+  return [describeMovedAlias, describeUnpaidContact, describeNamesake]
+    .map((describe) => describe(recipient))
     .filter(Boolean)
     .join(" ");
 }
@@ -50,6 +52,18 @@ function describeUnpaidContact({ toRaw, aliasLabel }: PaidRecipient): string {
   if (!contact?.isForeign || foundPaid.has(toRaw)) return "";
   const alias = contact.address ? "" : contact.alias;
   if (wasPaid({ address: toRaw, alias })) return "";
-  const name = cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);
-  return `This computer has no record of a payment to this address. “${name}” comes from another computer that has one of your wallets. If you didn't add it there yourself, ask the person you want to pay for their address before you send.`;
+  return `This computer has no record of a payment to this address. “${cleanName(contact)}” comes from another computer that has one of your wallets. If you didn't add it there yourself, ask the person you want to pay for their address before you send.`;
 }
+
+/** An imported or shared book can have the payee's new address beside the one that they no longer use. */
+function describeNamesake({ toRaw }: PaidRecipient): string {
+  const contact = findContactByAddress(toRaw);
+  const name = contact?.name.toLowerCase();
+  const other = state.contacts.find((each) => each !== contact && each.name.toLowerCase() === name);
+  if (!name || !other) return "";
+  const recipient = shortenAddress(other.address) || recipientOf(other);
+  return `You have another contact named “${cleanName(other)}”, with ${recipient}. Make sure that you pay the right one.`;
+}
+
+const cleanName = (contact: Contact) =>
+  cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);

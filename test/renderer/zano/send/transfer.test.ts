@@ -128,6 +128,24 @@ test("warns before paying a contact whose alias leads to another address", () =>
   assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
 });
 
+test("names the other address of a contact that is in the book twice", () => {
+  const marta = {
+    id: "c_1",
+    name: "Marta",
+    address: friend,
+    alias: "",
+    createdAt: 1,
+    updatedAt: 1,
+  };
+  const warningWith = (other: Partial<ListedContact>) => {
+    state.contacts = [marta, { ...marta, id: "c_2", address: own, ...other }];
+    return contactWarning(plan());
+  };
+  assert.match(warningWith({ name: "marta" }), /^You have another contact named “marta”, with Zx/);
+  assert.match(warningWith({ address: "", alias: "marta" }), /, with @marta\./);
+  assert.equal(warningWith({ name: "Martha" }), "");
+});
+
 test("says that only another holder has written an address, until it is paid, whatever the contact is called", async () => {
   const marta = { id: "c_1", name: "Marta", address: friend, alias: "" };
   const open = (contact: Partial<ListedContact>) =>
