@@ -47,6 +47,10 @@ const WORDINGS: [RegExp, text: string][] = [
   [/wrong_address/i, INVALID_ADDRESS_TEXT],
   [/tx_is_too_big/i, TOO_MANY_COINS_TEXT],
   [
+    /tx_rejected/,
+    "The Zano node refused this payment, and nothing was sent. Its coins may have been spent from another copy of this wallet. Check the history in a few minutes, then send again.",
+  ],
+  [
     /^authorization_required/,
     "Nothing was sent. The wallet took so long that your password confirmation expired. Send the payment again.",
   ],

@@ -18,6 +18,7 @@ test("explains the wallet's refusal, and ignores older errors in its output", ()
     ["not enough outs", /decoy outputs/],
     [refusals.freeze, /^Nothing was sent\. Zano is about to be upgraded/],
     [PAYMENT_FREEZE_ERROR, /^Nothing was sent\. Zano is about to be upgraded/],
+    [refusals.transfer("tx_rejected", "7576", "rejected by daemon"), /another copy of this wallet/],
     [WALLET_BUSY_ERROR, /busy for too long/],
     [
       "authorization_required: this operation needs a fresh password confirmation",
