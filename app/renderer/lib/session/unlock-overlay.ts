@@ -38,10 +38,10 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
 
   function initUnlockOverlay({ unlock, cancel, switchWallet }: UnlockActions): void {
     const submit = () => void unlock(passwordField().value);
-    // A double click, or a key that is held down, means one Ok.
+    // A double click means one Ok.
     $("btnUnlock").addEventListener("click", ({ detail }) => detail < 2 && submit());
-    passwordField().addEventListener("keydown", ({ key, repeat }) => {
-      if (key === "Enter" && !repeat) submit();
+    passwordField().addEventListener("keydown", ({ key }) => {
+      if (key === "Enter") submit();
       else if (key === "Escape") void cancel();
     });
     $(ids.cancel).addEventListener("click", () => void cancel());

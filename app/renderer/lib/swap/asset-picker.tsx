@@ -153,8 +153,6 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     event.preventDefault();
     // By default, the browser would only clear the field.
     if (event.key === "Escape") return close();
-    // The key has been held down since it opened the dialog.
-    if (event.repeat) return;
     // The last keystrokes may not have been searched for yet.
     drawMatches();
     element.querySelector<HTMLElement>(".pickerRow:enabled")?.click();
