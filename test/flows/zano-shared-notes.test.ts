@@ -29,7 +29,9 @@ const isUserData = (file: string) => !/^(Browser|instance-.*)$/.test(path.basena
 async function openWallet({ page }: { page: Page }): Promise<Page> {
   await unlock(page);
   await unlocked(page);
-  await page.waitForSelector("#history .historyRow");
+  await page.waitForSelector("#history button.historyRow");
+  // The rows move up when it closes, so a click could meet another one.
+  await page.waitForSelector("#scanBanner[data-open='false']");
   return page;
 }
 
@@ -180,6 +182,11 @@ test("neither a copied profile nor a server that lost its data loses a note", as
   await shareNotes(desktop, "Ann");
   // Both open the same file. If the desktop saved it later, the laptop would take it for another wallet's.
   await desktop.waitForFunction(async () => (await zano.simplewalletState()).isRestartDue);
+  // Otherwise the laptop, too, would announce the first scan.
+  await desktop.waitForFunction(async () => {
+    const { pendingFullScan } = await zano.configGet();
+    return !Object.keys(pendingFullScan).length;
+  });
 
   const dataFolder = temporaryFolder();
   cpSync(application.dataFolder, dataFolder, { recursive: true, filter: isUserData });

@@ -66,15 +66,16 @@ export async function startOnWallet(
 
 /** Waits until a visible element contains `text`. */
 export async function waitForText(page: Page, selector: string, text: string): Promise<void> {
-  await page.waitForFunction(
-    (element, words) =>
-      [...document.querySelectorAll<HTMLElement>(element)].some(
-        (found) => found.checkVisibility() && found.textContent.includes(words),
-      ),
-    {},
-    selector,
-    text,
-  );
+  const isThere = (element: string, words: string) =>
+    [...document.querySelectorAll<HTMLElement>(element)].some(
+      (found) => found.checkVisibility() && found.textContent.includes(words),
+    );
+  try {
+    await page.waitForFunction(isThere, {}, selector, text);
+  } catch (cause) {
+    const shown = await page.evaluate(() => document.body.innerText).catch(String);
+    throw new Error(`"${text}" isn't in ${selector}. The page says:\n${shown}`, { cause });
+  }
 }
 
 export async function unlock(page: Page, password = PASSWORD): Promise<void> {
