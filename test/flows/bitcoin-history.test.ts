@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { test } from "node:test";
+import { test, type TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { pay, waitUntilSent } from "../support/send-form.js";
@@ -15,7 +15,8 @@ async function send(page: Page, address: string, amount: string): Promise<void> 
   await page.click("#navAccount");
 }
 
-test("a payment that the network has dropped is sent again automatically, or given up by the user", async (t) => {
+/** Opens the application on "savings", and creates "friend". Both hold money. */
+async function openWallet(t: TestContext) {
   const { page, network, dataFolder } = await startBitcoinApplication(t, {
     config: { spendConfirm: false },
   });
@@ -31,8 +32,13 @@ test("a payment that the network has dropped is sent again automatically, or giv
   await page.type("#unlockPassword", PASSWORD);
   await page.keyboard.press("Enter");
   await waitForText(page, "#historyList", "Received BTC");
+  return { page, network, wallet: wallet!, friend: friend! };
+}
 
-  await send(page, friend!.address, "0.0005");
+test("a payment that the network has dropped is sent again automatically, or given up by the user", async (t) => {
+  const { page, network, friend } = await openWallet(t);
+
+  await send(page, friend.address, "0.0005");
   await waitForText(page, "#historyList", "In mempool");
   const [lost] = network.mempool();
   network.drop(lost!.txid);
@@ -47,7 +53,7 @@ test("a payment that the network has dropped is sent again automatically, or giv
 
   // A server may still have the first payment, but it can't be confirmed alongside the second.
   delete network.behaviour.broadcast;
-  await send(page, friend!.address, "0.0004");
+  await send(page, friend.address, "0.0004");
   await waitForText(page, "#historyList", "In mempool");
   const notice = await page.$eval("#historyList .rowNotice", (row) => row.textContent);
   assert.doesNotMatch(notice, /another address|not sent/);
@@ -56,4 +62,25 @@ test("a payment that the network has dropped is sent again automatically, or giv
   network.mine();
   await waitForText(page, "#historyList", "1/6 conf");
   assert.throws(() => network.broadcast(lost!.bytes.toString("hex")), /inputs-missingorspent/);
+});
+
+test("an income keeps its note when the sender raises the fee", async (t) => {
+  const { page, network, wallet } = await openWallet(t);
+  const income = network.fund(wallet.address, 70_000n);
+  await waitForText(page, "#historyList", "In mempool");
+  await page.locator("#historyList li button").click();
+  await page.locator('#historyList [aria-label="Edit private note"]').click();
+  await page.locator("#txNoteInput").fill("January's rent");
+  await page.click("#btnTxNoteSave");
+  await waitForText(page, "#historyList li:first-child", "January's rent");
+
+  const replacement = network.replace(income);
+  await page.waitForFunction(
+    async (txid) => (await bitcoin.history()).items[0]?.txid === txid,
+    {},
+    replacement,
+  );
+  network.mine();
+  await waitForText(page, "#historyList li:first-child", "1/6 conf");
+  await waitForText(page, "#historyList li:first-child", "January's rent");
 });

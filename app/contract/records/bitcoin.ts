@@ -110,6 +110,8 @@ export interface BitcoinHistoryRow {
   direction: "in" | "out";
   /** Whom the wallet paid. Missing if it paid several addresses, or only its own. */
   toAddress?: string;
+  /** The ids that an income had before its sender raised the fee. */
+  replaced?: string[];
 }
 
 /** A payment that the wallet's history doesn't show yet. */

@@ -11,6 +11,7 @@ import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { accountPath, scriptToAddress } from "../keys.js";
 import type { HistoryItem } from "../model.js";
 import { historyRows } from "../pending/views.js";
+import { findEarlierVersions } from "../sync/replaced.js";
 import { firstAddress, nextAddress } from "./keys.js";
 import { getBitcoinState, hasReached, requireSession } from "./session.js";
 import { knownContents, stopOverdue } from "./view.js";
@@ -45,7 +46,12 @@ export function getHistory(): (BitcoinHistoryRow | PendingHistoryRow)[] {
   stopOverdue(session);
   const { pending, history, inFlight } = session;
   const onTheirWay = historyRows(pending, history, session.now(), inFlight, knownContents(session));
-  return [...onTheirWay, ...history.map((item) => toRow(item, session.network))];
+  const versions = findEarlierVersions(history, session.txCache);
+  const rows = history.map((item) => {
+    const replaced = versions.get(item.txid);
+    return { ...toRow(item, session.network), ...(replaced && { replaced }) };
+  });
+  return [...onTheirWay, ...rows];
 }
 
 function toRow(

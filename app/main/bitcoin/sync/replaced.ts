@@ -1,6 +1,6 @@
 // Finds the transactions that others have replaced. Servers report a replacement address by address, so for a few
 // seconds they can list both, although only one of the two can be true.
-import type { HistoryItem } from "../model.js";
+import type { HistoryItem, TxCache } from "../model.js";
 import { NO_COIN_TXID } from "../raw-transaction.js";
 import { outpointKey } from "../tx/coin.js";
 import type { OwnTransactions } from "./own-transactions.js";
@@ -50,4 +50,31 @@ function compareRivals(one: HistoryItem, other: HistoryItem): number {
   if (isConfirmed !== isOtherConfirmed) return isConfirmed ? -1 : 1;
   if (one.deltaSat === other.deltaSat) return 0;
   return one.deltaSat < other.deltaSat ? -1 : 1;
+}
+
+/**
+ * The earlier versions of each income, by its id. Servers forget a transaction as soon as its sender has replaced it,
+ * usually to raise the fee.
+ */
+export function findEarlierVersions(
+  history: readonly HistoryItem[],
+  txCache: TxCache,
+): ReadonlyMap<string, string[]> {
+  const listed = new Set(history.map(({ txid }) => txid));
+  const forgotten = new Map<string, string[]>();
+  for (const [txid, { inputs }] of txCache) {
+    if (listed.has(txid)) continue;
+    for (const input of inputs) {
+      if (input.txid === NO_COIN_TXID) continue;
+      const coin = outpointKey(input);
+      forgotten.set(coin, [...(forgotten.get(coin) ?? []), txid]);
+    }
+  }
+  const versions = new Map<string, string[]>();
+  for (const { txid, direction } of history) {
+    const inputs = direction === "in" ? txCache.get(txid)?.inputs : undefined;
+    const earlier = new Set(inputs?.flatMap((input) => forgotten.get(outpointKey(input)) ?? []));
+    if (earlier.size > 0) versions.set(txid, [...earlier]);
+  }
+  return versions;
 }

@@ -18,6 +18,7 @@ import {
   ExplorerButton,
   NoteDetail,
 } from "../../lib/history/tx-details.js";
+import { createLogger } from "../../lib/logger.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { isBalanceKnown } from "../account/balances.js";
@@ -44,6 +45,8 @@ const EXPLORER_FOLDERS: Readonly<Partial<Record<BitcoinNetwork, string>>> = {
   testnet: "/testnet",
   signet: "/signet",
 };
+
+const log = createLogger("bitcoin");
 
 /** Whether the rows come from a wallet that has been scanned completely. */
 let isComplete = false;
@@ -80,9 +83,16 @@ export async function refreshHistory(): Promise<void> {
   const isCurrent = currentSession();
   const isRead = isBalanceKnown();
   const { items } = await bitcoin.history();
+  await moveNotes(items).catch((error) => log.warn("moving a note failed:", error));
   if (!isCurrent()) return;
   isComplete = isRead;
   renderHistory(items);
+}
+
+/** The user may have written a note on an income before its sender raised the fee. */
+async function moveNotes(rows: readonly BitcoinHistoryRow[]): Promise<void> {
+  for (const { txid, replaced = [] } of rows)
+    for (const earlier of replaced) await txNotes.moveTxNote(earlier, txid);
 }
 
 function confirmationLabel({ confirmations }: BitcoinHistoryRow) {

@@ -118,12 +118,7 @@ function hasHiddenTransfers(): boolean {
 
 /** A payment that another wallet repeated has another hash than the one that its note was saved for. */
 async function moveNotes(rows: readonly EthereumHistoryRow[]): Promise<void> {
-  for (const { hash, sentAs = "" } of rows) {
-    const note = txNotes.getTxNote(sentAs);
-    if (!note) continue;
-    await txNotes.setTxNote(hash, note);
-    await txNotes.setTxNote(sentAs, "");
-  }
+  for (const { hash, sentAs = "" } of rows) await txNotes.moveTxNote(sentAs, hash);
 }
 
 /** Finds a payment by the hash that this wallet gave it. */

@@ -3,8 +3,6 @@ import type { KeptKey } from "../../../contract/kept-items.js";
 import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
-/** In UTF-16 units, as a text field counts. */
-
 export const PRIVATE_NOTE_HINT = "Private and stored only on this device — never sent on-chain.";
 
 export interface TxNotes {
@@ -21,8 +19,13 @@ export interface TxNotes {
 
 export const cleanNote = (text: string) => text.trim().slice(0, MAX_NOTE_LENGTH);
 
+interface MovableTxNotes extends TxNotes {
+  /** For a payment whose transaction was replaced by one with another id. */
+  moveTxNote: (fromId: string, toId: string) => Promise<void>;
+}
+
 /** All pages share one storage, so each has its own key. */
-export function createTxNotes({ storageKey }: { storageKey: KeptKey }): TxNotes {
+export function createTxNotes({ storageKey }: { storageKey: KeptKey }): MovableTxNotes {
   /** The notes by transaction id. */
   const notes = createKeptRecord<string>(storageKey);
 
@@ -40,5 +43,12 @@ export function createTxNotes({ storageKey }: { storageKey: KeptKey }): TxNotes 
     });
   }
 
-  return { getTxNote, setTxNote };
+  async function moveTxNote(fromId: string, toId: string): Promise<void> {
+    const note = getTxNote(fromId);
+    if (!note) return;
+    await setTxNote(toId, note);
+    await setTxNote(fromId, "");
+  }
+
+  return { getTxNote, setTxNote, moveTxNote };
 }
