@@ -11,6 +11,7 @@ import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
 import { trustSystemCertificates } from "./application/system-certificates.js";
 import { getWalletsDir } from "./config/folders.js";
+import { describeFault } from "./describe-fault.js";
 import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
   guardIpc,
@@ -73,7 +74,8 @@ async function failToStart(error: unknown): Promise<void> {
   const advice = ["EACCES", "EPERM"].includes(code)
     ? `The files in ${desktop.getFolder("userData")} may belong to another account of this computer, for example because Zuderud Eviduv was once started with “sudo”.`
     : "Try quitting other apps and reopening Zuderud Eviduv.";
-  await desktop.showErrorBox("Zuderud Eviduv failed to start", `${reason}\n\n${advice}`);
+  const text = code === "ENOSPC" ? describeFault(error) : `${reason}\n\n${advice}`;
+  await desktop.showErrorBox("Zuderud Eviduv failed to start", text);
   desktop.quit();
 }
 

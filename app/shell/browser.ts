@@ -43,7 +43,7 @@ interface BrowserOptions {
   /** Called after closing a window that neither the application nor a page had opened. */
   onStrayWindow: () => void;
   onCrash: (reason: string) => void;
-  onStartFailure: (error: Error) => void;
+  onStartFailure: (error: NodeJS.ErrnoException) => void;
 }
 
 /** A requested window that hasn't appeared yet, recognised by its first URL. */

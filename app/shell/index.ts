@@ -23,6 +23,8 @@ export { windowsProgram };
 /** SIGHUP comes when the terminal is closed. */
 const QUIT_SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"] as const;
 
+const FULL_DISK = "The disk is full. Free some space, and then try again.";
+
 const application = findApplicationFolder();
 const about = JSON.parse(readFileSync(path.join(application, "package.json"), "utf8")) as {
   productName: string;
@@ -50,7 +52,7 @@ const browser = createBrowser({
   // The address isn't passed on: a search for selected text must not leave the application either.
   onStrayWindow: () => pageRules.newWindowRefused("about:blank"),
   onCrash: (reason) => events.emit("helper-process-gone", { type: "browser", reason }),
-  onStartFailure: (error) => void failToStart(error.message),
+  onStartFailure: ({ code, message }) => void failToStart(code === "ENOSPC" ? FULL_DISK : message),
 });
 
 const lifecycle = createLifecycle({

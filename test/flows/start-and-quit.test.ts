@@ -305,3 +305,25 @@ test(
     assert.match(app.page.url(), /get-started\.html$/);
   },
 );
+
+test(
+  "says that the disk is full when that prevents the first start",
+  { skip: process.platform !== "linux" && "the full disk's stand-in is Linux's" },
+  async () => {
+    const folder = temporaryFolder();
+    const log = path.join(folder, "log");
+    const zenity = `#!/bin/sh\nprintf '%s\\n' "$@" > "${log}"\n`;
+    writeFileSync(path.join(folder, "zenity"), zenity, { mode: 0o755 });
+    const userData = path.join(folder, "ZuderudEviduvDev");
+    mkdirSync(userData);
+    symlinkSync("/dev/full", path.join(userData, "last-browser.new"));
+    const env = {
+      ...process.env,
+      PATH: `${folder}:${process.env.PATH}`,
+      ZUDERUD_EVIDUV_DATA: folder,
+    };
+    const launch = spawn(process.execPath, [path.join("dist", MAIN)], { env });
+    assert.deepEqual(await once(launch, "exit"), [1, null]);
+    assert.match(readFileSync(log, "utf8"), /^--text=The disk is full\./m);
+  },
+);
