@@ -8,7 +8,8 @@ import type { MemberTarget } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { isWalletDeleted, walletIdentity, walletNameOf } from "../wallet-path.js";
 
-const MAX_ENTRIES = 20;
+/** The lists of wallets name one from another folder only while it has an entry. */
+const MAX_ENTRIES = 200;
 
 /** Those of this run, whatever the setting says. Nothing else reads them. */
 const addressesOfRun = new Set<string>();

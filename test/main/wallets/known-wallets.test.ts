@@ -42,8 +42,8 @@ test("each wallet has one entry, which is rewritten only when it changes", () =>
 });
 
 test("a full list drops the wallet that wasn't seen for longest", () => {
-  for (let i = 0; i <= 20; i++) record({ walletFile: `${file}${i}`, address: `Zx${i}` });
-  assert.equal(addresses().length, 20);
+  for (let i = 0; i <= 200; i++) record({ walletFile: `${file}${i}`, address: `Zx${i}` });
+  assert.equal(addresses().length, 200);
   assert.equal(addresses().includes("Zx0"), false);
 });
 
