@@ -13,7 +13,8 @@ export function WalletFileNote({ chain }: { chain: Chain }) {
       <summary>No phrase, but a copy of the wallet's file?</summary>
       <p class="hint">
         Put {files} into your wallet folder. The wallet then appears among your wallets, and opens
-        with the password that it had.
+        with the password that it had. If you have a copy of everything, with notes and contacts,
+        quit the application before you put it back.
       </p>
       <button id="btnRestoreRevealFolder" class="button compact" type="button">
         Reveal Wallet Folder

@@ -18,7 +18,7 @@ export function initRevealFolder(reveal: () => Promise<string>): void {
 function describeBackup(folder: string, userData: string): string {
   const allWallets = folder.replace(/[\\/][^\\/]+$/, "");
   const folders = [...new Set([allWallets, userData])].map((name) => `“${name}”`).join(" and ");
-  return `This folder holds only one network’s wallets. To back up all networks, notes and contacts, copy ${folders}.`;
+  return `This folder holds only one network’s wallets. To back up all networks, notes and contacts, copy ${folders}. Quit the application before you put such a copy back.`;
 }
 
 export function revealFolder(reveal: () => Promise<unknown>, noteId: string): void {
