@@ -25,16 +25,24 @@ export function createWindowFrame({ browser, page, id }: AppWindow, options: Win
     const { windowId } = await found;
     const { bounds } = await browser.send("Browser.getWindowBounds", { windowId });
     const { width = 0, height = 0, windowState } = bounds;
-    if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return;
-    setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+    const free = await readFreeArea();
+    const leastWidth = Math.min(minWidth, free.width);
+    const leastHeight = Math.min(minHeight, free.height);
+    if (windowState !== "normal" || (width >= leastWidth && height >= leastHeight)) return;
+    setBounds({ width: Math.max(width, leastWidth), height: Math.max(height, leastHeight) });
+  }
+
+  /** The screen without the system's own bars. */
+  async function readFreeArea(): Promise<{ width: number; height: number }> {
+    const expression =
+      "({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })";
+    const { result } = await page.send("Runtime.evaluate", { expression, returnByValue: true });
+    return result.value as { width: number; height: number };
   }
 
   /** Called once the window has a page. Outside the screen, the user couldn't reach the window's own buttons. */
   async function fitScreen(): Promise<void> {
-    const expression =
-      "({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })";
-    const { result } = await page.send("Runtime.evaluate", { expression, returnByValue: true });
-    const free = result.value as { width: number; height: number };
+    const free = await readFreeArea();
     if (width <= free.width && height <= free.height) return;
     // Also the window's size once the user ends the maximised state, or where no window manager knows that state.
     setBounds(free);

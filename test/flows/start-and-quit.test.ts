@@ -119,6 +119,27 @@ test(
   },
 );
 
+test(
+  "never makes the window larger than a small screen",
+  { skip: process.platform !== "linux" && "the small screen is Linux's" },
+  async (t) => {
+    const args = ["-displayfd", "1", "-screen", "0", "1093x574x24", "-nolisten", "tcp"];
+    const screen = spawn("Xvfb", args, { stdio: ["ignore", "pipe", "ignore"] });
+    t.after(() => screen.kill());
+    const [number] = (await once(screen.stdout, "data")) as [Buffer];
+    const env = { DISPLAY: `:${String(number).trim()}` };
+    const { page } = await startApplication(t, { env });
+    await page.waitForFunction(() => outerHeight === 574);
+    const session = await page.createCDPSession();
+    const { windowId } = await session.send("Browser.getWindowForTarget");
+    const bounds = { width: 700, height: 500 };
+    await session.send("Browser.setWindowBounds", { windowId, bounds });
+    await page.waitForFunction(() => outerWidth === 700);
+    await page.waitForFunction(() => outerWidth === 960);
+    assert.equal(await page.evaluate(() => outerHeight), 574);
+  },
+);
+
 test("a module that fails to load disables only its own feature", async (t) => {
   const copy = copyApplication();
   // The second failure isn't logged, since that module is loaded only for a swap.
