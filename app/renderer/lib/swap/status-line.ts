@@ -6,11 +6,17 @@ import { supportText } from "./order/conflict.js";
 import { contactText } from "./order/contact-text.js";
 import { payableAmount } from "./order/deposit.js";
 import { isDepositInDoubt, isFollowed } from "./order/following.js";
+import { isOlderThan } from "./order/local-expiry.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { isPayTimeOver } from "./order/payability.js";
 import { depositPaymentState, isReplaced, usablePayTxId } from "./order/payment-state.js";
 import { providerName } from "./provider-names.js";
-import { findForeignStatus, mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
+import {
+  findForeignStatus,
+  isProviderSwapDone,
+  mapProviderStatus,
+  SWAP_STATUS_STEPS,
+} from "./provider-status.js";
 import { readSecureUrl, readStatus, readText } from "./read-values.js";
 
 export interface SwapStatusLine {
@@ -31,6 +37,8 @@ export interface StatusChip {
 type StatusText = Omit<SwapStatusLine, "chip">;
 
 const UNPAID_HOURS = UNPAID_ORDER_MAX_AGE_MS / 3_600_000;
+/** Most swaps are complete within an hour. */
+const SLOW_ORDER_AGE_MS = 2 * 3_600_000;
 /** It may also be the same deposit with a higher fee, so the order is still followed. */
 export const REPLACED_DEPOSIT_TEXT =
   "Another transaction took this deposit's place. If you cancelled it, nothing was deposited.";
@@ -80,6 +88,15 @@ export function describeHeldDeposit(order: SwapOrder): string {
       ? `You have sent your ${deposit}`
       : `If you sent your ${deposit}, they may have it`;
   return `${name} could not complete this swap. ${where}: ${contactText(order)}`;
+}
+
+/** Tells the user whom to ask if a swap isn't complete long after its deposit, or "". Its provider may have forgotten it. */
+export function describeDelay(order: SwapOrder): string {
+  const isPaid = depositPaymentState(order) === "sent" || Boolean(order.depositSeenAt);
+  const isOld = isOlderThan(SLOW_ORDER_AGE_MS, order, Date.now());
+  // The texts about a conflict and about an unknown status already say so.
+  const isTold = Boolean(order.depositConflict || findForeignStatus(order.status));
+  return isPaid && isOld && !isTold && !isProviderSwapDone(order) ? supportText(order) : "";
 }
 
 /**

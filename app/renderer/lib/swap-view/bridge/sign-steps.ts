@@ -8,6 +8,7 @@ import { findOrderId } from "../../swap/order/saved-order.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
 import {
+  describeDelay,
   describeHeldDeposit,
   describeSwapStatus,
   REPLACED_DEPOSIT_TEXT,
@@ -82,10 +83,12 @@ function settlementRow(order: SwapOrder): SignStepRow {
   // The bridge's step is active even while the wallet still waits for the deposit's confirmation.
   const isTracked = Boolean(order.txId || order.payTxId);
   const isOpen = phase !== "success" && !order.envelope.failureMessage;
+  const hints =
+    isTracked && isOpen ? [settlementHint(order, phase, payout), describeDelay(order)] : [];
   return {
     label: `Receive ${payout} in this wallet`,
     state: terminal ? (ok ? "done" : "error") : isTracked ? "active" : "pending",
-    hint: isTracked && isOpen ? settlementHint(order, phase, payout) : "",
+    hint: hints.filter(Boolean).join(" "),
   };
 }
 

@@ -21,6 +21,7 @@ import { isProviderSwapDone } from "../../swap/provider-status.js";
 import { readSecureUrl } from "../../swap/read-values.js";
 import {
   awaitingDeposit,
+  describeDelay,
   describeDepositNotice,
   describeSwapStatus,
 } from "../../swap/status-line.js";
@@ -76,6 +77,8 @@ export function describeOrder(
   const isToBeSent = isDue && code !== "unknown";
   const isOpen = isDue && (order.direction !== "out" || showAddress || isAddressWanted);
   const ended = attempt?.stage === "ended" && attempt.code === code ? attempt : null;
+  const status = describeStatus(order, payer);
+  const payNote = describeNote(order, ended, depositCardNotice(order, payingWallet));
 
   const asset = findAsset(deposit.coinFrom, deposit.networkFrom);
   const ticker = order.sendTicker || deposit.coinFrom;
@@ -104,13 +107,14 @@ export function describeOrder(
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
     orderId: findOrderId(order),
-    status: describeStatus(order, payer),
-    payNote: describeNote(order, ended, depositCardNotice(order, payingWallet)),
+    status,
+    payNote: payNote || (status.state === "active" ? describeDelay(order) : ""),
     isNoteCalm:
-      !ended &&
-      !order.depositConflict &&
-      code !== "expired" &&
-      findOtherWallet(order, payingWallet.walletFile) !== "",
+      !payNote ||
+      (!ended &&
+        !order.depositConflict &&
+        code !== "expired" &&
+        findOtherWallet(order, payingWallet.walletFile) !== ""),
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
       // Leaving ends a deposit that a wallet is still signing. Any other order stays tracked in the history.

@@ -74,6 +74,14 @@ test("the bridge's progress comes next, and overrides what the wallet reported",
       ["done", "active: Crediting qUSD on Zano…"],
     ],
     [
+      { ...tracked, provider: NATIVE_PROVIDER_ID, payTxId: "0x1", startedAt: 1 },
+      [deposit, sent],
+      [
+        "done",
+        `active: ${waiting} If the swap does not complete, contact DazodadOrozur (stablecoin.example) and give them the order id dep:u1. Nobody there needs your seed phrase.`,
+      ],
+    ],
+    [
       { ...tracked, status: "refunded" },
       [deposit, sent],
       ["done", "error: The bridge refunded this deposit to your Ethereum wallet."],

@@ -684,6 +684,27 @@ test("an order stays open while its exchange is unreachable, and can return afte
   assert.equal(next.card.getOrder()?.status, "exchanging");
 });
 
+test("says whom to ask about a deposit whose exchange has forgotten the order", async () => {
+  const { card, store, figures } = openCard();
+  exchanges.behaviour.answers[STATUS] = { status: 404, json: { error: "Order not found" } };
+  const hoursAgo = (hours: number) => Date.now() - (hours / 24) * DAY_MS;
+  const support = "If the swap does not complete, contact Exolix (exolix.com)";
+  for (const [order, note] of [
+    [{ startedAt: hoursAgo(1), payTxId: HASH }, ""],
+    [{ startedAt: hoursAgo(3), payTxId: HASH }, support],
+    [{ startedAt: hoursAgo(3), status: "exchanging", depositSeenAt: 5 }, support],
+    [{ startedAt: hoursAgo(3) }, ""],
+  ] as [Partial<SwapOrder>, string][]) {
+    await store.write(sampleOrder(order), { onCard: true });
+    await card.restore();
+    await settle();
+    const { payNote } = figures();
+    assert.deepEqual([payNote.slice(0, support.length), figures().isUnanswered], [note, true]);
+    await card.leave();
+    await store.remove(sampleOrder());
+  }
+});
+
 test("a page that rests while locked sends no requests until the unlock", async () => {
   const { page, card } = openCard();
   Object.assign(page, { restsWhileLocked: true });
