@@ -1,7 +1,9 @@
+import { existsSync } from "node:fs";
 import type { Answer, Argument } from "../../../contract/channels.js";
 import { getConfig } from "../../config/config.js";
 import { getLastWalletPath } from "../../config/last-wallet.js";
 import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
+import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { toProgramPassword, validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
@@ -34,11 +36,14 @@ export async function openMoneroWallet(
       finishFirstSave(filename);
       deleteTemporaryWallet();
       const walletFile = moneroWalletPathForName(filename);
+      const hasCache = existsSync(walletFile);
       const params = { filename, password: toProgramPassword(password) };
       const startedAt = performance.now();
       const open = () => call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS });
       const reply = await openDespiteCache(walletFile, () => explainFailure(walletFile, open));
       const openedAt = performance.now();
+      // Many backups only contain the keys. The balance is 0 then until the chain has been read.
+      if (!hasCache) markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
       // The address is read in the same turn: later, it could be the next wallet's.
       if (captureEnabled()) address = await readAddress();
       timings.openWalletMs = Math.round(openedAt - startedAt);

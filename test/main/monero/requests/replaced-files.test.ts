@@ -164,6 +164,20 @@ test(
   },
 );
 
+test(
+  "a wallet of which only the keys were copied has no balance until it is read",
+  { skip },
+  async () => {
+    const { file, password } = await openWallet();
+    const isUnread = async () => (await request("monero:state")).scanIsFullScan;
+    assert.equal(await isUnread(), false);
+    await request("monero:closeWallet");
+    rmSync(file);
+    await application.open({ file, password });
+    assert.equal(await isUnread(), true);
+  },
+);
+
 test("a damaged cache is kept, and read again from the chain", { skip }, async () => {
   const { file, password } = await openWallet();
   await request("monero:closeWallet");
