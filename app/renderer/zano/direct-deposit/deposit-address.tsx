@@ -1,8 +1,10 @@
 // The deposit address of one coin, which the user chooses.
 import { render } from "preact";
+import { NO_SEED_NEEDED_TEXT } from "../../../contract/native-provider.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { createQrCode, QrFigure } from "../../lib/receive/qr-code.js";
+import { providerWithSite } from "../../lib/swap/provider-names.js";
 import { $, copyText, setText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { KEEP_WORDS_TEXT } from "../constants.js";
@@ -11,6 +13,7 @@ import { CoinChips } from "./coin-chips.js";
 import type { DepositAddresses } from "./terms.js";
 
 const STORAGE_KEY = "qw_dd_selected_v1";
+const MISSING_DEPOSIT_TEXT = `${providerWithSite("zavar")} converts the deposits. Ask there if one doesn't arrive. ${NO_SEED_NEEDED_TEXT}`;
 
 export function DepositAddress() {
   return (
@@ -53,6 +56,7 @@ function FactList() {
         <li id="ddAccumNote" />
         <li>Your addresses never change. You can reuse them.</li>
         <li>{KEEP_WORDS_TEXT}</li>
+        <li>{MISSING_DEPOSIT_TEXT}</li>
       </ul>
     </div>
   );

@@ -285,6 +285,8 @@ test("lists the latest six deposits, and adds a settled one to the history once"
   assert.match(rows[2]!, /conversion-no-5Pending$/);
   assert.match(rows[3]!, /conversion-no-4Failed$/);
   assert.match(rows[5]!, /conversion-no-2Refunded$/);
+  const [card] = await texts("#directDeposit");
+  assert.match(card!, /ZAVAR converts the deposits\. Ask there if one doesn't arrive\./);
   await page.waitForSelector("#history .row");
   assert.deepEqual(await texts("#history .rowEnd .rowTitle"), ["BTC (0.007) → $70.00 qUSD"]);
 
