@@ -1,5 +1,6 @@
 // Loads the page of the history that the user is looking at.
 import { updateHistoryPager } from "../../lib/history/pager.js";
+import { currentRun, isWalletUnread } from "../backend/program-state.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
@@ -30,7 +31,9 @@ let isComplete = () => false;
 export async function refreshHistory(page = state.historyPage): Promise<void> {
   state.historyPage = page;
   const refresh = historyFiltersActive() ? refreshFilteredHistory : refreshPlainHistory;
-  await refresh(page, watchRequest());
+  const [isAsked, isSameRun] = [watchRequest(), currentRun()];
+  // Until the wallet has been read, the program lists a part, or old transfers as if they were in no block yet.
+  await refresh(page, () => isAsked() && isSameRun() && !isWalletUnread());
 }
 
 /** The periodic refresh. It repeats a search only if a failure cut it short. */

@@ -1,5 +1,6 @@
 // The history's modules in one bundle, so that they share one state in the test's page.
 export { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
+export { noteProgramState } from "../../../../app/renderer/zano/backend/program-state.js";
 export { initHistory } from "../../../../app/renderer/zano/history/controls.js";
 export {
   refreshHistory,

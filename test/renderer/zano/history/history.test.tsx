@@ -360,13 +360,19 @@ test("a search reaches the oldest transfer, and shows its matches so far", async
   assert.equal((await look(page)).rows, "100");
 });
 
-test("drops an answer for a wallet, session, page or search that has since changed", async () => {
+test("drops an answer for a wallet, session, page, search or scan that has since changed", async () => {
   const page = await open(makeTransfers(30));
   const changes: Record<string, () => void> = {
     "another wallet": () => (zanoHistory.state.currentWalletFile = "/wallets/other.zan"),
     "another session": () => zanoHistory.setSessionPassword("secret"),
     "another page": () => (zanoHistory.state.historyPage = 1),
     "another search": () => (zanoHistory.state.historySearch = "hash-2"),
+    "the end of the first scan": () => {
+      zanoHistory.noteProgramState({ status: "running", isScanning: true, walletHeight: 0 });
+      zanoHistory.noteProgramState({ status: "running", walletHeight: 5000 });
+    },
+    "the first scan": () =>
+      zanoHistory.noteProgramState({ status: "running", isScanning: true, walletHeight: 0 }),
   };
   for (const [name, change] of Object.entries(changes)) {
     await page.evaluate(async () => {
