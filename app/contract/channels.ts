@@ -560,7 +560,10 @@ export interface RequestChannels {
     { password: string; restoreHeight: number },
     { ok: true; stillRunning?: true } | Failure
   >;
-  "monero:showSeed": Request<void, { ok: true; seed: string; data: JsonRpcReply }>;
+  "monero:showSeed": Request<
+    void,
+    { ok: true; seed: string; restoreHeight: string; data: JsonRpcReply }
+  >;
   "monero:showKeys": Request<void, { ok: true } & MoneroKeys>;
   "monero:getinfo": Request<
     { daemonAddress?: string } | undefined,

@@ -14,10 +14,10 @@ const TIMEOUT_MS = 20_000;
 /** The wallet program doesn't tell the block at which a wallet begins. */
 const HEIGHT_ATTRIBUTE = "zuderud_eviduv_restore_height";
 
-export function revealMoneroSeed(): Promise<{ seed: string; data: JsonRpcReply }> {
+export function revealMoneroSeed() {
   return reveal(async () => {
     const data = await queryKey("mnemonic");
-    return { seed: readKey(data), data };
+    return { seed: readKey(data), restoreHeight: await readRestoreHeight(), data };
   });
 }
 
@@ -26,7 +26,7 @@ export function revealMoneroKeys(): Promise<MoneroKeys> {
     const seed = await readSecret("mnemonic");
     const viewSecret = await readSecret("view_key");
     const spendSecret = await readSecret("spend_key");
-    const restoreHeight = await readAttribute(HEIGHT_ATTRIBUTE, TIMEOUT_MS).catch(() => "");
+    const restoreHeight = await readRestoreHeight();
     const params = { account_index: 0 };
     const call = { method: "get_address", params, timeoutMs: TIMEOUT_MS };
     const { address = "" } = (await walletRpcCall(call)).result as { address?: string };
@@ -40,6 +40,8 @@ export async function recordRestoreHeight(height: number): Promise<void> {
     console.warn("[monero] restore height not recorded:", error.message);
   });
 }
+
+const readRestoreHeight = () => readAttribute(HEIGHT_ATTRIBUTE, TIMEOUT_MS).catch(() => "");
 
 /** Also works in the middle of a scan, when the program wouldn't answer otherwise. */
 async function reveal<T>(read: () => Promise<T>): Promise<T> {

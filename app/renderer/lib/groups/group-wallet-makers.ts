@@ -2,6 +2,7 @@
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { saveConfiguration } from "../page/configuration.js";
 import { toMoneroWalletName, toWalletName } from "../page/wallet-name.js";
+import type { NewSeed } from "../seed/seed-backup.js";
 import { splitSeed } from "../seed/split-seed.js";
 import { readZanoSeed } from "../seed/zano-seed.js";
 import { createMoneroMaker, isNameTaken } from "./monero-maker.js";
@@ -32,13 +33,15 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
   };
 
   const { password } = wallet;
-  const seedReaders: Record<Chain, (walletFile: string) => Promise<string[]>> = {
-    zano: (walletFile) => readZanoSeed({ walletFile, password }),
-    monero: async (walletFile) => splitSeed(await moneroMaker.readSeed({ walletFile, password })),
-    bitcoin: async (walletFile) =>
-      splitSeed((await bitcoin.showSeed({ walletFile, password })).mnemonic),
-    ethereum: async (walletFile) =>
-      splitSeed((await eth.showSeed({ walletFile, password })).mnemonic),
+  const seedReaders: Record<Chain, (walletFile: string) => Promise<NewSeed>> = {
+    zano: async (walletFile) => ({ words: await readZanoSeed({ walletFile, password }) }),
+    monero: (walletFile) => moneroMaker.readSeed({ walletFile, password }),
+    bitcoin: async (walletFile) => ({
+      words: splitSeed((await bitcoin.showSeed({ walletFile, password })).mnemonic),
+    }),
+    ethereum: async (walletFile) => ({
+      words: splitSeed((await eth.showSeed({ walletFile, password })).mnemonic),
+    }),
   };
 
   return {

@@ -102,11 +102,11 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
 
   async function showPhrase(wallet: WizardWallet): Promise<void> {
     const { chain, walletFile } = wallet;
-    const words = await makers.readSeed(chain, walletFile);
+    const seed = await makers.readSeed(chain, walletFile);
     show(
       <Phrase
         wallet={wallet}
-        words={words}
+        {...seed}
         onBack={showSummary}
         onSaved={() => {
           wallet.isPhraseSaved = true;

@@ -2,6 +2,8 @@
 // started first, and which holds the wallet afterwards.
 import { createLogger } from "../logger.js";
 import { currentChain } from "../page/current-chain.js";
+import type { NewSeed } from "../seed/seed-backup.js";
+import { splitSeed } from "../seed/split-seed.js";
 
 interface NamedWallet {
   name: string;
@@ -67,7 +69,7 @@ export function createMoneroMaker(signal: AbortSignal) {
     return { walletFile };
   }
 
-  async function readSeed(wallet: { walletFile: string; password: string }): Promise<string> {
+  async function readSeed(wallet: { walletFile: string; password: string }): Promise<NewSeed> {
     await start();
     signal.throwIfAborted();
     mayHoldWallet = true;
@@ -75,7 +77,8 @@ export function createMoneroMaker(signal: AbortSignal) {
       await monero.openWallet(wallet);
       signal.throwIfAborted();
       await zano.sessionVerify(wallet);
-      return (await monero.showSeed()).seed;
+      const { seed, restoreHeight } = await monero.showSeed();
+      return { words: splitSeed(seed), restoreHeight };
     } finally {
       // Once the run has ended, the program may hold another wallet.
       if (!signal.aborted) {

@@ -4,7 +4,7 @@ import { useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
-import { introduceWords, SeedBackup } from "../seed/seed-backup.js";
+import { introduceWords, type NewSeed, SeedBackup } from "../seed/seed-backup.js";
 import { Icon } from "../ui/icon.js";
 
 /** One of the wallets that the wizard creates. */
@@ -135,9 +135,8 @@ export function Summary(props: SummaryProps) {
   );
 }
 
-interface PhraseProps {
+interface PhraseProps extends NewSeed {
   wallet: WizardWallet;
-  words: string[];
   onSaved: () => void;
   onBack: () => void;
 }

@@ -55,7 +55,7 @@ async function start(given: Run): Promise<void> {
       createWallet: make,
       listWallets: () => [],
       openWallet: make,
-      showSeed: () => ({ seed: "one two three", mnemonic: "four five" }),
+      showSeed: () => ({ seed: "one two three", restoreHeight: "3456789", mnemonic: "four five" }),
       groupsAddMember: () => ({ ok: true }),
     };
     const createBridge = (bridge: string) =>
@@ -251,6 +251,10 @@ test("every phrase can be saved, and the wizard asks before it ends with an unsa
   await showPhrase("Monero");
   await page.waitForSelector("#seedBackupWords");
   assert.deepEqual(await words(), ["1 one", "2 two", "3 three"]);
+  assert.match(
+    await page.$eval(".notice", (all) => all.textContent),
+    /restore height, too: 3456789\./,
+  );
   await savePhrase();
 
   await press("Open a Group Wallet");
