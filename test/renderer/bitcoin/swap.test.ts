@@ -177,3 +177,25 @@ test("refuses a deposit while another payment is being sent", async () => {
   assert.equal(await refused, SEND_IN_PROGRESS_TEXT);
   assert.equal(await page.$("#extPayConfirmDialog[open]"), null);
 });
+
+test("calls no deposit sent that the wallet's history has as not sent", async () => {
+  const page = await openSwaps();
+  const found = await page.evaluate(
+    (txid, rows) =>
+      rows.map((row) => {
+        btc.state.history = [{ txid, ...row } as never];
+        return btc.depositPayer.findTrouble!(txid) ?? null;
+      }),
+    TXID,
+    [
+      { confirmations: 0 },
+      { sendStatus: "accepted" },
+      { sendStatus: "unconfirmed" },
+      { sendStatus: "given-up" },
+      { sendStatus: "failed", conflictTxid: "a", replacedTxid: "b" },
+      // The swap then says that another transaction took the deposit's place.
+      { sendStatus: "failed", conflictTxid: "a", replacedTxid: null },
+    ],
+  );
+  assert.deepEqual(found, [null, null, "unconfirmed", "unconfirmed", "failed", null]);
+});

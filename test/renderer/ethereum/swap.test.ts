@@ -315,21 +315,25 @@ test("a swap from another page replaces a finished one on the card, but not an o
   }
 });
 
-test("a deposit only counts as failed if the exchange certainly didn't get it", async () => {
+test("a deposit only counts as failed if the exchange certainly didn't get it, and as sent if the network has it", async () => {
   const page = await openSwaps();
   const cases = [
-    [{ hash: HASH, status: "failed" }, true, 3],
-    [{ hash: HASH, status: "replaced" }, false, 3],
-    [{ hash: "0xdd", sentAs: HASH, status: "confirmed" }, false, 3],
-    [{ hash: "0xdd", sentAs: HASH, status: "failed" }, true, 3],
-    [{ hash: "0xdd", status: "failed" }, false, null],
+    [{ hash: HASH, status: "failed" }, "failed", 3],
+    [{ hash: HASH, status: "replaced" }, null, 3],
+    [{ hash: HASH, status: "pending" }, null, 3],
+    [{ hash: HASH, status: "pending", broadcastUnconfirmed: true }, "unconfirmed", 3],
+    [{ hash: HASH, status: "unsent" }, "unconfirmed", 3],
+    [{ hash: HASH, status: "stopped" }, "unconfirmed", 3],
+    [{ hash: "0xdd", sentAs: HASH, status: "confirmed" }, null, 3],
+    [{ hash: "0xdd", sentAs: HASH, status: "failed" }, "failed", 3],
+    [{ hash: "0xdd", status: "failed" }, null, null],
   ] as const;
   for (const [row, ...expected] of cases) {
     const told = await page.evaluate(
       async (hash, given) => {
         ether.state.history = [{ ...given, confirmations: 3 } as never];
-        const { hasFailed, getConfirmations } = ether.depositPayer;
-        return [hasFailed!(hash), await getConfirmations(hash)];
+        const { findTrouble, getConfirmations } = ether.depositPayer;
+        return [findTrouble!(hash) ?? null, await getConfirmations(hash)];
       },
       HASH,
       row,

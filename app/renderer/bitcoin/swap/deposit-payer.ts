@@ -45,6 +45,13 @@ export const depositPayer: DepositPayer<SendPlanPreview> = {
   async getConfirmations(txId) {
     return state.history.find(({ txid }) => txid === txId)?.confirmations ?? null;
   },
+  findTrouble(txId) {
+    const payment = state.history.find(({ txid }) => txid === txId);
+    if (!payment || !isPendingSendRow(payment) || payment.sendStatus === "accepted") return;
+    if (payment.sendStatus !== "failed") return "unconfirmed";
+    // `isReplaced` tells of every other failure.
+    return payment.replacedTxid ? "failed" : undefined;
+  },
   isReplaced(txId) {
     const payment = state.history.find(({ txid }) => txid === txId);
     // A coin that never arrived also has a conflict, but then nobody has replaced the deposit itself.

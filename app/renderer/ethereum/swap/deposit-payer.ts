@@ -55,7 +55,12 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
   async getConfirmations(txId) {
     return findPayment(txId)?.confirmations ?? null;
   },
-  hasFailed: (txId) => findPayment(txId)?.status === "failed",
+  findTrouble(txId) {
+    const { status, broadcastUnconfirmed } = findPayment(txId) ?? {};
+    if (status === "failed") return "failed";
+    const isUnsure = broadcastUnconfirmed || status === "unsent" || status === "stopped";
+    return isUnsure ? "unconfirmed" : undefined;
+  },
   isReplaced(txId) {
     const payment = findPayment(txId);
     return payment && payment.status === "replaced";

@@ -91,6 +91,9 @@ export interface SwapHolding extends SwapSpendable {
   missingFee?: { note: string; swap: AssetPair };
 }
 
+/** "failed" if the deposit will never arrive, and "unconfirmed" if the network may not have it. */
+export type DepositTrouble = "failed" | "unconfirmed";
+
 /** Pays the deposit of an order from the open wallet. */
 export interface DepositPayer<Prepared = unknown> {
   /** What the open wallet can pay with now. */
@@ -112,8 +115,8 @@ export interface DepositPayer<Prepared = unknown> {
   describeFailure?: (error: unknown) => { text: string; canRetry: boolean };
   /** Null while the wallet doesn't know the transaction. */
   getConfirmations: (txId: string) => Promise<number | null>;
-  /** Whether the network has rejected the transaction for good. */
-  hasFailed?: (txId: string) => boolean;
+  /** What the wallet's history says against a deposit that was sent. */
+  findTrouble?: (txId: string) => DepositTrouble | undefined;
   /**
    * Whether a block holds another transaction in its place, which the same wallet on another device may have sent.
    * Undefined while the wallet doesn't know the transaction.

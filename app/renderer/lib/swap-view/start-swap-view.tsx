@@ -101,7 +101,7 @@ export function startSwapView(
         walletFile={page.wallet.getFile()}
         entries={store.history.list()}
         hasInnerSwaps={page.inner !== undefined}
-        hasFailed={page.payer.hasFailed}
+        findTrouble={page.payer.findTrouble}
         onOpen={(orderId) => void openOrder(orderId)}
       />
     );

@@ -55,6 +55,10 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     }
   },
 
+  findTrouble(txId) {
+    const payment = state.transfers.find(({ txid }) => txid === txId);
+    return payment?.bucket === "failed" ? "unconfirmed" : undefined;
+  },
   getConfirmations: async (txId) => getTxConfirmations(txId),
   getExplorerUrl: (txId) => EXPLORER_TX_URL + txId,
   refreshWallet: () => void updateWallet(),

@@ -66,6 +66,9 @@ export async function addMissingPayments(answer: RecentTxs): Promise<RecentTxs> 
   return { ...answer, transfers: sortUnconfirmed([...transfers, ...added]) };
 }
 
+/** Whether a payment that was made here has certainly failed. */
+export const hasPaymentFailed = (txId: string) => payments.read().get(txId)?.failedAt !== undefined;
+
 async function keepUnconfirmedPayments(payer: string, answer: RecentTxs): Promise<void> {
   const topHeight = getResultWalletHeight(answer) ?? state.walletHeight;
   const opened = new Map<string, KeptPayment>();

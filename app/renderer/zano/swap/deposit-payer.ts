@@ -16,6 +16,7 @@ import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payo
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { refreshWallet } from "../backend/auto-refresh.js";
 import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
+import { hasPaymentFailed } from "../history/missing-payments.js";
 import { fetchRecentTxs } from "../history/recent-txs.js";
 import { getResultWalletHeight } from "../history/transfer.js";
 import { checkPlan, type SendPlan } from "../send/plan.js";
@@ -65,6 +66,7 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     const transfer = answer.transfers?.find(({ tx_hash }) => tx_hash === txId);
     return transfer ? getConfirmations(transfer, getResultWalletHeight(answer)) : null;
   },
+  findTrouble: (txId) => (hasPaymentFailed(txId) ? "failed" : undefined),
   getExplorerUrl: (txId) => EXPLORER_TX_URL + txId,
   refreshWallet: () => void refreshWallet().catch(() => {}),
 };

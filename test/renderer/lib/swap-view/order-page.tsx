@@ -50,7 +50,7 @@ export function showHistory(
       walletFile={walletFile}
       entries={entries}
       hasInnerSwaps={false}
-      hasFailed={(txId) => txId === failedTxId}
+      findTrouble={(txId) => (txId === failedTxId ? "failed" : undefined)}
       onOpen={(orderId) => void openedOrders.push(orderId)}
     />
   );

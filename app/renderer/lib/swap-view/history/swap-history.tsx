@@ -15,7 +15,7 @@ export interface SwapHistoryProps {
   entries: readonly SwapHistoryEntry[];
   /** Whether the page also has swaps within its own network. */
   hasInnerSwaps: boolean;
-  hasFailed?: DepositPayer["hasFailed"];
+  findTrouble?: DepositPayer["findTrouble"];
   /** Puts an order that is still open back on the card. */
   onOpen: (orderId: string) => void;
 }
@@ -26,12 +26,12 @@ const log = createLogger("swap");
 
 /** The swaps that were made on this page, with any of its network's wallets. */
 export function SwapHistory(props: SwapHistoryProps) {
-  const { walletFile, entries, hasInnerSwaps, hasFailed, onOpen } = props;
+  const { walletFile, entries, hasInnerSwaps, findTrouble, onOpen } = props;
   const [isExpanded, setExpanded] = useState(false);
   const [openId, setOpenId] = useState("");
   const rows = entries
     .slice(0, isExpanded ? undefined : COLLAPSED_ROWS)
-    .flatMap((entry) => describeSafely(entry, walletFile, hasFailed));
+    .flatMap((entry) => describeSafely(entry, walletFile, findTrouble));
   return (
     <>
       <header class="cardHeader">

@@ -16,7 +16,7 @@ import { providerName } from "../../swap/provider-names.js";
 import { findForeignStatus, mapProviderStatus } from "../../swap/provider-status.js";
 import { describeHeldDeposit } from "../../swap/status-line.js";
 import { Icon } from "../../ui/icon.js";
-import { hasDepositFailed } from "../order/describe-order.js";
+import { findDepositTrouble, hasDepositFailed } from "../order/describe-order.js";
 import type { DepositPayer } from "../page.js";
 
 export interface SwapRowFigures {
@@ -61,7 +61,7 @@ const STATUS_LABELS = new Map([
 export function describeEntry(
   entry: SwapHistoryEntry,
   openFile: string,
-  hasFailed: DepositPayer["hasFailed"],
+  findTrouble: DepositPayer["findTrouble"],
 ): SwapRowFigures {
   const { id, orderId, fromText, toText, status, ts, provider, envelope } = entry;
   const { terminal, ok } = mapProviderStatus(status);
@@ -69,7 +69,7 @@ export function describeEntry(
   const foreign = orderId && findForeignStatus(status);
   const label =
     status === "waiting" && envelope
-      ? describeWaiting(envelope, hasFailed)
+      ? describeWaiting(envelope, findTrouble)
       : (!foreign && STATUS_LABELS.get(status)) || "In progress";
   const doubt = orderId ? "the deposit may have been sent" : "may have gone through";
   const sides = [fromText, toText].map((text) => prettySwapAmountText(text) || "—");
@@ -87,25 +87,26 @@ export function describeEntry(
     status: label,
     tone: !ok || label === DEPOSIT_FAILED ? "bad" : terminal ? undefined : "warning",
     isUnderWay: envelope !== null && status !== "refunded" && isFollowed(envelope),
-    warning: envelope ? describeLoss(envelope, hasFailed) : "",
+    warning: envelope ? describeLoss(envelope, findTrouble) : "",
     links: swapHistoryLinks(entry),
   };
 }
 
-function describeLoss(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
+function describeLoss(order: SwapOrder, findTrouble: DepositPayer["findTrouble"]): string {
   const { failureMessage, supportRef } = order.envelope;
   if (order.status === "success") return payoutWarning(order) || describeSmallerArrival(order);
   if (order.status === "failed" && failureMessage) {
     return [failureMessage, supportRef].filter(Boolean).join(" ");
   }
-  return hasDepositFailed(order, hasFailed) ? "" : describeHeldDeposit(order);
+  return hasDepositFailed(order, findTrouble) ? "" : describeHeldDeposit(order);
 }
 
 /** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */
-function describeWaiting(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
+function describeWaiting(order: SwapOrder, findTrouble: DepositPayer["findTrouble"]): string {
   if (isReplaced(order)) return NOT_CONFIRMED;
   if (order.depositSeenAt) return "Deposit seen";
-  if (hasDepositFailed(order, hasFailed)) return DEPOSIT_FAILED;
+  const trouble = findDepositTrouble(order, findTrouble);
+  if (trouble) return trouble === "failed" ? DEPOSIT_FAILED : NOT_CONFIRMED;
   const payment = depositPaymentState(order);
   // The wallet that signs a bridge deposit also reports an error when it can't tell what became of it.
   if (payment === "unknown" || order.signError) return NOT_CONFIRMED;

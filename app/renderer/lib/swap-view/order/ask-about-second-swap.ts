@@ -25,11 +25,11 @@ const SAME_AMOUNT_LIMIT_PPM = 20_000;
 export async function maySwapAgain(
   choice: SwapChoice,
   { history }: Pick<SwapOrderStore, "history">,
-  { hasFailed }: DepositPayer,
+  { findTrouble }: DepositPayer,
 ): Promise<boolean> {
   const orders = history.list().flatMap(({ envelope }) => envelope ?? []);
   const earlier = orders.find(
-    (order) => isOpenSwapOf(choice, order) && !hasDepositFailed(order, hasFailed),
+    (order) => isOpenSwapOf(choice, order) && !hasDepositFailed(order, findTrouble),
   );
   if (!earlier) return true;
   const name = providerName(earlier.provider);

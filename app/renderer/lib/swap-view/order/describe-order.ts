@@ -26,7 +26,7 @@ import {
   describeSwapStatus,
 } from "../../swap/status-line.js";
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
-import type { DepositPayer, SwapPage } from "../page.js";
+import type { DepositPayer, DepositTrouble, SwapPage } from "../page.js";
 import { describeFallenEstimate, describePayout } from "./describe-payout.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
 import type { PayRefusal } from "./pay-order.js";
@@ -64,6 +64,8 @@ const NOT_TO_BE_PAID: readonly PayabilityCode[] = [
 const NONE = "—";
 const FAILED_DEPOSIT_TEXT =
   "The deposit failed on its network, so it won't arrive. You can start a new swap.";
+const UNCONFIRMED_DEPOSIT_TEXT =
+  "The network may not have this deposit. See the wallet's history under Account.";
 
 export function describeOrder(
   order: SwapOrder,
@@ -77,7 +79,7 @@ export function describeOrder(
   const isToBeSent = isDue && code !== "unknown";
   const isOpen = isDue && (order.direction !== "out" || showAddress || isAddressWanted);
   const ended = attempt?.stage === "ended" && attempt.code === code ? attempt : null;
-  const status = describeStatus(order, payer);
+  const trouble = findDepositTrouble(order, payer.findTrouble);
   const payNote = describeNote(order, ended, depositCardNotice(order, payingWallet));
 
   const asset = findAsset(deposit.coinFrom, deposit.networkFrom);
@@ -107,8 +109,8 @@ export function describeOrder(
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
     orderId: findOrderId(order),
-    status,
-    payNote: payNote || (status.state === "active" ? describeDelay(order) : ""),
+    status: describeStatus(order, payer, trouble),
+    payNote: payNote || (trouble ? "" : describeDelay(order)),
     isNoteCalm:
       !payNote ||
       (!ended &&
@@ -137,18 +139,30 @@ export function describeResult(order: SwapOrder): ResultFigures {
   };
 }
 
-/** A provider goes on waiting for a deposit that has failed and will never arrive, or gives the order up. */
-export function hasDepositFailed(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): boolean {
+/** A provider goes on waiting for a deposit that will never arrive, or gives the order up. */
+export function findDepositTrouble(
+  order: SwapOrder,
+  findTrouble: DepositPayer["findTrouble"],
+): DepositTrouble | undefined {
   const txId = usablePayTxId(order);
   const isMissing = awaitingDeposit(order.status) || !order.depositSeenAt;
-  return txId !== "" && isMissing && hasFailed?.(txId) === true;
+  const trouble = txId && isMissing ? findTrouble?.(txId) : undefined;
+  // The steps of a deposit to the bridge say more.
+  return trouble === "unconfirmed" && order.route === "bridge" ? undefined : trouble;
 }
 
-function describeStatus(order: SwapOrder, payer: DepositPayer): OrderFigures["status"] {
+export function hasDepositFailed(order: SwapOrder, findTrouble: DepositPayer["findTrouble"]) {
+  return findDepositTrouble(order, findTrouble) === "failed";
+}
+
+function describeStatus(
+  order: SwapOrder,
+  payer: DepositPayer,
+  trouble?: DepositTrouble,
+): OrderFigures["status"] {
   const status = describeSwapStatus(order, payer.getExplorerUrl);
-  return hasDepositFailed(order, payer.hasFailed)
-    ? { ...status, state: "error", message: FAILED_DEPOSIT_TEXT }
-    : status;
+  if (trouble === "failed") return { ...status, state: "error", message: FAILED_DEPOSIT_TEXT };
+  return trouble ? { ...status, message: UNCONFIRMED_DEPOSIT_TEXT } : status;
 }
 
 const isOver = (order: SwapOrder) => isProviderSwapDone(order) && !isDepositInDoubt(order);

@@ -16,7 +16,7 @@ export function findSwapToRepeat(order: SwapOrder, payer: DepositPayer): FilledS
   const hasFailed =
     order.status === "refunded" ||
     (!mapProviderStatus(order.status).ok && !hasSignsOfPayment(order)) ||
-    hasDepositFailed(order, payer.hasFailed);
+    hasDepositFailed(order, payer.findTrouble);
   const { amount, ...pair } = recordedDeposit(order);
   const from = findAsset(pair.coinFrom, pair.networkFrom);
   const to = findAsset(pair.coinTo, pair.networkTo);

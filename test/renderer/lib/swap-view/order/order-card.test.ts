@@ -14,7 +14,10 @@ import { followHistory } from "../../../../../app/renderer/lib/swap-view/history
 import { describeEntry } from "../../../../../app/renderer/lib/swap-view/history/swap-row.js";
 import { describeConfirmedPayout } from "../../../../../app/renderer/lib/swap-view/order/describe-payout.js";
 import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
-import type { DepositPayer } from "../../../../../app/renderer/lib/swap-view/page.js";
+import type {
+  DepositPayer,
+  DepositTrouble,
+} from "../../../../../app/renderer/lib/swap-view/page.js";
 import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order-store.js";
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
 import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
@@ -132,17 +135,25 @@ test("an order leads from the form to its payout", async () => {
   assert.equal(store.history.list()[0]?.status, "success");
 });
 
-test("stops waiting for a deposit that its network has rejected", async () => {
-  let hasFailed = false;
-  const { card, figures } = openCard({ hasFailed: (txId) => hasFailed && txId === HASH });
+test("calls no deposit sent that its network may not have, or has rejected", async () => {
+  let trouble: DepositTrouble | undefined;
+  const findTrouble = (txId: string) => (txId === HASH ? trouble : undefined);
+  const { card, store, figures } = openCard({ findTrouble });
+  const chip = () => describeEntry(store.history.list()[0]!, "", findTrouble).status;
   await card.create(sampleChoice);
   card.actions.pay();
   await until(() => !figures().pay && figures().leave.isEnabled);
   assert.match(figures().status.message, /^Deposit sent/);
-  hasFailed = true;
-  const { state, message, chip } = figures().status;
-  assert.deepEqual([state, chip?.id], ["error", HASH]);
-  assert.match(message, /^The deposit failed/);
+  assert.equal(chip(), "Deposit sent");
+  for (const [found, state, message, label] of [
+    ["unconfirmed", "active", /^The network may not have this deposit/, "Not confirmed"],
+    ["failed", "error", /^The deposit failed/, "Deposit failed"],
+  ] as const) {
+    trouble = found;
+    const { status } = figures();
+    assert.deepEqual([status.state, status.chip?.id, chip()], [state, HASH, label]);
+    assert.match(status.message, message);
+  }
   await settle();
   await card.leave();
 });
@@ -362,7 +373,8 @@ test("offers the swap of an order again that came to nothing", async () => {
 });
 
 test("a deposit that its network rejected isn't with the exchange that gave the order up", async () => {
-  const { card, store, left, figures } = openCard({ hasFailed: (txId) => txId === HASH });
+  const findTrouble = (txId: string) => (txId === HASH ? "failed" : undefined);
+  const { card, store, left, figures } = openCard({ findTrouble });
   await card.create(sampleChoice);
   card.actions.pay();
   await until(() => figures().leave.isEnabled);
@@ -371,7 +383,7 @@ test("a deposit that its network rejected isn't with the exchange that gave the 
   await poll();
   assert.match(figures().status.message, /^The deposit failed/);
   const [entry] = store.history.list();
-  assert.equal(describeEntry(entry!, "", (txId) => txId === HASH).warning, "");
+  assert.equal(describeEntry(entry!, "", findTrouble).warning, "");
   assert.match(describeEntry(entry!, "", undefined).warning, /^Exolix hasn't counted/);
   await card.leave();
   assert.equal(left[0]?.amount, "0.05");
