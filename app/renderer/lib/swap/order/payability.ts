@@ -104,7 +104,7 @@ export function depositPayability(
   if ((order.startedAt ?? 0) - now > ORDER_CLOCK_AHEAD_LIMIT_MS) {
     return refuse("clock", CLOCK_AHEAD_TEXT);
   }
-  const otherWallet = findOtherWallet(order, walletFile);
+  const otherWallet = findOtherWallet(order, walletFile, firstAddress);
   if (otherWallet) {
     const message = `This order was made in the wallet "${otherWallet}". Open that wallet to pay it.`;
     return refuse("other-wallet", message);
@@ -154,12 +154,17 @@ export function isPayTimeOver(order: SwapOrder, now = Date.now()): boolean {
   return isWaiting(order) && recordedDeposit(order).address !== "" && now > payDeadline(order);
 }
 
-/** The name of the wallet that made a swap, or "" if that is the open one or isn't known. */
+/**
+ * The name of the wallet that made a swap, or "" if that is the open one or isn't known. With `firstAddress`, the open
+ * wallet is also recognised if its file has been renamed or moved.
+ */
 export function findOtherWallet(
-  { walletFile }: Pick<SwapOrder, "walletFile">,
+  { walletFile, walletAddress }: Pick<SwapOrder, "walletFile" | "walletAddress">,
   openFile: string,
+  firstAddress = "",
 ): string {
-  const isOther = walletFile && !isSameWalletFile(walletFile, openFile);
+  const isMoved = firstAddress !== "" && walletAddress === firstAddress;
+  const isOther = walletFile && !isMoved && !isSameWalletFile(walletFile, openFile);
   return isOther ? walletNameFromPath(walletFile, currentChain()) : "";
 }
 
@@ -178,11 +183,14 @@ function describeWaiting(order: SwapOrder, options: PayabilityOptions): string {
   if (!isWaiting(order) || !address) return "";
   const { code, message } = depositPayability(order, options);
   if (code !== "not-outbound") return message;
-  return sealed ? describePayoutWallet(order, options.walletFile) : UNSEALED_TEXT;
+  return sealed ? describePayoutWallet(order, options) : UNSEALED_TEXT;
 }
 
-function describePayoutWallet(order: SwapOrder, openFile: string): string {
-  const otherWallet = order.direction === "in" && findOtherWallet(order, openFile);
+function describePayoutWallet(
+  order: SwapOrder,
+  { walletFile, firstAddress }: PayabilityOptions,
+): string {
+  const otherWallet = order.direction === "in" && findOtherWallet(order, walletFile, firstAddress);
   return otherWallet
     ? `This order was made in the wallet "${otherWallet}", and pays out there.`
     : "";

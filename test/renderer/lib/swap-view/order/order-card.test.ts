@@ -600,7 +600,9 @@ test("only the wallet that created an order can pay it", async () => {
   const { page, card, figures } = openCard();
   await card.create(sampleChoice);
   const walletFile = page.wallet.getFile();
-  page.wallet.getFile = () => "/wallets/other.btcw";
+  page.wallet.getFile = () => "/wallets/renamed.btcw";
+  assert.deepEqual([figures().payNote, figures().pay?.isEnabled], ["", true]);
+  Object.assign(page.wallet, { getFile: () => "/wallets/other.btcw", firstAddress: "bc1qother" });
   assert.match(figures().payNote, /made in the wallet "savings"/);
   assert.deepEqual([figures().pay, figures().isNoteCalm], [undefined, true]);
   card.actions.pay();
