@@ -52,7 +52,10 @@ test(
     const answer = await showOpenDialog({
       title,
       defaultPath: "/home/me/",
-      filters: [{ name: "Zano wallet", extensions: ["zan", "keys"] }],
+      filters: [
+        { name: "Zano wallet", extensions: ["zan", "keys"] },
+        { name: "All files", extensions: ["*"] },
+      ],
       properties: ["openFile", "multiSelections"],
     });
     assert.deepEqual(answer, {
@@ -66,6 +69,7 @@ test(
       `--title=${title}`,
       "--filename=/home/me/",
       "--file-filter=Zano wallet | *.zan *.keys",
+      "--file-filter=All files | *",
     ]);
   },
 );

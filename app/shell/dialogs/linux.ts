@@ -5,8 +5,9 @@ import type { FileFilter } from "../desktop.js";
 import { handToProgram, type ProgramResult, runProgram } from "../run-program.js";
 import type { DialogTool, FileQuestion } from "./dialog-tool.js";
 
+/** Here "*.*" would leave out the files without an ending. */
 const toPatterns = ({ extensions }: FileFilter) =>
-  extensions.map((extension) => `*.${extension}`).join(" ");
+  extensions.map((extension) => (extension === "*" ? "*" : `*.${extension}`)).join(" ");
 
 const zenity: DialogTool = {
   chooseFiles({ kind, title, defaultPath, filters = [], multiple }) {

@@ -53,7 +53,11 @@ async function chooseWalletFile(): Promise<string | undefined> {
   try {
     const { filePaths } = await zano.openFileDialog({
       defaultPath: paths?.walletsDir,
-      filters: [{ name: "Zano wallet", extensions: ["zan"] }],
+      filters: [
+        { name: "Zano wallet", extensions: ["zan"] },
+        // Zano's own command line makes wallets with any name.
+        { name: "All files", extensions: ["*"] },
+      ],
       properties: ["openFile"],
     });
     return filePaths[0];
