@@ -7,7 +7,7 @@ export function WalletFileNote({ chain }: { chain: Chain }) {
   const { walletFileEnding } = NETWORKS[chain];
   const files = walletFileEnding
     ? `the file, whose name ends in ${walletFileEnding},`
-    : "the wallet's files, one of which ends in .keys,";
+    : "the wallet's files, one of which ends in .keys, but not the folder around them,";
   return (
     <details>
       <summary>No phrase, but a copy of the wallet's file?</summary>
