@@ -281,6 +281,16 @@ test("calls a history empty only after the wallet has been read", async () => {
   await page.waitForSelector("#historyList ::-p-text(No transactions yet.)");
 });
 
+test("doesn't call a restored wallet empty beside its first money", async () => {
+  const restoredWallets = { restored: { chain: "bitcoin", walletFile: WALLET } };
+  const balance = { confirmedSat: "0", sendableSat: "0", totalSat: "0", pendingSat: "0" };
+  const empty = { ...RUNNING, balance, hasReceived: false };
+  const page = await open(empty, { config: { restoredWallets } });
+  await page.waitForSelector("#emptyRestore", { visible: true });
+  await push(page, { scanning: true, balance: { ...balance, totalSat: "1", pendingSat: "1" } });
+  await page.waitForSelector("#emptyRestore", { hidden: true });
+});
+
 test("a long history has pages, and a refresh keeps the user's page", async () => {
   const items = Array.from({ length: 101 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
   const page = await open(RUNNING, { answers: { history: { ok: true, items } } });

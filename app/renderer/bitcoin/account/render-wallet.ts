@@ -43,7 +43,9 @@ export function initWalletDisplay(): void {
   initHistory();
   initPaymentButtons();
   const hasReceived = () => state.lastBtcState?.hasReceived ?? null;
-  const showsIncome = () => hasReceived() === true;
+  // A slow server may still be answering for other addresses when the balance shows.
+  const showsIncome = () =>
+    hasReceived() === true || Number(state.lastBtcState?.balance?.totalSat) > 0;
   onBtcState(initEmptyRestore({ chain: "bitcoin", session, showsIncome, hasReceived }));
   $("btnRefresh").addEventListener("click", () => void refresh());
   forgetWallet();
