@@ -427,7 +427,8 @@ test("offers the tokens behind hidden transfers that the account holds, but no f
     { address: `0x${"e4".repeat(20)}`, symbol: "LINK", decimals: 0 },
   ] as const;
   const page = await open({ balance: { wei: "0", tokens: [USDT] } });
-  const line = () => textsOf(page, "#hiddenTransfers:not([hidden])");
+  // Below a long history, nobody would find it.
+  const line = () => textsOf(page, "#ethTokensGrid ~ #hiddenTransfers:not([hidden])");
   const received = { ...SENT, kind: "token", contractAddress: LINK.address.toLowerCase() } as const;
   const cases: [string, object, shown: number][] = [
     ["fakes alone", { ...historyOf(), unlistedTokens: [fake, advert] }, 0],

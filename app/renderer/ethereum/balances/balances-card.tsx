@@ -18,6 +18,12 @@ export function BalancesCard() {
     <Card title="Balance" isFlush actions={actions}>
       <ul id="ethTokensGrid" class="assetCells" aria-label="Balances" />
       <div id="hiddenHoldings" />
+      <p id="hiddenTransfers" class="cardFootnote" hidden>
+        Tokens that aren't on your token list are hidden, here and in the history.{" "}
+        <button id="btnAddTransferredToken" type="button">
+          Add token
+        </button>
+      </p>
       <p id="otherHoldings" class="cardFootnote" hidden>
         Another account of this wallet holds something.{" "}
         <button id="btnOtherHoldings" type="button">

@@ -8,12 +8,6 @@ export function HistoryCard() {
       <p id="historyNotice" class="historyNotice" role="status" hidden />
       <ul id="historyList" />
       <Pager />
-      <p id="hiddenTransfers" class="cardFootnote" hidden>
-        Transfers of tokens that aren't on your token list are hidden.{" "}
-        <button id="btnAddTransferredToken" type="button">
-          Add token
-        </button>
-      </p>
     </Card>
   );
 }
