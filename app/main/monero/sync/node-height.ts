@@ -1,4 +1,5 @@
 import { estimateHeight, KNOWN_BLOCK, SPARE_BLOCKS } from "../../../contract/monero-blocks.js";
+import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl } from "../rpc/daemon-url.js";
 import { getLiveProgram } from "../running-program.js";
@@ -12,8 +13,18 @@ export const RELEASE_BLOCK = 3_800_000;
 
 /** The number of blocks, according to the wallet program's node; null if that doesn't answer. */
 export async function readNodeHeight(): Promise<number | null> {
+  const { height, target } = await askNode();
+  return Math.max(height, target) || null;
+}
+
+/** How many blocks the node itself has, which are fewer while it is still reading the chain; null without an answer. */
+export async function countNodeBlocks(): Promise<number | null> {
+  return (await askNode()).height || null;
+}
+
+async function askNode(): Promise<{ height: number; target: number }> {
   const program = getLiveProgram();
-  if (!program) return null;
+  if (!program) return { height: 0, target: 0 };
   const url = daemonRpcUrl(program.link.address);
   const call = { url, method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
   const reply = await jsonRpcCall(call).catch(() => null);
@@ -22,7 +33,15 @@ export async function readNodeHeight(): Promise<number | null> {
     /** Given by a node that is still reading the chain itself. */
     target_height?: number;
   };
-  return Math.max(height, target) || null;
+  return { height, target };
+}
+
+/** Throws if the node lacks blocks that the wallet has read. */
+export function refuseShorterChain(nodeHeight: number, walletHeight: number): void {
+  if (walletHeight <= nodeHeight + SYNC_BEHIND_THRESHOLD) return;
+  throw new Error(
+    `The Monero node has only ${nodeHeight} blocks, and this wallet has read ${walletHeight}. The node is behind, or on a different chain. Choose another node in Settings.`,
+  );
 }
 
 /** No honest node can have more blocks. */

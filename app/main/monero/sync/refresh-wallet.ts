@@ -8,11 +8,11 @@ import { FAILURE_CODE, NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { countPauses, inTurn } from "../turns.js";
 import { endFirstLook } from "./first-look.js";
 import { getWatch } from "./monitor.js";
-import { readNodeHeight } from "./node-height.js";
+import { countNodeBlocks, refuseShorterChain } from "./node-height.js";
 
 export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<JsonRpcReply> {
   const isSameWallet = currentWallet();
-  endFirstLook();
+  await endFirstLook();
   let hasTriedAgain = false;
   for (;;) {
     const pauses = countPauses();
@@ -45,16 +45,12 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
 async function checkChain(): Promise<void> {
   const reply = await walletRpcCall({ method: "get_height", params: {} }).catch(() => null);
   const { height: walletHeight } = (reply?.result ?? {}) as { height?: number };
-  const nodeHeight = await readNodeHeight();
+  const nodeHeight = await countNodeBlocks();
   if (!walletHeight || !nodeHeight) return;
   if (walletHeight < nodeHeight - SYNC_BEHIND_THRESHOLD) {
     throw new Error(
       "The Monero node is on a different chain than this wallet. Choose another node in Settings.",
     );
   }
-  if (walletHeight > nodeHeight + SYNC_BEHIND_THRESHOLD) {
-    throw new Error(
-      `The Monero node has only ${nodeHeight} blocks, and this wallet has read ${walletHeight}. The node is behind, or on a different chain. Choose another node in Settings.`,
-    );
-  }
+  refuseShorterChain(nodeHeight, walletHeight);
 }

@@ -6,7 +6,8 @@ export function isCaughtUp({ walletHeight, daemonHeight }: MoneroState): boolean
   return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS);
 }
 
-/** Whether the wallet has read every block that the node has. */
+/** Whether the wallet has read every block. A node that lacks some of those that the wallet has read can't tell. */
 export function hasReadAll({ walletHeight, daemonHeight, nodeUnreachable }: MoneroState): boolean {
-  return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight) && !nodeUnreachable;
+  if (!walletHeight || !daemonHeight || nodeUnreachable) return false;
+  return walletHeight >= daemonHeight && walletHeight <= daemonHeight + TOLERANCE_BLOCKS;
 }

@@ -326,7 +326,7 @@ for (const [leaving, leave] of [
       t.after(() => (behaviour.failing = {}));
       behaviour.failing = { "/gethashes.bin": "hangs" };
       requests["/gethashes.bin"] = 0;
-      endFirstLook();
+      await endFirstLook();
       const refresh = walletRpcCall({ method: "refresh", timeoutMs: 60_000 }).catch(() => {});
       await until("the list of blocks is fetched again", () => requests["/gethashes.bin"]! > 0);
       await leave();
@@ -337,3 +337,29 @@ for (const [leaving, leave] of [
     },
   );
 }
+
+test("a node that has yet to read the chain takes nothing from a wallet", { skip }, async (t) => {
+  const { alice, open, network } = application;
+  const { behaviour, requests } = network.endpoint;
+  const file = path.join(path.dirname(alice.file), "on a new node");
+  const wallet = network.addWallet("bob", file);
+  const listIncome = async () => {
+    const { in: income } = (await call("get_transfers", { in: true })) as {
+      in: { amount: number }[];
+    };
+    return income.map(({ amount }) => amount).sort();
+  };
+  t.after(() => (behaviour.servesOtherChain = false));
+  await open(wallet);
+  const income = await listIncome();
+  await open(alice);
+  // This node only has the first block.
+  behaviour.servesOtherChain = true;
+  await open(wallet);
+  const asked = requests.get_info!;
+  assert.match(String(await call("refresh")), /^The Monero node has only 1 blocks/);
+  await until("the time without blocks is over", () => requests.get_info! > asked + 2);
+  behaviour.servesOtherChain = false;
+  assert.equal(typeof (await call("refresh")), "object");
+  assert.deepEqual(await listIncome(), income);
+});
