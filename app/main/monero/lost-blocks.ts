@@ -1,6 +1,6 @@
-// At a wallet's first refresh, the wallet program may drop its list of blocks and fetch it again: it does so if all of the
-// wallet's payments are recent. A connection that is cut meanwhile leaves the wallet with hardly any blocks. If that were
-// saved, the wallet would read the chain once more, and list its payments twice.
+// The wallet program drops its list of blocks, and fetches it again, if its node seems to know none of them. A node that is
+// far behind, or a connection that is cut meanwhile, leaves the wallet with hardly any blocks. If that were saved, the wallet
+// would read the chain once more, and list its payments twice.
 import { jsonRpcCall } from "./rpc/calls.js";
 import type { Program } from "./running-program.js";
 
@@ -14,8 +14,12 @@ export async function noteOpenHeight(program: Program): Promise<void> {
 
 /** Throws if the program doesn't answer in time, or has no wallet open. */
 export async function hasLostBlocks(program: Program, timeoutMs: number): Promise<boolean> {
-  const { openHeight = 0 } = program;
-  return (await readHeight(program, timeoutMs)) < openHeight - REORGANISED_BLOCKS;
+  return isTooLow(program, await readHeight(program, timeoutMs));
+}
+
+/** Whether a wallet that has this many blocks had more when it was opened. */
+export function isTooLow({ openHeight = 0 }: Program, height: number): boolean {
+  return height < openHeight - REORGANISED_BLOCKS;
 }
 
 async function readHeight({ rpcUrl: url }: Program, timeoutMs?: number): Promise<number> {

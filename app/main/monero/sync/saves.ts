@@ -1,4 +1,5 @@
 // The wallet program only saves what it has read when it is told to, and computers lose power.
+import { isTooLow } from "../lost-blocks.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import type { Program } from "../running-program.js";
 import { inTurn, pauseScan } from "../turns.js";
@@ -10,7 +11,7 @@ const STORE_TIMEOUT_MS = 20_000;
 const SCAN_SAVE_EVERY_MS = 10 * 60_000;
 
 /** Returns a function that saves the wallet if it is time and there is anything new to save. */
-export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
+export function createSaves(program: Program, isGivenUp: () => boolean) {
   // Opening a wallet also writes it.
   let lastSaveAt = performance.now();
   let savedHeight: number | null = null;
@@ -23,13 +24,20 @@ export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
   }
 
   return async ({ walletHeight, fetchedHeight }: Evidence): Promise<void> => {
+    // The pause ends the program instead of saving such a wallet.
+    if (walletHeight && isTooLow(program, walletHeight)) return saveWithinScan();
     const height = walletHeight ?? fetchedHeight;
     const everyMs = walletHeight ? STORE_EVERY_MS : SCAN_SAVE_EVERY_MS;
     if (!height || height === savedHeight || performance.now() - lastSaveAt < everyMs) return;
     lastSaveAt = performance.now();
     savedHeight = height;
     try {
-      const call = { url: rpcUrl, method: "store", params: {}, timeoutMs: STORE_TIMEOUT_MS };
+      const call = {
+        url: program.rpcUrl,
+        method: "store",
+        params: {},
+        timeoutMs: STORE_TIMEOUT_MS,
+      };
       await (walletHeight ? jsonRpcCall(call) : saveWithinScan());
     } catch (error) {
       if (!isGivenUp()) console.warn("[monero] periodic store failed:", (error as Error).message);

@@ -339,7 +339,7 @@ for (const [leaving, leave] of [
 }
 
 test("a node that has yet to read the chain takes nothing from a wallet", { skip }, async (t) => {
-  const { alice, open, network } = application;
+  const { alice, open, network, start } = application;
   const { behaviour, requests } = network.endpoint;
   const file = path.join(path.dirname(alice.file), "on a new node");
   const wallet = network.addWallet("bob", file);
@@ -361,5 +361,15 @@ test("a node that has yet to read the chain takes nothing from a wallet", { skip
   await until("the time without blocks is over", () => requests.get_info! > asked + 2);
   behaviour.servesOtherChain = false;
   assert.equal(typeof (await call("refresh")), "object");
+  assert.deepEqual(await listIncome(), income);
+
+  behaviour.servesOtherChain = true;
+  void call("refresh");
+  const isStopped = async () => (await request("monero:state")).status === "stopped";
+  await until("the program ends instead of saving the wallet", isStopped);
+  behaviour.servesOtherChain = false;
+  await start();
+  await open(wallet);
+  await call("refresh");
   assert.deepEqual(await listIncome(), income);
 });
