@@ -92,7 +92,8 @@ export function describeHeldDeposit(order: SwapOrder): string {
 
 /** Tells the user whom to ask if a swap isn't complete long after its deposit, or "". Its provider may have forgotten it. */
 export function describeDelay(order: SwapOrder): string {
-  const isPaid = depositPaymentState(order) === "sent" || Boolean(order.depositSeenAt);
+  const isSent = depositPaymentState(order) === "sent" && !isReplaced(order);
+  const isPaid = isSent || Boolean(order.depositSeenAt);
   const isOld = isOlderThan(SLOW_ORDER_AGE_MS, order, Date.now());
   // The texts about a conflict and about an unknown status already say so.
   const isTold = Boolean(order.depositConflict || findForeignStatus(order.status));

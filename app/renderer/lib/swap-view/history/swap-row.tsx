@@ -16,7 +16,7 @@ import { providerName } from "../../swap/provider-names.js";
 import { findForeignStatus, mapProviderStatus } from "../../swap/provider-status.js";
 import { describeHeldDeposit } from "../../swap/status-line.js";
 import { Icon } from "../../ui/icon.js";
-import { findDepositTrouble, hasDepositFailed } from "../order/describe-order.js";
+import { findDepositTrouble } from "../order/describe-order.js";
 import type { DepositPayer } from "../page.js";
 
 export interface SwapRowFigures {
@@ -98,7 +98,7 @@ function describeLoss(order: SwapOrder, findTrouble: DepositPayer["findTrouble"]
   if (order.status === "failed" && failureMessage) {
     return [failureMessage, supportRef].filter(Boolean).join(" ");
   }
-  return hasDepositFailed(order, findTrouble) ? "" : describeHeldDeposit(order);
+  return findDepositTrouble(order, findTrouble) ? "" : describeHeldDeposit(order);
 }
 
 /** A provider also reports "waiting" when a deposit is on its way, or mustn't be paid any more. */

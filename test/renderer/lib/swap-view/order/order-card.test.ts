@@ -708,6 +708,7 @@ test("says whom to ask about a deposit whose exchange has forgotten the order", 
     [{ startedAt: hoursAgo(3), payTxId: HASH }, support],
     [{ startedAt: hoursAgo(3), status: "exchanging", depositSeenAt: 5 }, support],
     [{ startedAt: hoursAgo(3) }, ""],
+    [{ startedAt: hoursAgo(3), payTxId: HASH, isDepositReplaced: true }, ""],
   ] as [Partial<SwapOrder>, string][]) {
     await store.write(sampleOrder(order), { onCard: true });
     await card.restore();
