@@ -60,7 +60,8 @@ export function pollOrder({ order, canAsk, onTick, save, onAsked }: OrderPoll) {
   return { stop, catchUp };
 }
 
-async function askProvider(order: SwapOrder) {
+/** Returns null if there is no answer, or if the provider doesn't know the order. */
+export async function askProvider(order: SwapOrder) {
   const { provider } = nameOrder(order);
   try {
     const depositHash = usablePayTxId(order);

@@ -523,6 +523,26 @@ test("a payment that is confirmed too late is reported as not sent", async (t) =
   assert.match(figures().payNote, /^Nothing was sent\. This order is more than 24 hours old/);
 });
 
+test("pays no order that its exchange has ended or forgotten since the card was drawn", async () => {
+  let plans = 0;
+  const prepare = async () => ({ plan: ++plans });
+  for (const [status, json, note] of [
+    [404, { error: "Order not found" }, /^Exolix didn't confirm .* Nothing was sent\.$/],
+    [200, { status: "expired" }, /^$/],
+    [200, { depositAddress: "bc1qother" }, /Do not pay it/],
+  ] as const) {
+    const { card, figures } = openCard({ prepare });
+    await card.create(sampleChoice);
+    await settle();
+    exchanges.behaviour.answers[STATUS] = { status, json };
+    card.actions.pay();
+    await until(() => figures().leave.isEnabled);
+    assert.match(figures().payNote, note);
+    assert.deepEqual([plans, figures().pay?.isEnabled], [0, status === 404 || undefined]);
+    exchanges.behaviour.answers = {};
+  }
+});
+
 test("shows the payout with as many digits as the form did", async () => {
   const { card, figures } = openCard();
   await card.add(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
