@@ -88,10 +88,10 @@ function handleBackendState(backend: SimplewalletState): void {
   keepProgramRunning(backend);
   // A silent node matters more to the user than the restart.
   if (backend.daemonLinkDown) state.restartInProgress = false;
+  if (isWalletUnread() !== wasUnread) void showReadWallet();
   if (state.restartInProgress) return;
   if (isNodeSilent() !== wasNodeSilent) redrawHistory();
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
-  if (isWalletUnread() !== wasUnread) void showReadWallet();
   // The buttons reflect the program, not its connection.
   setStatus(status);
 }

@@ -242,8 +242,14 @@ test("restarts the program at once for a silent server, but only while the user 
     const reason = "Restarting the wallet program…";
     assert.deepEqual(await look(), [`Connecting: ${reason}`, reason, "No transactions yet."]);
   }
+  const countBalanceCalls = `requests.filter(([, call]) => call?.method === "getbalance").length`;
+  const before = await page.evaluate(countBalanceCalls);
   await page.evaluate(() => dispatchEvent(new Event("started")));
+  await page.waitForFunction(`${countBalanceCalls} === ${String(before)} + 1`);
   await push(page, running);
+  // An answer from before the program's first report may be incomplete. The mocked calls take no time.
+  await page.evaluate(() => new Promise((done) => setTimeout(done)));
+  assert.equal(await page.evaluate(countBalanceCalls), Number(before) + 2);
   await page.waitForSelector("#btnOpenSend:enabled");
   assert.deepEqual(await look(), ["Connected: Block 1,500", "enabled", "No transactions yet."]);
 });
