@@ -43,10 +43,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     return program;
   }
 
-  /** Adds blocks, whose coins go to `address`. The first one confirms the pending payments. */
-  async function mine(count = 1, address = NOBODY): Promise<void> {
-    await node.rpc("generateblocks", { amount_of_blocks: count, wallet_address: address });
-  }
+  const mine = (count = 1, address = NOBODY) => node.mine(count, address);
   // The node may be stopped while it mines a block.
   const timer = blockMs ? setInterval(() => void mine().catch(() => {}), blockMs) : undefined;
 

@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import path from "node:path";
 import { createInterface } from "node:readline";
 import { freePort } from "../../test/support/free-port.js";
+import { until } from "../../test/support/until.js";
 import { REAL_WALLET_PROGRAM } from "./behaviour.js";
 
 const NODE_PROGRAM = "/usr/bin/monerod";
@@ -45,7 +46,24 @@ export async function startNode(dataFolder: string, chain: "private" | "mainnet"
     ...QUIET,
   ]);
   const address = `127.0.0.1:${ready[1]}`;
-  return { address, rpc: createRpc(address), stop };
+  const rpc = createRpc(address);
+
+  async function hasRelayedPayments(): Promise<boolean> {
+    const response = await fetch(`http://${address}/get_transaction_pool`);
+    const { transactions = [] } = (await response.json()) as {
+      transactions?: { relayed: boolean }[];
+    };
+    return transactions.every(({ relayed }) => relayed);
+  }
+
+  /** Adds blocks, whose coins go to `wallet`. The first one confirms the pending payments. */
+  async function mine(count: number, wallet: string): Promise<void> {
+    // The node relays a payment a moment after it has accepted it, and leaves it out of its blocks until then.
+    await until("the node has relayed its payments", hasRelayedPayments);
+    await rpc("generateblocks", { amount_of_blocks: count, wallet_address: wallet });
+  }
+
+  return { address, rpc, mine, stop };
 }
 
 /** The wallet program without an open wallet. It opens wallets by their file names in `folder`. */

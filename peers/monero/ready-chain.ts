@@ -79,8 +79,7 @@ async function makeOnce(): Promise<void> {
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(walletsFolder, { recursive: true });
   const node = await startNode(path.join(folder, "chain"));
-  const mine = (amount_of_blocks: number, wallet_address = NOBODY) =>
-    node.rpc("generateblocks", { amount_of_blocks, wallet_address });
+  const mine = (count: number, address = NOBODY) => node.mine(count, address);
 
   async function mineCoins(): Promise<void> {
     await mine(COINS.alice, WALLETS.alice.address);
