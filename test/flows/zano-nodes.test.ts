@@ -52,6 +52,8 @@ test("a wallet leaves its silent node for the one that was chosen while it was l
 
   const scanned = network.createWallet(path.join(folder, "scanned.zan"), PASSWORD);
   network.misbehave(scanned.address, { scanMs: 600_000 });
+  // A scan as long as this shows that the wallet is open, even if it begins before the program answers.
+  network.mine(300_000);
   network.troubleNode();
   await page.evaluate(
     (daemonAddress) => zano.configSet({ daemonAddress, hardLock: true }),
