@@ -59,7 +59,7 @@ export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean
   try {
     await endLeftPrograms(program, {
       firstArgument: "--wallet-file=",
-      listOwn,
+      listOwn: () => listOwn(wallet.walletFile),
       isAwaited: (command) => mayUse(command, wallet.walletFile),
       onWait,
       isCancelled,
@@ -73,13 +73,17 @@ export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean
   }
 }
 
-/** Leaves out the programs that aren't told to end, because their wallets can be opened again. */
-const listOwn = () =>
+/**
+ * Leaves out the programs of other wallets that were closed during a scan: they aren't told to end, because these wallets
+ * can be opened again.
+ */
+const listOwn = (walletFile: string) =>
   getLeftPrograms()
-    .filter(({ closedDuringScan }) => !closedDuringScan)
-    .map(({ child }) => {
-      return { pid: child.pid!, parent: process.pid, command: child.spawnargs.join(" ") };
-    });
+    .map(({ child, closedDuringScan }) => {
+      const command = child.spawnargs.join(" ");
+      return { pid: child.pid!, parent: process.pid, command, closedDuringScan };
+    })
+    .filter(({ command, closedDuringScan }) => !closedDuringScan || mayUse(command, walletFile));
 
 function mayUse(command: string, walletFile: string): boolean {
   const programPath = WALLET_FILE.exec(command)?.[1];
