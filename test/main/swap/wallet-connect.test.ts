@@ -200,9 +200,12 @@ test("a wallet on another chain is only asked to switch", async (t) => {
   assert.deepEqual(phone.requests, [
     { method: "wallet_switchEthereumChain", params: [{ chainId: "0x1" }], chain: "eip155:137" },
   ]);
-  const ended = nextSession();
+  const ended = (async () => {
+    // The news of the other chain may arrive only now.
+    while (((await nextSession()) as { connected: boolean }).connected);
+  })();
   await phone.endSession();
-  assert.equal(((await ended) as { connected: boolean }).connected, false);
+  await ended;
 });
 
 test("a disconnect lasts even if the relay never confirms it, or the application quits during it", async (t) => {
