@@ -4,7 +4,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitForOutcome, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
@@ -47,7 +47,7 @@ test("a payment arrives with the chosen fee, and one that no server accepted is 
   await page.locator("#feeCustomRate").fill("7.5");
 
   await payWithPassword(page, friend!, "0.01");
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await waitForOutcome(page, "Transaction sent");
   const [first] = electrum.mempool();
   const size = Number(/(\d+) vB$/.exec(await read(page, "confirmFeeRate"))![1]);
   assert.equal(first!.feeSat, BigInt(Math.ceil(size * 7.5)));
@@ -59,9 +59,7 @@ test("a payment arrives with the chosen fee, and one that no server accepted is 
 
   electrum.behaviour.broadcast = { takes: false, then: { refuse: "server busy" } };
   await payWithPassword(page, shop!, "0.02");
-  await waitForText(page, "#sendStatusTitle", "Payment not confirmed yet");
-  await page.keyboard.press("Escape");
-  await page.locator("#btnSaveRecipientDismiss").click();
+  await waitUntilSent(page, "Payment not confirmed yet");
   assert.match(await read(page, "sendLog"), /^Payment not confirmed yet/);
   delete electrum.behaviour.broadcast;
   electrum.mine();

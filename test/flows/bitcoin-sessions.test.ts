@@ -8,7 +8,7 @@ import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { lastFirst } from "../support/last-first.js";
 import { saveSeed } from "../support/save-seed.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { waitForText } from "../support/zano-application.js";
 
@@ -51,9 +51,7 @@ test("a new Bitcoin wallet receives, pays, and is restored on another computer",
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.type("#pwdConfirmInput", PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.keyboard.press("Escape");
-  await page.locator("#btnSaveRecipientDismiss").click();
+  await waitUntilSent(page);
   const { feeSat } = electrum.mempool()[0]!;
   const balance = `0.000${100_000n - feeSat}`;
   electrum.mine();

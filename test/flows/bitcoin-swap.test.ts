@@ -221,7 +221,9 @@ test("an order paid from the Send view isn't paid again unasked, nor kept as a c
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.type("#pwdConfirmInput", PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await page.waitForFunction(
+    () => document.getElementById("sendStatusTitle")!.textContent === "Transaction sent",
+  );
   await page.waitForSelector("#sendStatusDialog:not([open])");
   electrum.mine();
   await waitForText(page, "#sidebarBalanceAmount", "0.03");

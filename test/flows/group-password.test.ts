@@ -4,7 +4,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
@@ -58,5 +58,5 @@ test("a group's master password opens its wallet, shows the phrase and authorize
   await waitForText(page, "#pwdConfirmError", "Incorrect password. Please try again.");
   await page.type("#pwdConfirmInput", MASTER_PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await waitUntilSent(page);
 });

@@ -4,7 +4,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { moneroIsMissing, startMonero } from "../../peers/monero/index.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 import {
@@ -53,7 +53,7 @@ test("Zano: an empty field opens such a file, confirms a payment and shows the w
   await pay(page, wallet.address, "1");
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.click("#btnPwdConfirmOk");
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await waitUntilSent(page);
   await page.reload();
   await unlockWithoutPassword(page, "#unlockHint");
   await unlocked(page);

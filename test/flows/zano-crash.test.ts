@@ -5,9 +5,11 @@ import type { Page } from "puppeteer-core";
 import { startFocusedApplication } from "../support/application.js";
 import { lastFirst } from "../support/last-first.js";
 import {
+  historyIsStill,
   PASSWORD,
   startZanoApplication,
   unlock,
+  unlocked,
   waitForText,
 } from "../support/zano-application.js";
 
@@ -32,12 +34,15 @@ test("neither a crash nor a closed window loses a note or a payment under way", 
   async function restart() {
     const application = await startFocusedApplication(t, { dataFolder, env: network.env });
     await unlock(application.page);
-    await application.page.waitForSelector("#unlockOverlay.hidden");
+    await unlocked(application.page);
+    await historyIsStill(application.page);
     await waitForText(application.page, "#history .rowText", "Rent for March");
     return application;
   }
 
   await unlock(first.page);
+  await unlocked(first.page);
+  await historyIsStill(first.page);
   await first.page.locator("#history [aria-expanded]").click();
   await first.page.locator("#history [title='Edit private note']").click();
   await first.page.locator("#txNoteInput").fill("Rent for March");
@@ -60,6 +65,7 @@ test("neither a crash nor a closed window loses a note or a payment under way", 
 
   network.misbehave(wallet.address);
   const third = await restart();
+  await waitForText(third.page, "#history > :first-child", "−7 qUSD");
   await third.page.locator("#history .historyRow").click();
   await waitForText(third.page, "#history", friend.address.slice(0, 8));
   await waitForText(third.page, "#history", "for the flowers");

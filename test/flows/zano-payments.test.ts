@@ -11,6 +11,7 @@ import {
   unlocked,
   waitForText,
 } from "../support/zano-application.js";
+import { waitUntilSent } from "../support/send-form.js";
 import { until } from "../support/until.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 
@@ -60,8 +61,7 @@ test("a payment arrives, a lost one isn't repeated without a question, and a sho
   await waitForText(page, "#pwdConfirmError", "Incorrect password");
   await page.type("#pwdConfirmInput", PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.locator("#btnSaveRecipientDismiss").click();
+  await waitUntilSent(page);
   await waitForText(page, "#sendLog", "Sent");
   assert.equal(await read(page, "sendAddress"), "");
 
@@ -147,8 +147,7 @@ test("a payment whose block is replaced is pending again, and stays when the net
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
   await review(page, formatAddress(Buffer.alloc(64, 2)), "12.5");
   await confirm(page);
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.locator("#btnSaveRecipientDismiss").click();
+  await waitUntilSent(page);
   await waitForText(page, "#sendLog", "Sent");
   // Opening the view refreshes it.
   const showsWallet = (balance: string, status: string) =>

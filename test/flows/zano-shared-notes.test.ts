@@ -15,6 +15,7 @@ import { freePort } from "../support/free-port.js";
 import { lastFirst } from "../support/last-first.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import {
+  historyIsStill,
   PASSWORD,
   startOnWallet,
   startZanoApplication,
@@ -29,9 +30,7 @@ const isUserData = (file: string) => !/^(Browser|instance-.*)$/.test(path.basena
 async function openWallet({ page }: { page: Page }): Promise<Page> {
   await unlock(page);
   await unlocked(page);
-  await page.waitForSelector("#history button.historyRow");
-  // The rows move up when it closes, so a click could meet another one.
-  await page.waitForSelector("#scanBanner[data-open='false']");
+  await historyIsStill(page);
   return page;
 }
 

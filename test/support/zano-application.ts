@@ -88,3 +88,9 @@ export async function unlock(page: Page, password = PASSWORD): Promise<void> {
 export async function unlocked(page: Page): Promise<void> {
   await page.waitForSelector("#unlockOverlay.hidden");
 }
+
+/** Waits until the card above the history's rows has closed. They move up then, so a click could meet another one. */
+export async function historyIsStill(page: Page): Promise<void> {
+  await page.waitForSelector("#history button.historyRow");
+  await page.waitForSelector("#scanBanner[data-open='false']");
+}
