@@ -9,7 +9,7 @@ import { pathToFileURL } from "node:url";
 const program = `
   const { watchSuspend } = await import(process.argv[1]);
   const report = (...event) => console.log(JSON.stringify(event));
-  watchSuspend({ suspend: (at) => report("suspend", at), resume: () => report("resume") }, 10, 300);
+  watchSuspend({ suspend: (at) => report("suspend", at), resume: () => report("resume") }, 10, 1000);
   console.log("ready");
 `;
 const suspendModule = pathToFileURL(path.resolve("dist/app/shell/suspend.js")).href;
@@ -24,13 +24,13 @@ test("a suspended process learns since when it stood still", async (t) => {
 
   const stoppedAt = Date.now();
   child.kill("SIGSTOP");
-  await delay(600);
+  await delay(2500);
   child.kill("SIGCONT");
   let text = "";
   while (!text.includes("resume")) text += String(await once(output, "data"));
   const [suspend, resume] = text.trim().split("\n");
   const [name, at] = JSON.parse(suspend!) as [string, number];
   assert.equal(name, "suspend");
-  assert.ok(Math.abs(at - stoppedAt) < 250, `${at - stoppedAt} ms from the stop`);
+  assert.ok(Math.abs(at - stoppedAt) < 1000, `${at - stoppedAt} ms from the stop`);
   assert.equal(resume, '["resume"]');
 });

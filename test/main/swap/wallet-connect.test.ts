@@ -243,7 +243,8 @@ test("without the relay nothing is requested, and neither a page nor the quit wa
   await assert.rejects(outsideWallet.switchToMainnet(), /can't be reached/);
   const started = performance.now();
   await outsideWallet.shutdown();
-  assert.ok(performance.now() - started < 1000);
+  // The client alone would take two seconds.
+  assert.ok(performance.now() - started < 2000);
 
   assert.equal((await connect()).alreadyConnected, true);
   hurry(t, 5000);
