@@ -59,7 +59,7 @@ export interface PendingStanding {
   conflictTxid: string | null;
   /** The transaction that one of its coins should have come from, if that transaction was replaced. */
   replacedTxid: string | null;
-  /** What `conflictTxid` paid to the same address. */
+  /** What `conflictTxid` or `spentBy` pays to the same address. */
   paidInsteadSat: string | null;
   /** A server has accepted it, perhaps before the user gave up on it. */
   taken: boolean;
@@ -110,7 +110,7 @@ export interface BitcoinHistoryRow {
   direction: "in" | "out";
   /** Whom the wallet paid. Missing if it paid several addresses, or only its own. */
   toAddress?: string;
-  /** The ids that an income had before its sender raised the fee. */
+  /** The ids that the payment had before its sender raised the fee. */
   replaced?: string[];
 }
 

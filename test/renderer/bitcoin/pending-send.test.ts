@@ -115,6 +115,23 @@ const CASES: [name: string, change: Partial<PendingHistoryRow>, words: Words][] 
     ["Payment not confirmed", "Stopped", "Not sent again", "give-up", DROPPED],
   ],
   [
+    "repeated by another program with a higher fee",
+    {
+      lastAnswer: refusal,
+      canGiveUp: true,
+      coinsListed: false,
+      spentBy: "bb",
+      paidInsteadSat: "150000000",
+    },
+    [
+      "BTC payment",
+      "Replaced",
+      "Not confirmed",
+      "give-up",
+      "Another transaction (bb) pays this address 1.5 BTC in its place. It may be the same payment with a higher fee. Only one of the two can go through.",
+    ],
+  ],
+  [
     "stopped, while another payment spends its coins",
     {
       sendStatus: "stopped",
@@ -256,7 +273,8 @@ test("describes each state of a pending payment", () => {
       name,
     );
     // A payment that won't go through doesn't count against the balance.
-    const isOver = change.sendStatus === "failed" || change.sendStatus === "given-up";
+    const isOver =
+      change.sendStatus === "failed" || change.sendStatus === "given-up" || status === "Replaced";
     assert.equal(words.isCounted, !isOver, name);
   }
 });

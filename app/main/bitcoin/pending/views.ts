@@ -8,7 +8,7 @@ import type { HistoryItem, Outpoint, PendingRecord, TxCache } from "../model.js"
 import { outpointKey } from "../tx/coin.js";
 import { answerView, maybeForItsFee } from "./answers.js";
 import { hasListedCoin, keysOf } from "./coins.js";
-import { findSpender } from "./history.js";
+import { findSpender, paidByRival } from "./history.js";
 import { recordsErrorText } from "./records-error.js";
 import { canGiveUp, isLive, isRetired, resendUntil, statusOf, stoppedBecause } from "./standing.js";
 
@@ -68,11 +68,14 @@ function standing(
   contents: Contents,
 ): PendingStanding {
   const coinsListed = contents ? hasListedCoin(record, contents.utxos) : null;
+  const spentBy =
+    contents && !coinsListed ? findSpender(record, contents.history, contents.txCache) : null;
+  const paidInstead = spentBy ? paidByRival(record, spentBy, contents!.txCache) : 0n;
   return {
     lastAnswer: answerView(record.lastAnswer),
     conflictTxid: record.conflictTxid,
     replacedTxid: record.replacedTxid,
-    paidInsteadSat: record.paidInsteadSat,
+    paidInsteadSat: record.paidInsteadSat ?? (paidInstead > 0n ? String(paidInstead) : null),
     taken: record.acceptedAt !== null,
     isDropped: contents !== undefined && isDropped(record, contents.utxos),
     resendUntil: resendUntil(record),
@@ -80,8 +83,7 @@ function standing(
     recordsError: recordsErrorText(record.recordsError),
     stoppedBecause: stoppedBecause(record, now),
     coinsListed,
-    spentBy:
-      contents && !coinsListed ? findSpender(record, contents.history, contents.txCache) : null,
+    spentBy,
     hidden: record.hidden,
   };
 }

@@ -53,7 +53,7 @@ function compareRivals(one: HistoryItem, other: HistoryItem): number {
 }
 
 /**
- * The earlier versions of each income, by its id. Servers forget a transaction as soon as its sender has replaced it,
+ * The earlier versions of each payment, by its id. Servers forget a transaction as soon as its sender has replaced it,
  * usually to raise the fee.
  */
 export function findEarlierVersions(
@@ -71,10 +71,15 @@ export function findEarlierVersions(
     }
   }
   const versions = new Map<string, string[]>();
-  for (const { txid, direction } of history) {
-    const inputs = direction === "in" ? txCache.get(txid)?.inputs : undefined;
-    const earlier = new Set(inputs?.flatMap((input) => forgotten.get(outpointKey(input)) ?? []));
-    if (earlier.size > 0) versions.set(txid, [...earlier]);
+  for (const { txid, direction, paidScript } of history) {
+    const inputs = txCache.get(txid)?.inputs ?? [];
+    const rivals = new Set(inputs.flatMap((input) => forgotten.get(outpointKey(input)) ?? []));
+    // The wallet may have spent the coin for something else.
+    const isSamePayment = (rival: string) =>
+      direction === "in" ||
+      txCache.get(rival)!.outputs.some(({ scriptHex }) => scriptHex === paidScript);
+    const earlier = [...rivals].filter(isSamePayment);
+    if (earlier.length > 0) versions.set(txid, earlier);
   }
   return versions;
 }

@@ -76,6 +76,18 @@ export function pendingSendRowText(
   const standing = getStanding(payment, clock);
   const giveUp = payment.canGiveUp ? "give-up" : null;
   const isRefused = wasRefused(payment.lastAnswer);
+  const isOver = payment.sendStatus === "failed" || payment.sendStatus === "given-up";
+  if (!isOver && payment.spentBy && paidInsteadText(payment)) {
+    return {
+      label: "BTC payment",
+      status: "Replaced",
+      tone: "warning",
+      when: "Not confirmed",
+      notice: `Another transaction (${payment.spentBy}) pays this address ${paidInsteadText(payment)} in its place. It may be the same payment with a higher fee. Only one of the two can go through.`,
+      action: giveUp,
+      isCounted: false,
+    };
+  }
   switch (payment.sendStatus) {
     case "failed": {
       const isPaid = paidInsteadText(payment) !== "";

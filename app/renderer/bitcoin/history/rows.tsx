@@ -89,7 +89,7 @@ export async function refreshHistory(): Promise<void> {
   renderHistory(items);
 }
 
-/** The user may have written a note on an income before its sender raised the fee. */
+/** The payment's sender may have raised its fee since the note was written. */
 async function moveNotes(rows: readonly BitcoinHistoryRow[]): Promise<void> {
   for (const { txid, replaced = [] } of rows)
     for (const earlier of replaced) await txNotes.moveTxNote(earlier, txid);

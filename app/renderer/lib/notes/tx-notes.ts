@@ -20,7 +20,7 @@ export interface TxNotes {
 export const cleanNote = (text: string) => text.trim().slice(0, MAX_NOTE_LENGTH);
 
 interface MovableTxNotes extends TxNotes {
-  /** For a payment whose transaction was replaced by one with another id. */
+  /** For a payment whose transaction was replaced by one with another id. That one's own note stays. */
   moveTxNote: (fromId: string, toId: string) => Promise<void>;
 }
 
@@ -45,7 +45,7 @@ export function createTxNotes({ storageKey }: { storageKey: KeptKey }): MovableT
 
   async function moveTxNote(fromId: string, toId: string): Promise<void> {
     const note = getTxNote(fromId);
-    if (!note) return;
+    if (!note || getTxNote(toId)) return;
     await setTxNote(toId, note);
     await setTxNote(fromId, "");
   }

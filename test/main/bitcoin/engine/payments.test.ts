@@ -406,6 +406,8 @@ test("a payment whose coin was spent by another one is shown as failed, and bloc
   assert.deepEqual([record?.status, record?.coinsListed], ["unconfirmed", true]);
 
   const rival = network.spend(coins.slice(1), PAYEE);
+  await until(() => onItsWay(txid)?.paidInsteadSat === "899800");
+  assert.equal(onItsWay(txid)?.spentBy, rival);
   network.mine();
   await until(() => onItsWay(txid)?.status === "failed");
   assert.deepEqual(

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { HistoryItem, Outpoint } from "../../../../app/main/bitcoin/model.js";
+import type { DecodedTx, HistoryItem, Outpoint } from "../../../../app/main/bitcoin/model.js";
 import { NO_COIN_TXID } from "../../../../app/main/bitcoin/raw-transaction.js";
-import { findReplaced } from "../../../../app/main/bitcoin/sync/replaced.js";
+import { findEarlierVersions, findReplaced } from "../../../../app/main/bitcoin/sync/replaced.js";
 import { coin, id } from "../pending/support.js";
 
 const reward: Outpoint = { txid: NO_COIN_TXID, vout: 0xffffffff };
@@ -61,5 +61,31 @@ test("only one of the transactions that spend the same coin is true", () => {
     );
     const found = [...findReplaced(history, transactions)].map((txid) => txid[0]);
     assert.equal(found.sort().join(""), replaced, name);
+  }
+});
+
+test("finds the earlier versions of a payment, but nothing else that its coins were to pay", () => {
+  const pays = (scriptHex: string, ...inputs: Outpoint[]): DecodedTx => ({
+    inputs,
+    outputs: [{ scriptHex, valueSat: 5n }],
+  });
+  const listed = { height: 0, confirmations: 0, deltaSat: 5n };
+  const income: HistoryItem = { ...listed, txid: id("b"), direction: "in" };
+  const payment: HistoryItem = { ...income, direction: "out", paidScript: "aa" };
+  const latest = pays("aa", coin("1"), coin("2"));
+  const cases: [name: string, item: HistoryItem, DecodedTx, other: DecodedTx, found: boolean][] = [
+    ["an income", income, latest, pays("bb", coin("2")), true],
+    ["an income from other coins", income, latest, pays("aa", coin("3")), false],
+    ["a reward", income, pays("aa", reward), pays("aa", reward), false],
+    ["a payment", payment, latest, pays("aa", coin("1")), true],
+    ["a payment to somebody else", payment, latest, pays("bb", coin("1")), false],
+  ];
+  for (const [name, item, now, earlier, isFound] of cases) {
+    const txCache = new Map([
+      [id("a"), earlier],
+      [id("b"), now],
+    ]);
+    const found = findEarlierVersions([item], txCache);
+    assert.deepEqual([...found], isFound ? [[id("b"), [id("a")]]] : [], name);
   }
 });
