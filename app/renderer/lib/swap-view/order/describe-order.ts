@@ -65,7 +65,7 @@ const NONE = "—";
 const FAILED_DEPOSIT_TEXT =
   "The deposit failed on its network, so it won't arrive. You can start a new swap.";
 const UNCONFIRMED_DEPOSIT_TEXT =
-  "The network may not have this deposit. See the wallet's history under Account.";
+  "The network may not have this deposit. See the wallet's own history.";
 
 export function describeOrder(
   order: SwapOrder,
@@ -81,12 +81,14 @@ export function describeOrder(
   const ended = attempt?.stage === "ended" && attempt.code === code ? attempt : null;
   const trouble = findDepositTrouble(order, payer.findTrouble);
   const payNote = describeNote(order, ended, depositCardNotice(order, payingWallet));
+  const provider = providerName(order.provider);
+  const doubt = `${provider} doesn't confirm this order right now. Don't pay it until it does. `;
 
   const asset = findAsset(deposit.coinFrom, deposit.networkFrom);
   const ticker = order.sendTicker || deposit.coinFrom;
   const rate = findRate(order, order.arrivedAmount ?? deposit.amount);
   return {
-    provider: providerName(order.provider),
+    provider,
     isUnanswered,
     title: describeDeposit(order, isToBeSent),
     coin: { ticker, icon: asset?.icon ?? "" },
@@ -101,7 +103,7 @@ export function describeOrder(
       address: deposit.address,
       memo: deposit.extraId,
       altAddress: deposit.altAddress,
-      caution: describeDepositNotice(deposit.notice),
+      caution: (isUnanswered ? doubt : "") + describeDepositNotice(deposit.notice),
       qrText: deposit.qrText,
     },
     receives: describePayout(order) + describeBridgeFee(order),

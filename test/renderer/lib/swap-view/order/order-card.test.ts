@@ -733,8 +733,9 @@ test("says whom to ask about a deposit whose exchange has forgotten the order", 
     await store.write(sampleOrder(order), { onCard: true });
     await card.restore();
     await settle();
-    const { payNote } = figures();
+    const { payNote, deposit } = figures();
     assert.deepEqual([payNote.slice(0, support.length), figures().isUnanswered], [note, true]);
+    assert.match(deposit.caution, /^Exolix doesn't confirm this order right now\. Don't pay it/);
     await card.leave();
     await store.remove(sampleOrder());
   }
