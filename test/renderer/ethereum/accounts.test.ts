@@ -104,6 +104,8 @@ test("lists the accounts with their names and balances", async () => {
     ],
   });
   assert.ok(await page.$("#otherHoldings[hidden]"), "only other accounts count");
+  await push(page, { accounts: [empty, { ...holder, holdsTokens: false }] });
+  await page.waitForSelector("#otherHoldings:not([hidden]) ::-p-text(may hold tokens that)");
 
   await page.click("#navLock");
   assert.deepEqual(await listAccounts(page), []);

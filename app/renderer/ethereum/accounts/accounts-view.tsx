@@ -25,6 +25,9 @@ export function AccountsView() {
         <ul id="accountsListEth" aria-label="Accounts" />
       </section>
       <p class="hint">
+        Tokens that aren't on your token list don't count here. Open an account to look for them.
+      </p>
+      <p class="hint">
         Accounts that have never sent or received anything can't be detected automatically — they
         leave no trace on the blockchain. Use <strong>Add account</strong> to bring them back in the
         same order your other wallet created them.

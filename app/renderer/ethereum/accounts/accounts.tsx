@@ -65,10 +65,21 @@ function renderAccounts(): void {
   setText($("accountsEthTotal"), describeTotal(accounts));
   $("accountsScanning").hidden = !lastEthState?.discoveringAccounts;
   render(accounts.map(showAccount), $("accountsListEth"));
-  $("otherHoldings").hidden = !accounts.some(
-    ({ index, balanceWei, holdsTokens }) =>
-      index !== state.activeAccountIndex && (holdsTokens || BigInt(balanceWei ?? 0) > 0n),
-  );
+  const otherHoldings = describeOtherHoldings(accounts);
+  $("otherHoldings").hidden = !otherHoldings;
+  setText($("otherHoldingsText"), otherHoldings);
+}
+
+/** The owner of a restored wallet may only see its first account, which can be empty. */
+function describeOtherHoldings(accounts: readonly AccountView[]): string {
+  const isOpen = ({ index }: AccountView) => index === state.activeAccountIndex;
+  const isEmpty = ({ balanceWei, holdsTokens }: AccountView) => balanceWei === "0" && !holdsTokens;
+  const others = accounts.filter((account) => !isOpen(account));
+  if (others.some((other) => other.balanceWei !== null && !isEmpty(other)))
+    return "Another account of this wallet holds something.";
+  return others.length > 0 && accounts.filter(isOpen).every(isEmpty)
+    ? "Another account of this wallet may hold tokens that aren't on your token list."
+    : "";
 }
 
 function showAccount(account: AccountView) {

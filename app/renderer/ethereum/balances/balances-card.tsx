@@ -25,7 +25,7 @@ export function BalancesCard() {
         </button>
       </p>
       <p id="otherHoldings" class="cardFootnote" hidden>
-        Another account of this wallet holds something.{" "}
+        <span id="otherHoldingsText" />{" "}
         <button id="btnOtherHoldings" type="button">
           Show accounts
         </button>
