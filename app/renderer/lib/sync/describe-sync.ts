@@ -356,7 +356,9 @@ function describeScan(record: SyncRecord, figures: Figures): PartialVerdict {
   const { pct, blocksRemaining, knownHeight } = figures;
   const left = blocksRemaining ? `${countBlocks(blocksRemaining)} to go` : "";
   const progress = [formatScanEta(scanEtaMs), left].filter(Boolean).join(" · ");
-  const reading = daemonHeight ? `Reading ${countBlocks(daemonHeight)}` : "Reading the chain";
+  // A wallet that has caught up may be busy for a while, but not with the whole chain.
+  const reading =
+    daemonHeight && !knownHeight ? `Reading ${countBlocks(daemonHeight)}` : "Reading the chain";
   const heights =
     knownHeight && daemonHeight ? `Block ${count(knownHeight)} of ${count(daemonHeight)} — ` : "";
   return {

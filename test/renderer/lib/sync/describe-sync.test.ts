@@ -137,6 +137,10 @@ test("describes the state by the first condition that applies", () => {
       { headline: "Scanning…", detail: `Reading ${grouped(3000)} blocks`, pct: null },
     ],
     [
+      { ...running, isScanning: true, walletHeight: 3000, daemonHeight: 3000 },
+      { headline: "Scanning 99%", detail: "Reading the chain" },
+    ],
+    [
       { ...running, ...heights, isScanning: true, scanBlocksRemaining: 1, walletHeight: 500 },
       {
         detail: "1 block to go",
