@@ -1,18 +1,11 @@
 // The pages' side of the records that keep an order from being paid twice. The main process has them on disk. A
 // page reads them when it starts, and updates its saved orders accordingly.
-import type { SwapOrderName, SwapPayOutcome } from "../../../contract/records/swap-payments.js";
+import type { SwapOrderName } from "../../../contract/records/swap-payments.js";
 import { unfileSwapOrder } from "./order/local-expiry.js";
 import type { DepositPayment, SwapOrder } from "./order/order.js";
+import type { BeginAnswer, PaymentEnd } from "./order/pay-deposit.js";
 import { nameOrder, orderKey, paying } from "./order/payment-state.js";
 import { ownTxId } from "./order/tx-ids.js";
-
-/** The wallet may only be asked to pay if this is `ok`. */
-export type SwapPaymentStart =
-  | { ok: true; token: string }
-  /** The wallet was asked to pay before. */
-  | { ok: false; record: DepositPayment; reason?: undefined }
-  /** It isn't known whether the wallet was asked. */
-  | { ok: false; record?: undefined; reason?: "unreadable" };
 
 const LOAD_TIMEOUT_MS = 3000;
 const ANSWER_TIMEOUT_MS = 15_000;
@@ -60,7 +53,7 @@ export function applyPayRecord(order: SwapOrder, record: DepositPayment): boolea
 }
 
 /** Asks the main process for permission, without which no wallet may be asked to pay the order. */
-export async function beginSwapPayment(order: SwapOrder): Promise<SwapPaymentStart> {
+export async function beginSwapPayment(order: SwapOrder): Promise<BeginAnswer> {
   const name = nameOrder(order);
   const key = orderKey(order);
   // The order's own late start would look like an earlier payment.
@@ -88,7 +81,7 @@ export async function beginSwapPayment(order: SwapOrder): Promise<SwapPaymentSta
 export async function endSwapPayment(
   order: SwapOrder,
   token: string,
-  { outcome, txId }: { outcome: SwapPayOutcome; txId?: string },
+  { outcome, txId }: PaymentEnd,
 ): Promise<boolean> {
   const name = nameOrder(order);
   if (!name.orderId || !token) return false;

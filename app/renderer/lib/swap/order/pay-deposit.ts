@@ -2,6 +2,7 @@
 // payment is on disk as started, both in the main process's records and in the saved order. If anything is
 // interrupted after that, the order says so, and can't be paid again.
 import { isSendOutcomeUnknown } from "../../../../contract/error-marks.js";
+import type { SwapPayEnd } from "../../../../contract/records/swap-payments.js";
 import { workUnattended } from "../../page/unattended-work.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT, withoutSendOutcomeToken } from "../../send/send-outcome.js";
 import { unfileSwapOrder } from "./local-expiry.js";
@@ -38,13 +39,15 @@ export interface DepositPress<Prepared> {
   now?: () => number;
 }
 
+/** The wallet may only be asked to pay if this is `ok`. */
 export type BeginAnswer =
-  { ok: true; token: string } | { ok: false; record?: DepositPayment; reason?: "unreadable" };
+  | { ok: true; token: string }
+  /** The wallet was asked to pay before. */
+  | { ok: false; record: DepositPayment; reason?: undefined }
+  /** It isn't known whether the wallet was asked. */
+  | { ok: false; record?: undefined; reason?: "unreadable" };
 
-export interface PaymentEnd {
-  outcome: "sent" | "unknown" | "refused";
-  txId?: string;
-}
+export type PaymentEnd = Pick<SwapPayEnd, "outcome" | "txId">;
 
 type WalletAnswer =
   | { outcome: "sent"; txId: string }
