@@ -170,8 +170,10 @@ async function runConsole(file: string, password: string, options: Options): Pro
 async function resync(session: Session): Promise<number> {
   print(texts.RESYNC_STARTS);
   forgetBlocks(session.wallet);
-  if (await refreshAloud(session)) {
-    print(texts.RESYNCED);
+  const isComplete = await refreshAloud(session);
+  // A program that loses its node saves what it has read so far.
+  if (isComplete || session.wallet.height > 1) {
+    print(isComplete ? texts.RESYNCED : texts.RESYNC_FAILED);
     await storeWallet(session);
   }
   print(texts.INTERRUPTED);

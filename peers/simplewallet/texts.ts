@@ -15,6 +15,7 @@ export const OFFLINE = "WARNING: the wallet is running in OFFLINE MODE!\n";
 export const CLEAR_LINE = `\r${" ".repeat(64)}\r`;
 export const RESYNC_STARTS = "NOTE: resync and exit requested; proceeding...\n";
 export const RESYNCED = "resync completed, terminating as requested...\n";
+export const RESYNC_FAILED = "Error: resync wasn't successfull, try again\n";
 export const SEED_PROTECTION =
   "Please enter a password to secure this seed. Securing your seed is HIGHLY recommended. Leave password blank to stay unsecured.\n" +
   "Remember, restoring a wallet from Secured Seed can only be done if you know its password.\n";

@@ -1,5 +1,6 @@
 import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
 import { mock, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { RescanProgress } from "../../../../app/contract/records/zano.js";
@@ -52,6 +53,23 @@ test("a rescan that fails says why", async (t) => {
   await assert.rejects(request("wallet:rescan", { ...wallet, daemonAddress: "127.0.0.1:1" }), {
     message: "The rescan did not finish. Check that the node is reachable, then try again.",
   });
+});
+
+test("a rescan that loses its node leaves the wallet as it was", async (t) => {
+  const { wallet, network } = await prepareZanoPage(t);
+  setConfig({ spendConfirm: false });
+  network.mine(20, wallet.address);
+  const before = readFileSync(wallet.walletFile);
+  send.mock.resetCalls();
+  network.misbehave(wallet.address, { scanMs: 1500 });
+  const rescan = request("wallet:rescan", wallet);
+  const failure = assert.rejects(rescan, /^Error: The rescan did not finish/);
+  const hasBegun = () =>
+    send.mock.calls.some(({ arguments: [, progress] }) => (progress as RescanProgress).height);
+  while (!hasBegun()) await sleep(5);
+  network.troubleNode("down");
+  await failure;
+  assert.deepEqual(readFileSync(wallet.walletFile), before);
 });
 
 test("a rescan that couldn't be saved doesn't begin", async (t) => {
