@@ -27,7 +27,7 @@ export default function MoneroPage() {
           <TxNoteDialog />
           <RescanDialog
             start="a block that you choose"
-            cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. Afterwards, the history no longer shows who you paid."
+            cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet."
           >
             <RestoreHeightField id="rescanHeight" />
           </RescanDialog>
