@@ -65,14 +65,17 @@ export function createLogReader(file: string, { withEarlier = false } = {}): () 
 /** What the program calls a wallet in its output. */
 export const walletNameOf = (address: string): string => address.slice(0, 6);
 
-/** The name and the address of the wallet that was opened from this file, once the output shows them. */
+/**
+ * The name and the address of the wallet that was opened from this file, and where the output tells them. All are
+ * undefined until then.
+ */
 export function findLoadedWallet(output: string, walletFile: string) {
   const openings = output.matchAll(
     /\[W:(\w+)\] Loaded wallet file ([^]+?) with public address (\w+), file_size/g,
   );
   const printed = asPrinted(toProgramPath(walletFile));
-  const [, name, , address] = Array.from(openings).findLast(([, , file]) => file === printed) ?? [];
-  return { name, address };
+  const opening = Array.from(openings).findLast(([, , file]) => file === printed);
+  return { name: opening?.[1], address: opening?.[3], index: opening?.index };
 }
 
 export const findWalletName = (output: string, walletFile: string): string | undefined =>
