@@ -24,6 +24,8 @@ export interface NodeLink {
 }
 
 const BLOCKS_PATH = "/getblocks.bin";
+/** A new or restored wallet first fetches the list of all blocks before its own, which takes a while, too. */
+const READING_PATHS = [BLOCKS_PATH, "/gethashes.bin"];
 /** After this long without a byte, the node is asked whether it is still there. */
 const SILENCE_MS = 10_000;
 /** After this many silences in a row, the reply counts as lost even if the node still answers that question. */
@@ -63,7 +65,7 @@ export async function createNodeLink(
       else response.writeHead(503, ONE_REQUEST).end();
     };
     if (isCut || performance.now() < restsUntil) return refuse();
-    if (holds > 0 && request.url === BLOCKS_PATH) return refuse();
+    if (holds > 0 && READING_PATHS.includes(request.url!)) return refuse();
     underWay.add(refuse);
     response.once("close", () => underWay.delete(refuse));
     forward(request, response).catch(refuse);

@@ -247,6 +247,19 @@ test("a wallet shows what it knows before it reads the chain", { skip }, async (
   await scan;
 });
 
+test("the list of older blocks waits as well while blocks are held back", { skip }, async () => {
+  const { bob, network } = application;
+  const { behaviour, requests } = network.endpoint;
+  behaviour.failing = { "/gethashes.bin": "resets" };
+  await restore(bob.seed, { restoreHeight: 50 });
+  await getLiveProgram()!.link.holdBlocks(async () => {
+    behaviour.failing = {};
+    requests["/gethashes.bin"] = 0;
+    await assert.rejects(walletRpcCall({ method: "refresh" }));
+    assert.equal(requests["/gethashes.bin"], 0);
+  });
+});
+
 test(
   "doesn't report a wrong password for a wallet that another program has open",
   { skip },
