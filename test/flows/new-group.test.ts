@@ -11,8 +11,6 @@ import { freePort } from "../support/free-port.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct-horse";
-/** Generous, for a busy machine. */
-const WAIT_LIMIT_MS = 60_000;
 
 async function opened(page: Page): Promise<void> {
   await waitForText(page, "#navLock:not([hidden])", "Lock wallet");
@@ -58,10 +56,7 @@ test(
     await page.locator("#newGroupConfirmation").fill(PASSWORD);
     await page.keyboard.press("Enter");
     for (const chain of CHAINS) {
-      await page
-        .locator(`[aria-label="Show recovery phrase: ${NETWORKS[chain].name}"]`)
-        .setTimeout(WAIT_LIMIT_MS)
-        .click();
+      await page.locator(`[aria-label="Show recovery phrase: ${NETWORKS[chain].name}"]`).click();
       await page.waitForSelector("#seedBackupWords li:nth-child(12)");
       await page.click("#seedBackupAck");
       await page.click("#btnSeedBackupContinue");

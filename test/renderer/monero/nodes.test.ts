@@ -16,7 +16,7 @@ const open = (monero: object, answers: Record<string, unknown> = {}) =>
 const waitForText = (page: Page, id: string, text: string) =>
   page.waitForFunction(
     (id, text) => document.getElementById(id)!.textContent === text,
-    { timeout: 5000 },
+    {},
     id,
     text,
   );
