@@ -163,13 +163,14 @@ test("switching between wallets: Cancel, the way back, and the auto-lock", async
   };
   await pick("first");
 
-  // Cancels in the middle of the start.
-  await unlock(page);
-  await page.waitForFunction(async () => {
+  // Cancels in the middle of the start, which is over soon.
+  const cancelled = page.waitForFunction(async () => {
     const { status } = await zano.simplewalletState();
     if (status === "starting") document.getElementById("btnUnlockCancel")!.click();
     return status === "starting";
   });
+  await unlock(page);
+  await cancelled;
   await page.waitForFunction(async () => (await zano.simplewalletState()).status === "stopped");
   await page.waitForSelector("#btnUnlock:not(:disabled)");
   assert.equal(await page.$eval("#unlockHint", (hint) => hint.textContent), "");

@@ -85,7 +85,8 @@ test("changed settings apply to the running wallet", async (t) => {
   );
 
   await page.click("#walletSettingsTab");
-  network.misbehave(wallet.address, { scanMs: 2000 });
+  // Long enough for the test to see the scan, and to end this before the wallet opens again.
+  network.misbehave(wallet.address, { scanMs: 5000 });
   await page.click("#btnSettingsRescanWallet");
   await page.locator("#btnConfirmRescan").click();
   await page.locator("#pwdConfirmInput").fill(PASSWORD);

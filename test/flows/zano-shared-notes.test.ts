@@ -135,8 +135,14 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   assert.ok(!later.includes(unpaid("Marta")), later);
   await ben.click("#btnConfirmCancel");
 
-  await ben.locator("[title='Delete contact for everyone who shares it']").click();
-  await ben.locator("#contactBookList .danger").click();
+  // The button waits only a moment for its second click.
+  await ben.waitForFunction(() => {
+    const button = document.querySelector<HTMLElement>(
+      "#contactBookList :is(.danger, [title='Delete contact for everyone who shares it'])",
+    );
+    button?.click();
+    return button === null;
+  });
   await ann.locator("#btnOpenSend").click();
   await waitForText(ann, ".deletedContacts", "1 contact was deleted on another computer.");
   await waitForText(ann, ".deletedContacts .rowTitle", "Marta");
