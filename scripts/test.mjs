@@ -21,6 +21,8 @@ const SLOWEST_FIRST = [
   "test/renderer/",
 ];
 const LOAD_COMPILED = new URL("load-compiled.mjs", import.meta.url).href;
+/** Gives each test a data folder of its own before any module can find the user's. */
+const DATA_FOLDER = new URL("../test/support/data-folder.ts", import.meta.url).href;
 /** Flows wait for windows and wallet programs as a user does, so fewer of them run at once. */
 const MAX_FLOWS = 3;
 
@@ -53,7 +55,10 @@ function findTests() {
     .sort((a, b) => rankOf(a) - rankOf(b) || (sizes.get(b) ?? 0) - (sizes.get(a) ?? 0))
     .map((file) => ({
       name: file,
-      args: ["--import", LOAD_COMPILED, "--enable-source-maps", "--test-reporter=tap", file],
+      args: [
+        ...["--import", LOAD_COMPILED, "--import", DATA_FOLDER],
+        ...["--enable-source-maps", "--test-reporter=tap", file],
+      ],
       isTest: true,
       opensPages: file.startsWith("test/renderer/"),
       ...(file.startsWith("test/flows/") && { maxAtOnce: MAX_FLOWS }),

@@ -1,6 +1,5 @@
 // What a bridge deposit needs outside the application: a real Ethereum node with the bridge's contracts, and the
 // bridge's server. Import this before anything that registers requests.
-import "./data-folder.js";
 import { readFileSync, rmSync } from "node:fs";
 import { after, afterEach } from "node:test";
 import type { BridgeStepEvent } from "../../app/contract/records/bridge-deposit.js";

@@ -1,4 +1,4 @@
-// Import this before any module of the main process: it gives the test a data folder of its own.
+// Loaded before every test, so that none can reach the user's own wallets and settings.
 import { temporaryFolder } from "./temporary-folder.js";
 
 export const dataFolder = temporaryFolder();

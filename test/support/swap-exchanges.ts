@@ -1,6 +1,5 @@
 // The exchanges behind the operator's proxy, for the application's own requests.
 import { after } from "node:test";
-import "./data-folder.js";
 import { setConfig } from "../../app/main/config/config.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
 

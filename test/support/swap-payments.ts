@@ -1,6 +1,5 @@
 // The pages' requests about payments of swap orders, answered by the application's real handlers. Import this
 // before any module of the main process.
-import "./data-folder.js";
 import "../../app/main/swap/requests.js";
 import { request } from "./request.js";
 

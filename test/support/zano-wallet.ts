@@ -1,5 +1,4 @@
 // A simulated Zano network, a wallet on it, and all that a start of the wallet program needs.
-import "./data-folder.js";
 import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";

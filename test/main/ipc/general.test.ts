@@ -1,4 +1,3 @@
-import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";

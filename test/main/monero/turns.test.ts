@@ -1,4 +1,3 @@
-import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";

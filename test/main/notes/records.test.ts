@@ -1,4 +1,3 @@
-import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { createCipheriv } from "node:crypto";
 import { test } from "node:test";

@@ -2,7 +2,6 @@ import assert from "node:assert/strict";
 import { mkdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import "../../support/data-folder.js";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import { createCoinIcons } from "../../../app/main/swap/coin-icons/coin-icons.js";
 

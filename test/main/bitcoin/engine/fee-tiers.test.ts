@@ -1,4 +1,3 @@
-import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { afterEach, test } from "node:test";
 import { estimateFeeTiers } from "../../../../app/main/bitcoin/engine/fee-tiers.js";

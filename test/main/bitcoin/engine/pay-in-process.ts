@@ -1,5 +1,4 @@
 // Pays from a wallet in a process of its own, which a test ends before the payment is answered.
-import "../../../support/data-folder.js";
 import { getBitcoinState, open } from "../../../../app/main/bitcoin/engine/index.js";
 import { pay, PASSWORD, PAYEE, until } from "./support.js";
 

@@ -1,4 +1,3 @@
-import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { EventEmitter } from "node:events";
 import { afterEach, beforeEach, mock, test } from "node:test";

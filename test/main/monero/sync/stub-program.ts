@@ -1,5 +1,4 @@
 // A wallet program that replies as a test wants, with a node and the link to it, and a clock of its own.
-import "../../../support/data-folder.js";
 import { spawn } from "node:child_process";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";

@@ -1,5 +1,4 @@
 // Connects the pages' requests for the bridge to the stand-in.
-import "../../../support/data-folder.js";
 import { openStandIn } from "./support.js";
 
 export const standIn = await openStandIn();

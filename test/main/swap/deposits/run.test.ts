@@ -1,5 +1,4 @@
 // Deposits on a real Ethereum node, which signs them in place of a wallet.
-import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { after, afterEach, before, beforeEach, test } from "node:test";
 import type { BridgeDepositStep } from "../../../../app/contract/records/bridge-deposit.js";

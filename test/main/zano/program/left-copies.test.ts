@@ -1,4 +1,3 @@
-import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { randomBytes } from "node:crypto";

@@ -1,4 +1,3 @@
-import "../../../support/data-folder.js";
 import { controlWaits } from "../../../support/long-waits.js";
 import { pretendMacProcessorTime } from "../../../support/mac-processor-time.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";

@@ -1,4 +1,3 @@
-import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { runInThisContext } from "node:vm";
