@@ -14,7 +14,7 @@ test(
     mkdirSync(home);
     const standIn = await provideMisbehavingProgram({ readsCodePage: true });
     // Must come before the application is loaded, since that is when it looks up its folders.
-    Object.assign(process.env, standIn.env, { TMPDIR: home });
+    Object.assign(process.env, standIn.env, { ZUDERUD_EVIDUV_DATA: home });
     const { startApplication } = await import("../requests/support.js");
     const { request } = await import("../../../support/request.js");
     const application = await startApplication({ program: standIn.program });

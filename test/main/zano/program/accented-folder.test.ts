@@ -10,7 +10,11 @@ test("on Windows, wallets work for a user with an accent in their name", { skip 
   const home = path.join(temporaryFolder(), "José");
   mkdirSync(home);
   // Set before the application is loaded, because it looks up its folders at that point.
-  Object.assign(process.env, { TMPDIR: home, ZANO_STAND_IN_READS_CODE_PAGE: "yes" });
+  Object.assign(process.env, {
+    TMPDIR: home,
+    ZUDERUD_EVIDUV_DATA: home,
+    ZANO_STAND_IN_READS_CODE_PAGE: "yes",
+  });
   const { prepareZanoPage } = await import("../../../support/zano-page.js");
   const { installWindowsPrograms } = await import("../../../support/windows-programs.js");
   const { request } = await import("../../../support/request.js");
@@ -34,6 +38,7 @@ test("on Windows, wallets work for a user with an accent in their name", { skip 
     return request("wallet:generate", { walletFile, password: "password" }).then(() => walletFile);
   };
   const walletFile = await create("savings");
+  assert.ok(walletFile.startsWith(home));
   assert.match(
     (await request("wallet:showSeed", { walletFile, password: "password" })).output,
     /\w/,
