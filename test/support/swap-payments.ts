@@ -1,5 +1,4 @@
-// The pages' requests about payments of swap orders, answered by the application's real handlers. Import this
-// before any module of the main process.
+// The pages' requests about payments of swap orders, answered by the application's real handlers.
 import "../../app/main/swap/requests.js";
 import { request } from "./request.js";
 

@@ -23,24 +23,25 @@ export function createSaves(program: Program, isGivenUp: () => boolean) {
     });
   }
 
+  /** Never rejects. */
+  async function attempt(save: () => Promise<unknown>): Promise<void> {
+    try {
+      await save();
+    } catch (error) {
+      if (!isGivenUp()) console.warn("[monero] periodic store failed:", (error as Error).message);
+    }
+  }
+
   return async ({ walletHeight, fetchedHeight }: Evidence): Promise<void> => {
     // The pause ends the program instead of saving such a wallet.
-    if (walletHeight && isTooLow(program, walletHeight)) return saveWithinScan();
+    if (walletHeight && isTooLow(program, walletHeight)) return attempt(saveWithinScan);
     const height = walletHeight ?? fetchedHeight;
     const everyMs = walletHeight ? STORE_EVERY_MS : SCAN_SAVE_EVERY_MS;
     if (!height || height === savedHeight || performance.now() - lastSaveAt < everyMs) return;
     lastSaveAt = performance.now();
     savedHeight = height;
-    try {
-      const call = {
-        url: program.rpcUrl,
-        method: "store",
-        params: {},
-        timeoutMs: STORE_TIMEOUT_MS,
-      };
-      await (walletHeight ? jsonRpcCall(call) : saveWithinScan());
-    } catch (error) {
-      if (!isGivenUp()) console.warn("[monero] periodic store failed:", (error as Error).message);
-    }
+    const { rpcUrl: url } = program;
+    const call = { url, method: "store", params: {}, timeoutMs: STORE_TIMEOUT_MS };
+    await attempt(() => (walletHeight ? jsonRpcCall(call) : saveWithinScan()));
   };
 }
