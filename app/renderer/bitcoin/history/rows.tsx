@@ -66,6 +66,7 @@ let showHistory = showTransactions;
 export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
+  contactStore.onContactsChanged(redraw);
 }
 
 export function forgetHistory(): void {

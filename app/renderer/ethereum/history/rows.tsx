@@ -70,6 +70,7 @@ let showHistory = showTransactions;
 export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
+  contactStore.onContactsChanged(redraw);
   onSessionChange(() => renderHistory([], null));
   // A payment to a known token's contract shows as a call of it, so the rows depend on the list.
   onEthState(redraw);

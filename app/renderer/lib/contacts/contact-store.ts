@@ -1,6 +1,7 @@
 // The contacts of one network: names for addresses that the user pays repeatedly. They belong to this
 // computer, not to a wallet.
 import type { KeptKey } from "../../../contract/kept-items.js";
+import { createListeners } from "../listeners.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
@@ -36,6 +37,12 @@ export interface ContactStore {
   isShared?: () => boolean;
 }
 
+/** A book that the page keeps by itself. */
+export interface KeptContactStore extends ContactStore {
+  /** Called after each change. */
+  onContactsChanged: (listener: () => void) => void;
+}
+
 interface StoredContact extends Contact {
   /** In epoch milliseconds, like the next field. */
   createdAt: number;
@@ -62,7 +69,8 @@ export function describeDamage(isDamaged: boolean, copy: string): string {
 export function createContactStore({
   storageKey,
   isSame = (one, other) => one === other,
-}: ContactStoreOptions): ContactStore {
+}: ContactStoreOptions): KeptContactStore {
+  const changes = createListeners("contacts");
   const book = createKeptRecord<unknown>(storageKey, (entries) => {
     const contacts = entries.get("contacts");
     return Array.isArray(contacts) && contacts.every(isContact);
@@ -112,6 +120,7 @@ export function createContactStore({
       const notSaved = `Your contacts could not be saved. ${(cause as Error).message}`;
       throw new Error(isUnread(storageKey) ? UNREAD_TEXT : notSaved, { cause });
     }
+    changes.tell();
   }
 
   return {
@@ -121,6 +130,7 @@ export function createContactStore({
     addContact,
     editContact,
     removeContact,
+    onContactsChanged: changes.add,
     describeFault: () =>
       isUnread(storageKey) ? UNREAD_TEXT : describeDamage(book.isDamaged(), book.getDamagedCopy()),
   };
