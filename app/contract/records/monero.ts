@@ -11,6 +11,8 @@ export interface MoneroState extends WalletProgramState {
   awaitsLeftRun?: boolean;
   /** The node hasn't answered for a while, so it isn't known whether the wallet is up to date. */
   nodeUnreachable?: boolean;
+  /** The program is old, and couldn't read what the open wallet had saved. A newer one may have saved it. */
+  mayNeedNewerProgram?: boolean;
 }
 
 /** Replaces the configuration's values for one start of the wallet program. */

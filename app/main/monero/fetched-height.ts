@@ -1,44 +1,92 @@
-// Reads the height that the blocks in a node's reply to `/getblocks.bin` reach, while the reply passes through.
-// Its first field is the list of blocks, of which we need the count; the other figures come after it.
+// Reads the height that the blocks in a node's reply to `/getblocks.bin` reach, while the reply passes through. It follows
+// the reply field by field and doesn't search for names: newer nodes send the payments in their pool first, and a
+// payment can contain any bytes that its sender likes.
 
-const HEAD_BYTES = 32;
-const TAIL_BYTES = 512;
-/**
- * The name and type of the first field. Before it come the signature and version of the format, and a count of
- * up to eight bytes.
- */
-const BLOCKS = Buffer.from("\x06blocks\x8c", "latin1");
-const START_HEIGHT = Buffer.from("\x0cstart_height\x05", "latin1");
-const CURRENT_HEIGHT = Buffer.from("\x0ecurrent_height\x05", "latin1");
+const HEADER_BYTES = 9;
+const IS_LIST = 0x80;
+const NUMBER = 5;
+const TEXT = 10;
+const SECTION = 12;
+/** The size of each type's values, or 0 if it varies: integers of 64 to 8 bits, a fraction, text, and a truth value. */
+const FIXED_BYTES = [0, 8, 4, 2, 1, 8, 4, 2, 1, 8, 0, 1];
+
+/** The values of large numbers, and the lengths of lists, by name. */
+type Fields = Map<string, number>;
+/** Is given the next chunk of the reply whenever it has used up the last one. */
+type Reading<Result> = Generator<undefined, Result, Buffer>;
 
 export function createFetchedHeight() {
-  let head = Buffer.alloc(0);
-  let tail = Buffer.alloc(0);
+  let fields: Fields | void;
+  const reading = readReply();
+  reading.next();
   return {
     pass(chunk: Buffer): void {
-      if (head.length < HEAD_BYTES) head = Buffer.concat([head, chunk.subarray(0, HEAD_BYTES)]);
-      tail = Buffer.concat([tail, chunk.subarray(-TAIL_BYTES)]).subarray(-TAIL_BYTES);
+      try {
+        fields ??= reading.next(chunk).value;
+      } catch {
+        // The reply isn't in this format, like an error page, and reveals no height.
+      }
     },
     /** Null if the reply doesn't reveal the height. */
     read(): number | null {
-      const blocks = head.indexOf(BLOCKS);
+      const count = fields?.get("blocks");
       // A reply without blocks means that the program already has them all.
-      if (blocks < 0) return readNumber(tail, CURRENT_HEIGHT);
-      const start = readNumber(tail, START_HEIGHT);
-      const count = readCount(head, blocks + BLOCKS.length);
-      return start === null || count === null ? null : start + count;
+      if (count === undefined) return fields?.get("current_height") ?? null;
+      const start = fields?.get("start_height");
+      return start === undefined ? null : start + count;
     },
   };
 }
 
-function readNumber(bytes: Buffer, name: Buffer): number | null {
-  const at = bytes.lastIndexOf(name) + name.length;
-  if (at < name.length || at + 8 > bytes.length) return null;
-  return Number(bytes.readBigUInt64LE(at));
-}
+function* readReply(): Reading<Fields> {
+  let bytes: Buffer = Buffer.alloc(0);
 
-/** The two lowest bits say how many bytes the count has. */
-function readCount(bytes: Buffer, at: number): number | null {
-  const length = Math.min(1 << (bytes[at]! & 3), 4);
-  return at + length > bytes.length ? null : Math.floor(bytes.readUIntLE(at, length) / 4);
+  function* take(length: number): Reading<Buffer> {
+    while (bytes.length < length) bytes = Buffer.concat([bytes, yield]);
+    const taken = bytes.subarray(0, length);
+    bytes = bytes.subarray(length);
+    return taken;
+  }
+  function* skip(length: number): Reading<void> {
+    let left = length;
+    while (bytes.length < left) {
+      left -= bytes.length;
+      bytes = yield;
+    }
+    bytes = bytes.subarray(left);
+  }
+  /** The lowest two bits of the first byte say how many bytes the count has. */
+  function* readCount(): Reading<number> {
+    const first = (yield* take(1))[0]!;
+    const rest = yield* take((1 << (first & 3)) - 1);
+    return rest.reduceRight((value, byte) => value * 256 + byte, 0) * 64 + (first >> 2);
+  }
+  function* readFields(): Reading<Fields> {
+    const fields: Fields = new Map();
+    for (let left = yield* readCount(); left > 0; left--) {
+      const nameLength = (yield* take(1))[0]!;
+      const name = (yield* take(nameLength)).toString("latin1");
+      const type = (yield* take(1))[0]!;
+      if (type === NUMBER) {
+        fields.set(name, Number((yield* take(8)).readBigUInt64LE()));
+      } else if (type & IS_LIST) {
+        const count = yield* readCount();
+        fields.set(name, count);
+        yield* skipValues(type & ~IS_LIST, count);
+      } else yield* skipValues(type, 1);
+    }
+    return fields;
+  }
+  function* skipValues(type: number, count: number): Reading<void> {
+    const size = FIXED_BYTES[type];
+    if (size) return yield* skip(size * count);
+    for (let left = count; left > 0; left--) {
+      if (type === TEXT) yield* skip(yield* readCount());
+      else if (type === SECTION) yield* readFields();
+      else throw new Error(`Unknown type ${type}`);
+    }
+  }
+
+  yield* skip(HEADER_BYTES);
+  return yield* readFields();
 }

@@ -15,6 +15,15 @@ export function parseJsonExactIntegers(text: string): unknown {
   return JSON.parse(text.replace(TEXTS_AND_NUMBERS, keepExact));
 }
 
+/** Like `JSON.stringify` for plain data, but also takes bigints, and writes them as numbers with all their digits. */
+export function stringifyJsonExactIntegers(value: unknown): string {
+  if (typeof value === "bigint") return String(value);
+  if (typeof value !== "object" || value === null) return JSON.stringify(value) ?? "null";
+  if (Array.isArray(value)) return `[${value.map(stringifyJsonExactIntegers).join()}]`;
+  const fields = Object.entries(value).filter(([, field]) => field !== undefined);
+  return `{${fields.map((entry) => entry.map(stringifyJsonExactIntegers).join(":")).join()}}`;
+}
+
 function keepExact(token: string): string {
   return LONG_INTEGER.test(token) && !Number.isSafeInteger(Number(token)) ? `"${token}"` : token;
 }

@@ -46,6 +46,14 @@ async function crash(): Promise<void> {
   await once(child, "exit");
 }
 
+/** Only a recorded payment has its recipients, and the key that proves it to them. */
+async function assertRecorded(txid: string, address: string, amount = XMR): Promise<void> {
+  type Found = { transfer: { destinations?: object[] } };
+  const { transfer } = await call<Found>("get_transfer_by_txid", { txid });
+  assert.deepEqual(transfer.destinations, [{ address, amount: Number(amount) }]);
+  assert.match((await call<{ tx_key: string }>("get_tx_key", { txid })).tx_key, /^[0-9a-f]{64}/);
+}
+
 /** Does what the request that opens a wallet does. */
 async function open({ file, password }: typeof alice): Promise<void> {
   walletSession.forgetPassword({ chain: "monero" });
@@ -155,12 +163,7 @@ test("a payment arrives, and the wallet remembers whom it paid", withMonero, asy
   await startProgram();
   await open(alice);
   assert.equal(await received(account), 1_234_567_890_123n);
-  const { transfer } = await call<{ transfer: { destinations: object[] } }>(
-    "get_transfer_by_txid",
-    { txid },
-  );
-  assert.deepEqual(transfer.destinations, [{ address, amount: 1_234_567_890_123 }]);
-  assert.match((await call<{ tx_key: string }>("get_tx_key", { txid })).tx_key, /^[0-9a-f]{64}/);
+  await assertRecorded(txid, address, 1_234_567_890_123n);
 });
 
 test(
@@ -266,9 +269,10 @@ test("sends nothing when the disk is full, and says why", withMonero, async () =
   assert.equal(await received(account), 2n * XMR);
 });
 
-for (const [what, takes] of [
-  ["that never reached the node is sent", false],
-  ["that has been mined meanwhile is found", true],
+for (const [what, takes, isMined] of [
+  ["that never reached the node is sent", false, false],
+  ["that waits in the node's pool is recorded", true, false],
+  ["that has been mined meanwhile is found", true, true],
 ] as const) {
   test(`after a crash, a payment ${what} once the wallet is open`, withMonero, async () => {
     const { address, account } = await newRecipient();
@@ -284,11 +288,12 @@ for (const [what, takes] of [
     assert.match(message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
 
     mendEndpoint();
-    if (takes) await network.mine(1);
+    if (isMined) await network.mine(1);
     await startProgram();
     await open(alice);
     void resumeSettling();
     await settled();
+    if (!isMined) await assertRecorded(txid!, address);
     assert.equal(await received(account), XMR);
     const { transfer } = await call<{ transfer: { fee: number } }>("get_transfer_by_txid", {
       txid,

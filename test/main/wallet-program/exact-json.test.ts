@@ -1,6 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { parseJsonExactIntegers } from "../../../app/main/wallet-program/exact-json.js";
+import {
+  parseJsonExactIntegers,
+  stringifyJsonExactIntegers,
+} from "../../../app/main/wallet-program/exact-json.js";
 
 test("returns integers that a number would round as strings of digits", () => {
   const cases: [string, unknown][] = [
@@ -26,4 +29,13 @@ test("invalid JSON stays invalid", () => {
   for (const text of ["", "09007199254740993", "{9007199254740993:1}", "[9007199254740993"]) {
     assert.throws(() => parseJsonExactIntegers(text), SyntaxError, text);
   }
+});
+
+test("writes bigints with every digit, and everything else as JSON.stringify does", () => {
+  const amount = 18_446_744_073_709_551_615n;
+  const plain = { text: '"amount":"12"\n', list: [null, undefined, 1.5, true], none: undefined };
+  assert.equal(
+    stringifyJsonExactIntegers({ ...plain, amount }),
+    `${JSON.stringify(plain).slice(0, -1)},"amount":18446744073709551615}`,
+  );
 });

@@ -30,7 +30,8 @@ export interface UnknownPayment extends Error {
 
 /** The parameters of the wallet program's `transfer`. */
 interface TransferParameters {
-  destinations?: { address: string }[];
+  /** A page sends amounts as text. The program only takes numbers, so they become bigints here. */
+  destinations?: { address: string; amount: string | bigint }[];
   account_index?: number;
 }
 
@@ -67,8 +68,12 @@ export function pay(
   const isSameWallet = currentWallet();
   return inTurn(async () => {
     if (!isSameWallet()) throw new Error(WALLET_CHANGED_TEXT);
-    const transfer = params as TransferParameters;
-    const recipients = (transfer.destinations ?? []).map(({ address }) => address);
+    const { destinations = [], ...others } = params as TransferParameters;
+    const transfer = {
+      ...others,
+      destinations: destinations.map((one) => ({ ...one, amount: BigInt(one.amount) })),
+    };
+    const recipients = destinations.map(({ address }) => address);
     await settleEarlier(recipients);
     const built = await build(transfer, timeoutMs);
     if (built.unsigned_txset) throw new Error(VIEW_ONLY_TEXT);

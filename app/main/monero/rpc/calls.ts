@@ -2,6 +2,7 @@
 import http from "node:http";
 import https from "node:https";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
+import { stringifyJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError } from "../../wallet-program/send-outcome.js";
 import { assertOwnFiles } from "../open-files.js";
@@ -70,7 +71,8 @@ export async function jsonRpcCall({
     protocol === "https:"
       ? new https.Agent({ ...connection, rejectUnauthorized: !takesAnyCertificate })
       : new http.Agent(connection);
-  const body = JSON.stringify({ jsonrpc: "2.0", id, method, params: params ?? undefined });
+  const call = { jsonrpc: "2.0", id, method, params: params ?? undefined };
+  const body = stringifyJsonExactIntegers(call);
   const post: Post = (authorization) => postJson(url, { agent, body, authorization, timeoutMs });
   const program = getLiveProgram();
   try {

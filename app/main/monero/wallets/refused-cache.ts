@@ -5,7 +5,8 @@ import { moveFile } from "../../../shell/index.js";
 import { isAnswered } from "../../request-errors.js";
 import { markFile } from "../../wallet-program/file-mark.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { isUnexplained } from "./open-failure.js";
+import { setMoneroState } from "../state.js";
+import { isFromOldProgram, isUnexplained } from "./open-failure.js";
 import { setCacheAside } from "./wallet-files.js";
 
 /** `open` makes the program open the wallet. */
@@ -16,9 +17,11 @@ export async function openDespiteCache<T>(walletFile: string, open: () => Promis
     const cache = describeCache(walletFile);
     if (!isUnexplained(error) || !cache) throw error;
     // The file may only have been unreadable for a moment, or is still being copied.
-    return await open().catch((later) => {
+    return await open().catch(async (later) => {
       if (!isUnexplained(later) || describeCache(walletFile) !== cache) throw later;
-      return openWithoutCache(walletFile, open);
+      const reply = await openWithoutCache(walletFile, open);
+      setMoneroState({ mayNeedNewerProgram: isFromOldProgram(later) });
+      return reply;
     });
   }
 }

@@ -15,6 +15,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   dueRescan?: Pick<PendingFullScan, "isUnchanged">;
   /** The open wallet's files were moved or deleted. */
   hasLostFiles?: boolean;
+  /** The wallet program is old, and couldn't read what the wallet had saved. */
+  mayNeedNewerProgram?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
   /** The backend is being replaced by a new one. */

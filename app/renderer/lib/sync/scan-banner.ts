@@ -13,6 +13,9 @@ import { formatScanEta } from "./scan-format.js";
 const GOES_ON =
   "You can close the application, but leave the computer on: the scan goes on without a window.";
 
+const NEWER_PROGRAM =
+  "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, get version 0.18.4 or newer from getmonero.org.";
+
 const count = (value: number) => value.toLocaleString("en-US");
 
 export function renderScanBanner(record: SyncRecord): void {
@@ -30,7 +33,11 @@ export function renderScanBanner(record: SyncRecord): void {
   setText($("scanBannerStatus"), describeStatus(sync, record));
   // Without a node, the program would soon be ended.
   const goesOn = sync.fragile && !sync.stale && record.daemonHeight;
-  const lines = [describeBlocks(sync, record.daemonHeight ?? 0), goesOn && GOES_ON];
+  const lines = [
+    describeBlocks(sync, record.daemonHeight ?? 0),
+    goesOn && GOES_ON,
+    record.mayNeedNewerProgram && NEWER_PROGRAM,
+  ];
   setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));
 }
 

@@ -33,6 +33,12 @@ const fileIn = (name: string) => path.join(folder(), name);
 const readHeight = async () =>
   ((await walletRpcCall({ method: "get_height" })).result as { height: number }).height;
 
+/** Whether the tests run with a program that gives no reason for a refusal. */
+async function isOldProgram(): Promise<boolean> {
+  const { result } = await walletRpcCall({ method: "get_version" });
+  return (result as { version: number }).version < (1 << 16) + 27;
+}
+
 before(async () => {
   if (skip) return;
   application = await startApplication();
@@ -199,7 +205,11 @@ test("a damaged cache is kept, and read again from the chain", { skip }, async (
     [half],
   );
   assert.equal(existsSync(`${file}.unportable`), false);
+  const needsNewer = async () => (await request("monero:state")).mayNeedNewerProgram;
+  assert.equal(await needsNewer(), await isOldProgram());
   await call("refresh");
   const { balance } = (await call("get_balance")) as { balance: number };
   assert.ok(balance > 0);
+  await application.open({ file, password });
+  assert.equal(await needsNewer(), false);
 });

@@ -12,6 +12,8 @@ declare const scanBanner: typeof pageModule;
 const scan: SyncRecord = { status: "running", isScanning: true, scanIsFullScan: true };
 const GOES_ON =
   "You can close the application, but leave the computer on: the scan goes on without a window.";
+const NEWER_PROGRAM =
+  "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, get version 0.18.4 or newer from getmonero.org.";
 
 const cases: [SyncRecord, shown: string[] | null][] = [
   [{ ...scan, scanIsFullScan: false }, null],
@@ -33,6 +35,10 @@ const cases: [SyncRecord, shown: string[] | null][] = [
   [
     { ...scan, daemonHeight: 2000, keepsScan: true },
     ["Starting scan…", "2,000 blocks to read", "is-indeterminate", ""],
+  ],
+  [
+    { ...scan, daemonHeight: 2000, keepsScan: true, mayNeedNewerProgram: true },
+    ["Starting scan…", `2,000 blocks to read. ${NEWER_PROGRAM}`, "is-indeterminate", ""],
   ],
   [{ ...scan, status: "stopped" }, null],
 ];
