@@ -18,8 +18,6 @@ export interface NodeBehaviour {
   forksAt?: number;
 }
 
-export const REAL_WALLET_PROGRAM = "/usr/bin/monero-wallet-rpc";
-
 /** How the wallet program misbehaves. */
 export interface ProgramBehaviour {
   /** Never listens on the port that it was given. */

@@ -3,9 +3,8 @@
 import { cpSync, mkdirSync } from "node:fs";
 import path from "node:path";
 import { temporaryFolder } from "../../test/support/temporary-folder.js";
-import { REAL_WALLET_PROGRAM } from "./behaviour.js";
 import { startEndpoint } from "./endpoint.js";
-import { startNode, startWalletProgram } from "./programs.js";
+import { REAL_WALLET_PROGRAM, startNode, startWalletProgram } from "./programs.js";
 import { NOBODY, PASSWORD, provideReadyChain, type WalletName, WALLETS } from "./ready-chain.js";
 
 export type * from "./behaviour.js";
@@ -64,6 +63,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     settings: {
       daemonAddress: endpoint.address,
       autoSelectNode: false,
+      walletRpcExePath: REAL_WALLET_PROGRAM,
     },
     /** The options with which the application starts its wallet program, for wallets in the test's own folder. */
     launchIn: (walletDir: string, walletRpcExePath = REAL_WALLET_PROGRAM) => ({

@@ -1,22 +1,36 @@
 // Monero's own programs, each in a process that ends with this one.
 import { spawn } from "node:child_process";
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { createInterface } from "node:readline";
 import { freePort } from "../../test/support/free-port.js";
 import { until } from "../../test/support/until.js";
-import { REAL_WALLET_PROGRAM } from "./behaviour.js";
 
-const NODE_PROGRAM = "/usr/bin/monerod";
+/** The folder with Monero's programs: the system's, unless `MONERO_PROGRAMS` names another one. */
+export const PROGRAMS = path.resolve(process.env.MONERO_PROGRAMS || "/usr/bin");
+const NODE_PROGRAM = path.join(PROGRAMS, "monerod");
+const WALLET_PROGRAM = path.join(PROGRAMS, "monero-wallet-rpc");
+
+/** Whether the program only accepts a private chain if a switch says so. Asking the program itself takes up to a second. */
+const needsSwitch =
+  existsSync(WALLET_PROGRAM) &&
+  readFileSync(WALLET_PROGRAM).includes("\0allow-mismatched-daemon-version\0");
+/** The wallet program, or a script that starts it with the switch. */
+export const REAL_WALLET_PROGRAM = needsSwitch
+  ? path.join(import.meta.dirname, "monero-wallet-rpc")
+  : WALLET_PROGRAM;
+// The script reads this, and the application starts it in another working folder.
+process.env.MONERO_PROGRAMS = PROGRAMS;
+
 const START_LIMIT_MS = 60_000;
 const NODE_IS_READY = /core RPC server initialized OK on port: (\d+)/;
 const WALLET_PROGRAM_IS_READY = /Starting wallet RPC server/;
 const QUIET = ["--log-file=/dev/null", "--max-log-file-size=0", "--rpc-ssl=disabled"];
 
 /** Why tests that need them must be skipped, or false. */
-export const moneroIsMissing = [NODE_PROGRAM, REAL_WALLET_PROGRAM].every(existsSync)
+export const moneroIsMissing = [NODE_PROGRAM, WALLET_PROGRAM].every(existsSync)
   ? false
-  : `There is no ${NODE_PROGRAM} or no ${REAL_WALLET_PROGRAM}: install the package "monero"`;
+  : `There is no ${NODE_PROGRAM} or no ${WALLET_PROGRAM}: install the package "monero"`;
 
 export type Rpc = <T>(method: string, params?: object) => Promise<T>;
 

@@ -7,7 +7,7 @@ import type { Socket } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
 import { freePort } from "../../test/support/free-port.js";
-import { type ProgramBehaviour, REAL_WALLET_PROGRAM } from "./behaviour.js";
+import type { ProgramBehaviour } from "./behaviour.js";
 
 const PORT_ARGUMENT = "--rpc-bind-port=";
 
@@ -17,8 +17,9 @@ const realPort = await freePort();
 const realArgs = args
   .map((arg) => (arg.startsWith(PORT_ARGUMENT) ? `${PORT_ARGUMENT}${realPort}` : arg))
   .map((arg) => (behaviour().readsCodePage ? Buffer.from(arg, "latin1").toString() : arg));
+const realProgram = process.env.MONERO_REAL_PROGRAM!;
 // It ends with this process, however that ends.
-const real = spawn("setpriv", ["--pdeathsig", "KILL", REAL_WALLET_PROGRAM, ...realArgs], {
+const real = spawn("setpriv", ["--pdeathsig", "KILL", realProgram, ...realArgs], {
   stdio: "inherit",
 });
 real.on("exit", (code) => process.exit(code ?? 1));

@@ -21,8 +21,13 @@ test(
     await rpc("open_wallet", { filename: "alice", password: alice.password });
     await rpc("refresh");
     const inAYear = Math.floor(Date.now() / 1000) + 365 * 86_400;
-    const destinations = [{ address: bob.address, amount: "7777000000000" }];
-    await rpc("transfer", { destinations, unlock_time: inAYear });
+    const destinations = [{ address: bob.address, amount: 7_777_000_000_000 }];
+    try {
+      await rpc("transfer", { destinations, unlock_time: inAYear });
+    } catch (error) {
+      if (!/non-zero unlock time/.test((error as Error).message)) throw error;
+      return t.skip("since version 0.18.4, Monero's programs lock no payments");
+    }
     await monero.mine(10);
 
     const { page } = await startMoneroApplication(t, { monero, dataFolder, walletFile: bob.file });

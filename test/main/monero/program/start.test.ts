@@ -20,7 +20,7 @@ import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
-import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
+import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/programs.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { freePort } from "../../../support/free-port.js";
 

@@ -6,7 +6,7 @@ import "../../../../app/main/ipc/index.js";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { setConfig } from "../../../../app/main/config/config.js";
 import "../../../../app/main/monero/requests/index.js";
-import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
+import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/programs.js";
 import { startMonero } from "../../../../peers/monero/index.js";
 import { request } from "../../../support/request.js";
 
