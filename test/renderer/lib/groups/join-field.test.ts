@@ -47,7 +47,12 @@ async function submit(page: Page, problem: string): Promise<void> {
     {},
     problem,
   );
-  await page.waitForSelector("#createGroupPassword:focus");
+  // The field gets the focus back a moment before its text is selected.
+  await page.waitForFunction(() => {
+    const field = document.getElementById("createGroupPassword") as HTMLInputElement;
+    const isSelected = field.selectionStart === 0 && field.selectionEnd === field.value.length;
+    return document.activeElement === field && isSelected;
+  });
 }
 
 /** The calls that unlock a group or write something, in order. */
