@@ -213,6 +213,52 @@ test("warns of a pending payment of the same asset to the same address", async (
   assert.equal(await warningAfter(...others), "");
 });
 
+test("warns of an address that only looks like one that was paid before", async () => {
+  const lookalike = `${FRIEND.slice(0, 6)}${"f".repeat(32)}${FRIEND.slice(-4)}`.toLowerCase();
+  const page = await openSend();
+  const warningAfter = async (rows: object[], contact = "") => {
+    await page.evaluate(
+      async (history, address) => {
+        const { contactStore, state } = ether;
+        for (const { id } of contactStore.getContacts()) await contactStore.removeContact(id);
+        if (address) await contactStore.addContact({ name: "Anna", address });
+        state.history = history as never;
+      },
+      rows,
+      contact,
+    );
+    await preview(page);
+    const warning = await text(page, "confirmRepeatWarning");
+    await page.click("#btnConfirmCancel");
+    return warning;
+  };
+  const paid = { kind: "eth", direction: "out", status: "confirmed", to: lookalike };
+  const paidFriend = { ...paid, to: FRIEND.toLowerCase() };
+  const forged = { kind: "token", contractAddress: `0x${"7".repeat(40)}` };
+  const usdcPayment = { kind: "token", contractAddress: usdc.address.toLowerCase() };
+  const cases: [name: string, isWarned: boolean, rows: object[], contact?: string][] = [
+    ["another address was paid", true, [paid]],
+    ["another address got a token", true, [{ ...paid, ...usdcPayment }]],
+    ["a contact has another address", true, [], lookalike],
+    ["a forged token claims a payment to this one", true, [paid, { ...paidFriend, ...forged }]],
+    ["a payment to this one was never made", true, [paid, { ...paidFriend, status: "unsent" }]],
+    ["this one was copied from the history into the contacts", true, [paid], FRIEND],
+    ["this one was paid too", false, [paid, paidFriend]],
+    ["this one is a contact", false, [], FRIEND],
+    ["the other one only sent something", false, [{ ...paid, direction: "in", from: lookalike }]],
+    ["only the beginning is the same", false, [{ ...paid, to: `${lookalike.slice(0, -1)}0` }]],
+  ];
+  for (const [name, isWarned, rows, contact] of cases) {
+    const warning = String(await warningAfter(rows, contact));
+    assert.equal(
+      warning.startsWith("This address only looks like one that you have"),
+      isWarned,
+      name,
+    );
+    if (!isWarned) assert.equal(warning, "", name);
+  }
+});
+
 test("sends a token in its own units, with the fee in ether", async () => {
   const page = await openSend({ prepareSend: { ok: true, ...tokenPlan } });
   await chooseToken(page);
@@ -374,11 +420,11 @@ test("warns in the form and the confirmation that the last ether leaves the toke
   assert.deepEqual(await warnings(), ["", ""]);
 
   // A typed amount can leave too little, too, after a pending payment that the balance shown still includes. A token
-  // payment costs up to 0.00065 ETH here.
+  // payment costs up to 0.003 ETH here.
   await hold(usdc);
   for (const [restWei, isStuck] of [
-    ["649000000000000", true],
-    ["651000000000000", false],
+    ["2999000000000000", true],
+    ["3001000000000000", false],
   ] as const) {
     const answer = { ok: true, ...plan, restWei };
     await page.evaluate((given) => void (engine.answers.prepareSend = given), answer);

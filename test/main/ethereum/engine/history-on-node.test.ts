@@ -5,6 +5,8 @@ import { test } from "node:test";
 import { getHistory, prepareSend, send } from "../../../../app/main/ethereum/engine/index.js";
 
 const AMOUNT = String(ETHER / 100n);
+/** In USDT. */
+const CENT = 10_000n;
 
 const word = (value: string | number) => BigInt(value).toString(16).padStart(64, "0");
 const approveData = (spender: string, amount: number) =>
@@ -32,7 +34,7 @@ test("a token payment that was mined but moved nothing stays a failed one", asyn
 });
 
 test("strangers can't add payments or fees to a history", async () => {
-  const { address } = await openFunded({ usdt: 10n });
+  const { address } = await openFunded({ usdt: CENT });
   const [stranger, shop] = [newPayee(), newPayee()];
   await ethereum.fund(stranger, 10n ** 18n);
   await ethereum.mine();
@@ -40,6 +42,7 @@ test("strangers can't add payments or fees to a history", async () => {
   await ethereum.mine();
   await ethereum.poison(address, shop, USDT.address);
   await ethereum.poison(shop, address, USDT.address);
+  await ethereum.fund(address, CENT - 1n, USDT.address);
   await ethereum.send(stranger, address, 0n);
   await ethereum.send(stranger, USDT.address, 0n, transferFromData(address, shop, 4));
   await ethereum.mine();
@@ -51,7 +54,7 @@ test("strangers can't add payments or fees to a history", async () => {
     );
   };
   const spent = "token out 4 no fee";
-  const funded = "token in 10 no fee";
+  const funded = `token in ${CENT} no fee`;
   setIndexed(false);
   assert.deepEqual(await read(), [spent, funded]);
   setIndexed(true);

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { CURATED_TOKENS } from "../../../../app/contract/ethereum-tokens.js";
 import { assembleHistory } from "../../../../app/main/ethereum/history/assemble.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 import {
@@ -146,6 +147,44 @@ test("shows each transaction once, newest first", async (t) => {
   assert.deepEqual([...history.indexerHashes].map((hash) => hash.at(-1)).sort(), [..."012345"]);
   const query = `?address=${OWN}&chainid=1`;
   assert.deepEqual(requests.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
+});
+
+test("leaves out strangers' bait, and payments of ether that the indexer takes for a token's", async (t) => {
+  const [usdt, , dai] = CURATED_TOKENS.mainnet.map(({ address }) => address);
+  const incoming = { from: OTHER, to: OWN.toLowerCase() };
+  const etherLog = {
+    contractAddress: "0xfffffffffffffffffffffffffffffffffffffffe",
+    tokenSymbol: "",
+  };
+  const cent = 10n ** 16n;
+  const { baseUrl } = await startProxy(t, {
+    payments: [ethTx(1), ethTx(2, incoming)],
+    transfers: [
+      tokenTx(1, { ...etherLog, value: "5" }),
+      tokenTx(2, { ...etherLog, ...incoming, value: "5" }),
+      tokenTx(3, { ...incoming, contractAddress: usdt, value: "9999" }),
+      tokenTx(4, { ...incoming, contractAddress: usdt, value: "10000" }),
+      tokenTx(5, { contractAddress: usdt, value: "1" }),
+      tokenTx(6, { contractAddress: usdt, value: "0" }),
+      tokenTx(7, { ...incoming, contractAddress: dai, value: String(cent - 1n) }),
+      tokenTx(8, { ...incoming, contractAddress: dai, value: String(cent) }),
+      // What this token is worth isn't known.
+      tokenTx(9, { ...incoming, value: "1" }),
+    ],
+  });
+  const { rows, unlistedTokens } = await assembleHistory({
+    ...assembly,
+    baseUrl,
+    tokens: CURATED_TOKENS.mainnet,
+  });
+  assert.deepEqual(
+    rows.map(({ hash, kind, direction }) => [hash.at(-1), kind, direction].join(" ")),
+    ["9 token in", "8 token in", "5 token out", "4 token in", "2 eth in", "1 eth out"],
+  );
+  assert.deepEqual(
+    unlistedTokens.map(({ address }) => address.toLowerCase()),
+    [TOKEN.toLowerCase()],
+  );
 });
 
 test("shows what a failed token payment was meant to pay", async (t) => {

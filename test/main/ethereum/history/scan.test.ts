@@ -89,9 +89,14 @@ test("finds recent transfers without an indexer", async () => {
 });
 
 test("asks for a shorter range when a node refuses a long one", async () => {
-  const besu = openNode([log(1, OTHER, OWN)], { maxSpan: 5_000 });
-  assert.equal((await fetchTokenTransfersViaRpc(besu.scan)).length, 1);
-  assert.deepEqual([...new Set(besu.spans)], [50_000, 9_900, 4_900]);
+  for (const [maxSpan, spans] of [
+    [5_000, [50_000, 9_900, 4_900]],
+    [2_000, [50_000, 9_900, 4_900, 1_900]],
+  ] as const) {
+    const node = openNode([log(1, OTHER, OWN)], { maxSpan });
+    assert.equal((await fetchTokenTransfersViaRpc(node.scan)).length, 1);
+    assert.deepEqual([...new Set(node.spans)], spans);
+  }
 
   const offline = openNode([log(1, OTHER, OWN)], {
     maxSpan: 0,
