@@ -30,6 +30,7 @@ export interface NewWalletOptions {
 
 const CHAIN_IDS: Record<EthereumNetwork, number> = { mainnet: 1, sepolia: 11155111 };
 const MULTICALL3 = "0xcA11bde05977b3631167028862bE2a173976CA11";
+const ENS_UNIVERSAL_RESOLVER = "0xeEeEEEeE14D718C2B47D9923Deab1335E144EeEe";
 /** The tokens that wallets have built in, at their main network addresses. */
 const TOKENS: Record<"USDT" | "USDC" | "DAI", TokenInfo> = {
   USDT: {
@@ -128,6 +129,7 @@ export async function startEthereum({
 
   await rpc("anvil_setBalance", FAUCET, hex(FAUCET_WEI));
   await rpc("anvil_setCode", MULTICALL3, readCode("Multicall3"));
+  await rpc("anvil_setCode", ENS_UNIVERSAL_RESOLVER, readCode("UniversalResolver"));
   for (const token of Object.values(TOKENS)) await addToken(token);
   await mine();
 

@@ -3,6 +3,8 @@
 
 /** Multicall3 has this address on every network. */
 export const MULTICALL3_ADDRESS = "0xcA11bde05977b3631167028862bE2a173976CA11";
+/** Finds names in both versions of the Ethereum Name Service. It has this address on every network. */
+export const ENS_UNIVERSAL_RESOLVER = "0xeEeEEEeE14D718C2B47D9923Deab1335E144EeEe";
 
 type Check = (answer: unknown, params: readonly unknown[]) => boolean;
 
@@ -22,7 +24,7 @@ const CHECKS: Readonly<Record<string, Check>> = {
   eth_maxPriorityFeePerGas: isQuantity,
   eth_getCode: isBytes,
   eth_call: (answer, params) =>
-    isBytes(answer, params) && !(answer === "0x" && isMulticall(params)),
+    isBytes(answer, params) && !(answer === "0x" && isAlwaysThere(params)),
   eth_getLogs: (answer) => Array.isArray(answer),
   eth_getTransactionByHash: isRecordOrNull,
   eth_getTransactionReceipt: isRecordOrNull,
@@ -32,7 +34,8 @@ export function isReadable(method: string, params: readonly unknown[], answer: u
   return CHECKS[method]?.(answer, params) ?? true;
 }
 
-/** An endpoint that finds no code there knows no contracts at all. */
-function isMulticall([call]: readonly unknown[]): boolean {
-  return (Object(call) as { to?: unknown }).to === MULTICALL3_ADDRESS;
+/** An endpoint that finds no code at these addresses knows no contracts at all. */
+function isAlwaysThere([call]: readonly unknown[]): boolean {
+  const { to } = Object(call) as { to?: unknown };
+  return to === MULTICALL3_ADDRESS || to === ENS_UNIVERSAL_RESOLVER;
 }

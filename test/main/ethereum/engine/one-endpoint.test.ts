@@ -10,7 +10,6 @@ import {
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
 import { getEthereumState, requireSession } from "../../../../app/main/ethereum/session.js";
-import { ENS_REGISTRY } from "../../../../app/main/ethereum/ens.js";
 
 const [liar, honest] = endpointPair;
 const AMOUNT = ETHER / 100n;
@@ -69,23 +68,16 @@ test("calls a payment failed once a second endpoint says so, too", async () => {
 
 test("pays a name unless two endpoints lead to different addresses, and tells if only one answered", async () => {
   await openFunded();
-  const word = (address: string) => `0x${address.slice(2).padStart(64, "0")}`;
-  const [payee, thief] = [newPayee(), newPayee()];
-  const leadTo =
-    (address: string) =>
-    (result: unknown, [call]: unknown[]) => {
-      const { to, data } = call as { to: string; data: string };
-      if (to === ENS_REGISTRY) return word(newPayee());
-      return data.startsWith("0x3b3b57de") ? word(address) : result;
-    };
-  liar.behaviour.lies = { eth_call: leadTo(payee) };
-  honest.behaviour.lies = { eth_call: leadTo(payee) };
-  const found = await resolveEns("foo.eth");
-  assert.deepEqual([found.address.toLowerCase(), found.unconfirmed], [payee, undefined]);
-  liar.behaviour.lies = { eth_call: leadTo(thief) };
-  await assert.rejects(resolveEns("foo.eth"), /disagree/);
+  const name = "ur.integration-tests.eth";
+  const payee = `0x${"22".repeat(20)}`;
+  const thief = newPayee();
+  const found = await resolveEns(name);
+  assert.deepEqual([found.address, found.unconfirmed], [payee, undefined]);
+  const mislead = (result: unknown) => String(result).replace(payee.slice(2), thief.slice(2));
+  liar.behaviour.lies = { eth_call: mislead };
+  await assert.rejects(resolveEns(name), /disagree/);
   honest.behaviour.failing = { eth_call: { status: 502 } };
-  const alone = await resolveEns("foo.eth");
+  const alone = await resolveEns(name);
   assert.deepEqual([alone.address.toLowerCase(), alone.unconfirmed], [thief, true]);
 });
 
