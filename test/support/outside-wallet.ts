@@ -3,6 +3,7 @@ import { ethereum } from "./bridge-deposits.js";
 import { randomBytes } from "node:crypto";
 import { createOutsideSigner } from "../../app/main/swap/deposit-run/outside-signer.js";
 import type {
+  OutsideTransaction,
   OutsideWallet,
   TransactionOutcome,
 } from "../../app/main/swap/wallet-connect/outside-wallet.js";
@@ -12,7 +13,11 @@ export const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User r
 
 export interface Phone {
   /** The outcomes of the first requests. The user approves all others. */
-  answers?: (TransactionOutcome | "approved" | (() => Promise<TransactionOutcome>))[];
+  answers?: (
+    | TransactionOutcome
+    | "approved"
+    | ((transaction: OutsideTransaction) => Promise<TransactionOutcome>)
+  )[];
   /** The wallet is on another network, and this says whether the user agrees to switch. */
   asksToSwitch?: "yes" | "no";
   isPaired?: boolean;
@@ -41,9 +46,10 @@ export async function startOutsideWallet({
   const wallet: OutsideWallet = {
     getSession: () => getSession(),
     switchToMainnet: async () => getSession(asksToSwitch === "yes"),
-    async requestTransaction({ from, to, data }) {
+    async requestTransaction(transaction) {
+      const { from, to, data } = transaction;
       const answer = answers[requests++] ?? "approved";
-      if (typeof answer === "function") return answer();
+      if (typeof answer === "function") return answer(transaction);
       if (answer !== "approved") return answer;
       return { outcome: "sent", hash: await ethereum.send(from, to, 0n, data) };
     },

@@ -16,6 +16,9 @@ class NotSentError extends Error {
   }
 }
 
+/** The wallet says so. */
+class RefusedError extends NotSentError {}
+
 /**
  * Call this once for each wallet. The returned function makes the wallet the signer of one deposit, or returns
  * why it can't be.
@@ -76,10 +79,11 @@ export function createOutsideSigner(wallet: OutsideWallet) {
         }
         if (answer.outcome === "sent") return answer.hash;
         if (answer.outcome === "unknown") throw new Error(answer.reason);
-        if (answer.outcome === "refused") throw new NotSentError(describeRefusal(answer.reason));
+        if (answer.outcome === "refused") throw new RefusedError(describeRefusal(answer.reason));
         throw new NotSentError(answer.reason, answer.code);
       },
       isRefusal: (error) => error instanceof NotSentError,
+      isUnproven: (refusal) => refusal instanceof RefusedError,
     };
   };
 }

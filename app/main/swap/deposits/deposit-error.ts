@@ -38,6 +38,21 @@ export function timedOut(): DepositError {
   );
 }
 
+/** Explains why an outside wallet's refusal isn't taken at its word. `isSeen` is undefined if no endpoint could tell. */
+export function disputed(what: "approval" | "deposit", isSeen: true | undefined): DepositError {
+  const doubt = isSeen
+    ? `its account has a new transaction, which may be the ${what}`
+    : "no Ethereum endpoint could confirm that it sent nothing";
+  const advice =
+    what === "deposit"
+      ? "Check that wallet's history before you deposit again."
+      : "Nothing was deposited. Wait until that transaction has confirmed, then start again.";
+  return new DepositError(
+    "TX_UNCONFIRMED",
+    `Your wallet reports that it refused, but ${doubt}. ${advice}`,
+  );
+}
+
 /** Explains why the wallet no longer waits for a transaction that it had sent. */
 export function givenUp(what: "approval" | "deposit", fate: MissingReceipt): DepositError {
   if (fate.status === "replaced") {

@@ -11,18 +11,20 @@ import { readFeePerGasWei } from "../fee-per-gas.js";
 import { waitForApproval } from "./approval-wait.js";
 import { approvalPlan, readAllowance } from "./approvals.js";
 import { readChainTime } from "./chain-time.js";
-import { cancelled, DepositError, type DepositErrorCode } from "./deposit-error.js";
+import { cancelled, DepositError, type DepositErrorCode, disputed } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
 import { assertGasFunds } from "./gas-funds.js";
 import { preflight } from "./preflight.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
 import { waitForReceipt } from "./receipt-wait.js";
-import { readNextNonce, type RequestedTransaction } from "./replacements.js";
+import { hasSentSince, readNextNonce, type RequestedTransaction } from "./replacements.js";
 import type { BridgeSigner, BridgeTransaction, SentTransaction } from "./signer.js";
 
 const WEI_PER_ETH = 1e18;
 /** How long a node may take to see an approval that is already mined. */
 const NODE_LAG_LIMIT_MS = 60_000;
+/** How often a refused deposit is looked for. The endpoints may see it some seconds after the wallet has sent it. */
+const LOOKS_FOR_REFUSED_DEPOSIT = 3;
 /**
  * The errors that settle what became of a deposit. After any other, it may still be mined, and the bridge
  * reports it.
@@ -37,7 +39,7 @@ const VERDICTS: readonly DepositErrorCode[] = [
 export interface DepositRun {
   prepared: PreparedDeposit;
   manager: Endpoints;
-  signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal" | "givenUp">;
+  signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal" | "isUnproven" | "givenUp">;
   /** Saves the uuid to disk. Nothing is signed unless this succeeds. */
   persistUuid: (uuid: string) => Promise<void>;
   /** Saves the deposit's hash to disk, so that a failure can still be found after the run has ended. */
@@ -85,7 +87,7 @@ export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
   onStep({ step: "depositCost", gas, ...(await costOf(run, gas)) });
   const nonce = await readNextNonce(manager, account);
   assertGoesOn();
-  const sent = await sendDeposit(run, estimate);
+  const sent = await sendDeposit(run, estimate, nonce);
   const { hash } = sent;
   const label = "Deposit sent — crediting qUSD";
   onStep({ step: "depositSent", hash, uuid, label, ...unconfirmed(sent) });
@@ -102,7 +104,8 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
   const { symbol } = token;
   const plan = approvalPlan(await readAllowance(manager.request, prepared), prepared);
   const total = plan.length;
-  await assertGasFunds(manager, account, total);
+  // Without approvals, the wallet's own check comes before anything is paid.
+  if (total > 0) await assertGasFunds(manager, account, total);
   for (const [index, amount] of plan.entries()) {
     assertGoesOn();
     const isReset = amount === 0n;
@@ -114,7 +117,7 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
     onStep({ step: "approveCost", index, gas, ...(await costOf(run, gas)) });
     const nonce = await readNextNonce(manager, account);
     assertGoesOn();
-    const sent = await handOver(run, "approval", { ...transaction, gas: hex(gas) });
+    const sent = await handOver(run, "approval", nonce, { ...transaction, gas: hex(gas) });
     const { hash } = sent;
     const waiting = "Waiting for the approval to confirm";
     onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
@@ -173,12 +176,13 @@ async function estimateGas(
 async function sendDeposit(
   run: DepositRun,
   { gas, encodedAt, clockLagMs }: Estimate,
+  nonce: number,
 ): Promise<SentTransaction> {
   const { prepared, noteHash: onSigned = () => {} } = run;
   const transaction = { ...prepared.depositTxFor(encodedAt), gas: hex(gas) };
   // The signer compares it with the computer's clock.
   const validUntil = prepared.depositValidUntil(encodedAt) - clockLagMs;
-  const sent = await handOver(run, "deposit", transaction, {
+  const sent = await handOver(run, "deposit", nonce, transaction, {
     uuid: prepared.uuid,
     validUntil,
     onSigned,
@@ -189,12 +193,16 @@ async function sendDeposit(
 
 /** Throws the signer's refusal, or `TX_UNCONFIRMED` if the signer may still send the transaction. */
 async function handOver(
-  { prepared: { uuid }, signer }: DepositRun,
+  run: DepositRun,
   what: "approval" | "deposit",
+  nonce: number,
   ...asked: Parameters<BridgeSigner["sendTransaction"]>
 ): Promise<SentTransaction> {
+  const { signer } = run;
+  const { uuid } = run.prepared;
   let said = "";
-  const answer = await signer.sendTransaction(...asked).catch((error: Error) => {
+  const answer = await signer.sendTransaction(...asked).catch(async (error: Error) => {
+    if (signer.isUnproven?.(error)) throw await checkRefusal(run, what, nonce, error);
     if (signer.isRefusal(error)) throw error;
     said = error.message;
     return null;
@@ -208,6 +216,23 @@ async function handOver(
   const advice = "It may still go through: check your history before you deposit again.";
   const error = new DepositError("TX_UNCONFIRMED", `${unclear} ${advice}`);
   throw Object.assign(error, { uuid, depositTxHash: null });
+}
+
+/** Returns the refusal itself, unless the account may have sent the transaction in spite of it. */
+async function checkRefusal(
+  { prepared: { account, uuid }, manager, pollMs = 4_000 }: DepositRun,
+  what: "approval" | "deposit",
+  nonce: number,
+  refusal: Error,
+): Promise<Error> {
+  const hasSent = (looks: number) => hasSentSince(manager, { account, nonce }, { looks, pollMs });
+  if (what === "approval") {
+    // Nothing was deposited in any case, so one look is enough.
+    return (await hasSent(1)) ? disputed(what, true) : refusal;
+  }
+  const isSeen = await hasSent(LOOKS_FOR_REFUSED_DEPOSIT);
+  if (isSeen === false) return refusal;
+  return Object.assign(disputed(what, isSeen), { uuid, depositTxHash: null });
 }
 
 /** Also returns when nothing is known about the deposit: the bridge reports what becomes of it. */

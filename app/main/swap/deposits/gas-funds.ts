@@ -20,6 +20,8 @@ export async function assertGasFunds(
     readFeePerGasWei(manager),
   ]);
   if (typeof balance !== "string" || !/^0x[0-9a-f]+$/i.test(balance)) return;
+  // Some outside wallets take the fee in tokens. Any other wallet refuses the first transaction, so nothing is lost.
+  if (BigInt(balance) === 0n) return;
   const gas = approvals * GAS_FALLBACK_APPROVE + GAS_FALLBACK_DEPOSIT;
   const costWei = BigInt(Math.ceil(feePerGas)) * BigInt(gas);
   if (BigInt(balance) >= costWei) return;

@@ -1,5 +1,6 @@
 // A wallet can replace a pending transaction, for example by one with a higher fee. The first one is then never found
 // again, so its nonce has to tell.
+import { setTimeout as delay } from "node:timers/promises";
 import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import type { RpcManager } from "../../ethereum-rpc/manager.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
@@ -13,12 +14,36 @@ export interface RequestedTransaction {
   nonce: number;
 }
 
-/** The nonce of the account's next transaction. Never rejects. */
-export async function readNextNonce(manager: Endpoints, account: string): Promise<number> {
+/** The nonce of the account's next transaction, or Infinity if no endpoint tells. Never rejects. */
+export async function readNextNonce(
+  manager: Endpoints,
+  account: string,
+  options?: Parameters<typeof askHosts>[2],
+): Promise<number> {
   const ask = (request: RpcRequest) => countTransactions(request, account, "pending");
-  const { answers } = await askHosts(manager, ask).catch(() => ({ answers: [Infinity] }));
+  const { answers } = await askHosts(manager, ask, options).catch(() => ({ answers: [Infinity] }));
   // A host that is behind knows a smaller one.
   return Math.max(...answers);
+}
+
+/**
+ * Whether the account has sent anything since `readNextNonce` returned `nonce`. Undefined if the endpoints can't tell.
+ * Never rejects.
+ */
+export async function hasSentSince(
+  manager: Endpoints,
+  { account, nonce }: Omit<RequestedTransaction, "hash">,
+  { looks, pollMs }: { looks: number; pollMs: number },
+): Promise<boolean | undefined> {
+  if (nonce === Infinity) return undefined;
+  for (let look = 1; ; look++) {
+    // Many hosts only count transactions that are in a block, so two that agree may both miss a new one.
+    const next = await readNextNonce(manager, account, { waitsForAll: true });
+    if (next > nonce && next !== Infinity) return true;
+    // A smaller nonce means that the host that knew more no longer answers.
+    if (look === looks) return next === nonce ? false : undefined;
+    await delay(pollMs);
+  }
 }
 
 /**

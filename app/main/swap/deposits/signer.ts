@@ -45,6 +45,11 @@ export interface BridgeSigner {
    * or the request never left. After any other error, the transaction may still be signed.
    */
   isRefusal(error: unknown): boolean;
+  /**
+   * Whether a refusal has to be checked, because only the wallet says so. Wallets on phones also report one after they
+   * have sent the transaction and lost the network's answer.
+   */
+  isUnproven?(refusal: unknown): boolean;
   /** Null as long as the wallet hasn't given up on the transaction. */
   givenUp?: (hash: string) => MissingReceipt | null;
   /**

@@ -16,7 +16,10 @@ import {
 } from "../../../../app/main/swap/deposit-run/deposit-records.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
-import type { TransactionOutcome } from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
+import type {
+  OutsideTransaction,
+  TransactionOutcome,
+} from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
 import { provideNetwork } from "../../../../app/main/wallets/engines.js";
 import { LOST, type Phone, REFUSED, startOutsideWallet } from "../../../support/outside-wallet.js";
 
@@ -104,6 +107,20 @@ test("only a deposit whose reply was lost may still be paid", async () => {
   assert.equal(asked?.uuid, uuid);
 });
 
+test("keeps a deposit that the wallet reports as refused after it has sent it", async () => {
+  const sendAndRefuse = async (transaction: OutsideTransaction) => {
+    await ethereum.send(transaction.from, transaction.to, 0n, transaction.data);
+    return REFUSED;
+  };
+  const again = await startPhone({ answers: ["approved", sendAndRefuse] });
+  const { answer } = await again();
+  assert.ok(!answer.ok);
+  assert.deepEqual([answer.code, answer.uuid], ["TX_UNCONFIRMED", readKeptKeys().at(-1)]);
+  assert.doesNotMatch(answer.error, /Nothing was deposited/);
+  assert.equal((await contracts.deposits()).at(-1)?.payload.uuid, answer.uuid);
+  assert.equal(findDeposit(answer.uuid!)?.failure, "");
+});
+
 test("asks no wallet for a deposit that can't be noted first", async () => {
   page.onStep = ({ step }) => {
     if (step !== "depositCost") return;
@@ -142,6 +159,8 @@ test("doesn't ask an account for the first transaction without enough ether for 
   assert.ok(!answer.ok && answer.code === "ETH_INSUFFICIENT_GAS", JSON.stringify(answer));
   assert.match(answer.error, /up to ~0\.00\d\d ETH/);
   assert.equal(requests, 0);
+  // Without any ether, the wallet may take the fee in tokens.
+  assert.equal((await deposit({ wei: 0n, answers: [REFUSED] })).requests, 1);
 });
 
 test("doesn't ask the wallet for another deposit while it may still make an earlier one", async () => {

@@ -99,7 +99,7 @@ const approveBefore = async (amount: bigint, tokenSymbol = "USDT") => {
     ethAccount: ACCOUNT,
     zanoAddress: ZANO_ADDRESS,
   });
-  await signer.sendTransaction({ ...approveTx(amount), gas: "0x11170" });
+  await signer.sendTransaction({ ...approveTx(amount), gas: "0x2bf20" });
 };
 
 test("a deposit reaches the bridge with the address to which it should pay", async () => {
@@ -397,6 +397,57 @@ test("never reports a deposit as failed that the wallet may have sent", async ()
   assert.deepEqual({ code, uuid, depositTxHash }, told);
 });
 
+test("doesn't believe a refusal unless the network confirms it", async () => {
+  const behaviours = ethereum.endpoints.map(({ behaviour }) => behaviour);
+  const countFails = { eth_getTransactionCount: { status: 503 } };
+  /** The endpoints show a new transaction only when they are asked for the third time. */
+  function lag(): void {
+    for (const endpoint of behaviours) {
+      let asked = 0;
+      const lie = (count: unknown) =>
+        ++asked < 3 ? `0x${(Number(count) - 1).toString(16)}` : count;
+      endpoint.lies = { eth_getTransactionCount: lie };
+    }
+  }
+  function fail(): void {
+    for (const endpoint of behaviours) endpoint.failing = countFails;
+  }
+  const stays = /^User rejected$/;
+  const seen = /has a new transaction, which may be the deposit\. Check that wallet's history/;
+  const approved = /may be the approval\. Nothing was deposited\. Wait until/;
+  const unknown = /no Ethereum endpoint could confirm/;
+  const cases: [at: "approval" | "deposit", isSent: boolean, meanwhile: () => void, RegExp][] = [
+    ["approval", false, () => {}, stays],
+    ["approval", false, fail, stays],
+    ["approval", true, () => {}, approved],
+    ["deposit", false, () => {}, stays],
+    ["deposit", true, () => {}, seen],
+    ["deposit", true, lag, seen],
+    ["deposit", false, fail, unknown],
+    ["deposit", true, () => (behaviours[0]!.failing = countFails), seen],
+  ];
+  for (const [row, [at, isSent, meanwhile, said]] of cases.entries()) {
+    await approveBefore(0n, "USDC");
+    const sendTransaction: BridgeSigner["sendTransaction"] = async (transaction, options) => {
+      const isRefused = Boolean(options) === (at === "deposit");
+      if (!isRefused || isSent) await signer.sendTransaction(transaction);
+      if (!isRefused) return `0x${"77".repeat(32)}`;
+      meanwhile();
+      throw Object.assign(new Error("User rejected"), { code: 4001 });
+    };
+    const { isRefusal } = signer;
+    const phone = { sendTransaction, isRefusal, isUnproven: isRefusal };
+    const { prepared, result } = await deposit({}, { signer: phone });
+    assert.match(String(result.message), said, `${row}`);
+    const mayBeSent = said === seen || said === unknown;
+    assert.equal(result.uuid, mayBeSent ? prepared.uuid : undefined, `${row}`);
+    for (const endpoint of behaviours) {
+      delete endpoint.failing;
+      delete endpoint.lies;
+    }
+  }
+});
+
 test("cancelling stops the run before the deposit, but not after it", async () => {
   const cancelAt = async (wanted: string) => {
     let isCancelled = false;
@@ -419,8 +470,8 @@ test("estimates the highest cost of a deposit's gas while the fee can be read", 
     "latest",
     false,
   );
-  const costWei = String((BigInt(block.baseFeePerGas) + tip) * 540_000n);
-  assert.deepEqual(await request("bridge:gasEstimate"), { ok: true, costWei, gasLimit: "540000" });
+  const costWei = String((BigInt(block.baseFeePerGas) + tip) * 1_160_000n);
+  assert.deepEqual(await request("bridge:gasEstimate"), { ok: true, costWei, gasLimit: "1160000" });
   behaviour.failing = { eth_getBlockByNumber: { status: 503 } };
   assert.equal((await request("bridge:gasEstimate")).costWei, "0");
 });
