@@ -156,9 +156,10 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   await page.evaluate(() => ether.refreshFeeTiers());
   assert.deepEqual(await getHolding(page, "ETH"), {
     ...ethHeld,
-    maxAtomic: String(ETHER - 2n * 21_000n * 10n * GWEI),
+    // For a payment to a new address.
+    maxAtomic: String(ETHER - 2n * 210_000n * 10n * GWEI),
     // For a payment of the USDT.
-    sureAtomic: String(ETHER - 2n * (21_000n + 65_000n) * 10n * GWEI),
+    sureAtomic: String(ETHER - 2n * (210_000n + 300_000n) * 10n * GWEI),
     feeReserved: true,
     feePending: false,
   });
@@ -172,7 +173,7 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote: "" });
   assert.equal(await getHolding(page, "USDC"), null, "a token of that name was taken for it");
 
-  const reserve = 2n * 21_000n * 10n * GWEI;
+  const reserve = 2n * 210_000n * 10n * GWEI;
   await page.evaluate((balance) => engine.push({ balance }), {
     wei: String(ETHER),
     spendableWei: String(reserve + 5n),
@@ -184,7 +185,8 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
   await page.evaluate((token) => {
     engine.push({ balance: { wei: "0", tokens: [token] } });
   }, usdt);
-  const feeNote = "You need about 0.00065 more ETH in this wallet to pay the network fee.";
+  // Enough even if the fee rises before the ether arrives.
+  const feeNote = "You need about 0.006 more ETH in this wallet to pay the network fee.";
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote });
   await page.evaluate(() => engine.push({ balance: null }));
   assert.equal(await getHolding(page, "ETH"), null, "an unknown balance was taken for none");

@@ -2,7 +2,7 @@
 import { RpcError } from "../../ethereum-rpc/client.js";
 import { TxPlanError } from "./error.js";
 
-/** A transfer to an account that isn't a contract always uses exactly this much. */
+/** What a transfer to an ordinary account uses. From the Glamsterdam upgrade on, a new account takes more. */
 export const GAS_LIMIT_ETH_TRANSFER = 21_000n;
 
 /** Since EIP-7825, nodes refuse a transaction with more. */

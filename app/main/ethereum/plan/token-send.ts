@@ -31,9 +31,11 @@ export function planTokenSend({
   const { to: recipient, ...common } = validateCommon(fields);
   const { maxCostWei } = common;
   if (maxCostWei > ethBalanceWei) {
+    // The fee may have risen by the time that more ether arrives.
+    const enoughWei = 2n * maxCostWei - ethBalanceWei;
     throw new TxPlanError(
       "insufficient-eth-for-gas",
-      `Not enough ETH to pay the network fee for this token send: about ${roughEth(maxCostWei - ethBalanceWei)} ETH is missing`,
+      `Not enough ETH to pay the network fee for this token send: add about ${roughEth(enoughWei)} ETH`,
       { availableWei: ethBalanceWei, maxCostWei },
     );
   }

@@ -7,8 +7,8 @@ import { state } from "../state.js";
 import { tokenName } from "../token-name.js";
 import { tierMaxFeeWei } from "./fees.js";
 
-/** What a payment of USDT to a new address takes. Most other tokens take less. */
-const TOKEN_TRANSFER_GAS = 65_000n;
+/** The gas limit of a payment of USDT to a new address after the Glamsterdam upgrade. Most others are lower. */
+const TOKEN_TRANSFER_GAS = 300_000n;
 
 /** About the most that a token payment costs, or null while the fees aren't known. */
 export function tokenFeeWei(): bigint | null {

@@ -25,12 +25,20 @@ import {
 import { requireSession } from "../../../../app/main/ethereum/session.js";
 
 const FEES = { maxFeePerGas: String(2n * 10n ** 9n), maxPriorityFeePerGas: "1" };
-/** The most that a payment of ether costs at these fees. */
+/** The most that a payment of ether to an existing account costs at these fees. */
 const COST = 21_000n * 2n * 10n ** 9n;
+
+/** An address that has received ether before. */
+async function oldPayee(): Promise<string> {
+  const address = newPayee();
+  await ethereum.fund(address, 1n);
+  await ethereum.mine();
+  return address;
+}
 
 test("plans a payment as requested, at the fee of its tier or the user's own", async () => {
   const { address } = await openFunded();
-  const toAddress = newPayee();
+  const toAddress = await oldPayee();
   const ether = await prepareSend({ toAddress, amountAtomic: "5", tier: "fast" });
   assert.deepEqual(
     [ether.type, ether.to.toLowerCase(), ether.amountAtomic, ether.symbol, ether.nonce],
@@ -48,7 +56,7 @@ test("plans a payment as requested, at the fee of its tier or the user's own", a
   await ethereum.mine();
   const spentGas = await ethereum.rpc<{ gasUsed: string }>("eth_getTransactionReceipt", hash);
   assert.equal(BigInt(spentGas.gasUsed), 21_000n);
-  assert.equal(await ethereum.balanceOf(toAddress), ETHER - COST);
+  assert.equal(await ethereum.balanceOf(toAddress), 1n + ETHER - COST);
   assert.ok((await ethereum.balanceOf(address)) < COST);
   // Both plans had the same nonce.
   await assert.rejects(send({ planId: ether.planId, feeAcknowledged: true }), /has expired/);
@@ -56,7 +64,7 @@ test("plans a payment as requested, at the fee of its tier or the user's own", a
 
 test("doesn't plan with money that pending payments will take", async () => {
   await openFunded({ usdt: 1_000n });
-  const toAddress = newPayee();
+  const toAddress = await oldPayee();
   const token = { toAddress, tokenAddress: USDT.address.toLowerCase(), ...FEES };
   const some = await prepareSend({ ...token, amountAtomic: "400" });
   assert.deepEqual([some.to.toLowerCase(), some.token?.address], [toAddress, USDT.address]);
@@ -73,11 +81,11 @@ test("doesn't plan with money that pending payments will take", async () => {
   await assert.rejects(prepareSend({ ...token, sweep: true }), {
     message: `No USDT available to send — 0.001 USDT ${onItsWay}`,
   });
-  const wei = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
+  const wei = await prepareSend({ toAddress, sweep: true, ...FEES });
   const reserved = BigInt(maxCostWei) + BigInt(rest.maxCostWei);
   assert.equal(BigInt(wei.amountAtomic), ETHER - COST - reserved);
   const amountAtomic = String(BigInt(wei.amountAtomic) - 7n);
-  const most = await prepareSend({ toAddress: newPayee(), amountAtomic, ...FEES });
+  const most = await prepareSend({ toAddress, amountAtomic, ...FEES });
   assert.deepEqual([wei.restWei, most.restWei], ["0", "7"]);
 
   await ethereum.mine();
@@ -180,16 +188,64 @@ test("a balance from before the last payment's block isn't spent twice", async (
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(payee, USDT.address), 600n);
   const left = await ethereum.balanceOf(address);
-  const { amountAtomic } = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
+  const { amountAtomic } = await prepareSend({ toAddress: await oldPayee(), sweep: true, ...FEES });
   assert.equal(BigInt(amountAtomic), left - COST);
   await assert.rejects(prepareSend({ toAddress: payee, amountAtomic: String(left), ...FEES }), {
     message: /^(?!.*reserved)/,
   });
 });
 
+test("ether reaches an account that doesn't exist yet, whatever that takes", async () => {
+  const figures: [answer: unknown, gasLimit: string][] = [
+    ["0x31f38", "204600"],
+    ["0x5208", "21000"],
+    // Some payments may take less in future.
+    ["0x4e20", "21000"],
+    ["0x3b9aca00", "210000"],
+    ["busy", "210000"],
+  ];
+  await openFunded();
+  for (const [answer, gasLimit] of figures) {
+    for (const { behaviour } of endpointPair) {
+      behaviour.lies = { eth_estimateGas: () => answer };
+    }
+    const all = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
+    const left = ETHER - BigInt(gasLimit) * BigInt(FEES.maxFeePerGas);
+    assert.deepEqual([all.gasLimit, all.amountAtomic], [gasLimit, String(left)], String(answer));
+  }
+
+  for (const { behaviour } of endpointPair) {
+    delete behaviour.lies;
+    behaviour.failing = { eth_estimateGas: { error: "over rate limit", code: -32016 } };
+  }
+  const toAddress = newPayee();
+  const { planId, amountAtomic } = await prepareSend({ toAddress, sweep: true, ...FEES });
+  await send({ planId });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(toAddress), BigInt(amountAtomic));
+});
+
+test("tokens arrive although the payee's balance was emptied meanwhile", async () => {
+  await openFunded({ usdt: 10n });
+  const payee = ethereum.createWallet(newFile(), PASSWORD).address;
+  await ethereum.fund(payee, 5n, USDT.address);
+  await ethereum.mine();
+  const usdt = { toAddress: payee, tokenAddress: USDT.address, amountAtomic: "4" };
+  const { planId } = await prepareSend(usdt);
+  await ethereum.fund(payee, ETHER);
+  await ethereum.mine();
+  const transfer = `0xa9059cbb${newPayee().slice(2).padStart(64, "0")}${"5".padStart(64, "0")}`;
+  await ethereum.rpc("eth_sendTransaction", { from: payee, to: USDT.address, data: transfer });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee, USDT.address), 0n);
+  await send({ planId });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee, USDT.address), 4n);
+});
+
 test("refuses an impossible payment with the reason", async () => {
   await openFunded();
-  const toAddress = newPayee();
+  const toAddress = await oldPayee();
   const wei = String(ETHER - COST);
   assert.equal((await prepareSend({ toAddress, amountAtomic: wei, ...FEES })).amountAtomic, wei);
   const refusals: [Parameters<typeof prepareSend>[0], object][] = [
@@ -237,7 +293,7 @@ test("only a failed simulation says that a payment would fail, not a busy gatewa
   const reverted = { error: "execution reverted: paused", code: 3, data: "0x" };
   first.behaviour.failing = { eth_estimateGas: busy };
   second.behaviour.failing = { eth_estimateGas: busy };
-  assert.equal((await prepareSend(request)).gasLimit, "120000");
+  assert.equal((await prepareSend(request)).gasLimit, "220000");
   second.behaviour.failing = { eth_estimateGas: reverted };
   await assert.rejects(prepareSend(request), {
     code: "estimate-reverted",
@@ -245,7 +301,7 @@ test("only a failed simulation says that a payment would fail, not a busy gatewa
   });
   second.behaviour.failing = {};
   const { gasLimit } = await prepareSend(request);
-  assert.ok(BigInt(gasLimit) > 25_000n && BigInt(gasLimit) < 100_000n, gasLimit);
+  assert.ok(BigInt(gasLimit) > 125_000n && BigInt(gasLimit) < 300_000n, gasLimit);
 });
 
 test("refuses a fee of the user's own below the next block's base fee, where that is known", async () => {

@@ -47,13 +47,13 @@ test("refuses figures that no node accepts or that must be a mistake", () => {
   assert.equal(planContractCall({ ...CALL, ...limits }).maxCostWei, 16_777_216n * 50_000n * GWEI);
 });
 
-test("says about how much ether a token payment lacks for its fee", () => {
+test("says how much ether to add for a token payment, even if the fee rises meanwhile", () => {
   const token = { address: CALL.to, symbol: "USDT", decimals: 6 };
   const plan = (ethBalanceWei: bigint) =>
     planTokenSend({ ...CALL, token, amountAtomic: 1n, ethBalanceWei });
   const feeWei = 100_000n * GWEI;
   assert.equal(plan(feeWei).maxCostWei, feeWei);
-  assert.throws(() => plan(feeWei - 12_345n * GWEI), /: about 0\.000013 ETH is missing$/);
+  assert.throws(() => plan(feeWei - 12_345n * GWEI), /: add about 0\.00012 ETH$/);
 });
 
 test("adds a margin to an estimate, but not beyond what nodes accept", () => {

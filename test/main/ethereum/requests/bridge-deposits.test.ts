@@ -92,6 +92,18 @@ test("the open wallet approves and deposits, within the fee that was shown", asy
   await request("eth:selectAccount", { index: 1 });
 });
 
+test("goes through where new storage costs more", async () => {
+  for (const { behaviour } of ethereum.endpoints) {
+    // An approval and a deposit with the prices of EIP-8037.
+    const lie = (_gas: unknown, [call]: unknown[]) =>
+      (call as { to: string }).to === USDT.address ? "0x21400" : "0x94000";
+    behaviour.lies = { eth_estimateGas: lie };
+  }
+  await openWallet();
+  const { ok, made } = await deposit(await prepare());
+  assert.deepEqual([ok, made], [true, 1]);
+});
+
 test("says why a wallet can't finish a deposit before it signs anything", async () => {
   const refusal = async (change: Partial<typeof target> = {}) =>
     codeOf(await request("eth:bridgePrepare", { ...target, ...change }));
