@@ -28,7 +28,7 @@ interface Answer {
 /** The order matters: the first match is the reason. */
 const ANSWERS: Readonly<Record<AnswerCode, Answer>> = {
   conflict: {
-    match: /mempool-conflict|rejecting replacement/i,
+    match: /mempool-conflict|rejecting replacement|replacement-failed/i,
     says: "another unconfirmed transaction spends one of the same coins",
   },
   "inputs-missing": {
@@ -43,7 +43,7 @@ const ANSWERS: Readonly<Record<AnswerCode, Answer>> = {
     open: "To pay a higher fee, give up on it and make the payment again; if the fee is already an ordinary one, choose another server in Settings.",
   },
   "too-long-chain": {
-    match: /too-long-mempool-chain/i,
+    match: /too-long-mempool-chain|too-large-cluster|TRUC-violation/i,
     says: "it spends coins from too long a chain of unconfirmed transactions",
     again: "Wait for the next block.",
   },

@@ -15,10 +15,16 @@ test("only an answer that the wallet recognises counts as a refusal", () => {
   const answers: [message: string, code: string, refused?: boolean][] = [
     ["txn-mempool-conflict", "conflict"],
     ["insufficient fee, rejecting replacement 00ff", "conflict"],
+    ["replacement-failed, insufficient feerate: does not improve feerate diagram", "conflict"],
     ["bad-txns-inputs-missingorspent", "inputs-missing"],
     ["Missing inputs", "inputs-missing"],
     ["min relay fee not met, 100 < 141", "fee-too-low"],
     ["too-long-mempool-chain, too many unconfirmed ancestors", "too-long-chain"],
+    ["too-large-cluster", "too-long-chain"],
+    [
+      "TRUC-violation, non-version=3 tx 0f (wtxid=0f) cannot spend from version=3 tx 1e (wtxid=1e)",
+      "too-long-chain",
+    ],
     ["mempool full", "mempool-full"],
     ["mandatory-script-verify-flag-failed (Invalid Schnorr)", "bad-signature"],
     ["dust, tx with dust output must be 0-fee", "dust"],
