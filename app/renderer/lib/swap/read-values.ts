@@ -21,7 +21,11 @@ export function readText(value: unknown): string {
 /** In upper case, like the codes of assets and networks. */
 export const readCode = (value: unknown) => readText(value).toUpperCase();
 
-export const readStatus = (value: unknown) => readText(value).toLowerCase();
+/** Many exchanges call an order "finished" once they have paid it out. */
+export function readStatus(value: unknown): string {
+  const word = readText(value).toLowerCase();
+  return word === "finished" ? "success" : word;
+}
 
 /** A memo may be a number, like the tags of some networks. */
 export const readMemo = (value: unknown) => writeNumber(value) ?? readText(value);

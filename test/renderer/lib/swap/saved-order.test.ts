@@ -35,6 +35,7 @@ test("cleans a saved order: each field has its type or is left out", () => {
   };
   const cases: [saved: object, cleaned: object][] = [
     [{ status: " CONFIRMING " }, { status: "confirming" }],
+    [{ status: "finished" }, { status: "success" }],
     [{ startedAt: "1700000000000", amount: "12.5", rate: "x" }, { amount: 12.5 }],
     [
       { txId: 987, provider: 5, ownNote: { kept: true } },

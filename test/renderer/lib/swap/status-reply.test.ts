@@ -38,6 +38,14 @@ test("a reply updates the progress, but never the deposit", () => {
   assert.equal(order.depositSeenAt, CREATED_AT + 1);
 });
 
+test("an order that its exchange calls finished is complete, paid or not known to be", () => {
+  for (const changes of [{}, { payTxId: HASH }]) {
+    const order = sampleOrder(changes);
+    applySwapStatusReply(order, { status: "Finished" }, CREATED_AT);
+    assert.deepEqual([order.status, order.envelope.status], ["success", "success"]);
+  }
+});
+
 test("ignores a reply about another order", () => {
   const order = sampleOrder();
   const { txId } = order;
