@@ -16,3 +16,7 @@ export const FIRST_HEADERS: Readonly<Record<BitcoinNetwork | "regtest", Buffer>>
   signet: headerWith(MERKLE_ROOT, "008f4d5fae77031e8ad22203"),
   regtest: headerWith(MERKLE_ROOT, "dae5494dffff7f2002000000"),
 };
+
+/** Bitcoin's block 840,000, of April 2024. A block with so much work can't be made up. */
+export const BITCOIN_BLOCK =
+  "00e05f2aab948491071265ad552351d0ad625745668da54b0172010000000000000000004f89a5d73bd4d4887f25981fe81892ccafda10c27f52d6f3dd28183a7c411b03b7072366194203177d9863ea";

@@ -1,9 +1,11 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
+import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
+import { BITCOIN_BLOCK, FIRST_HEADERS } from "../../peers/electrum/first-headers.js";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { lastFirst } from "../support/last-first.js";
@@ -136,4 +138,31 @@ test("an unsaved phrase is offered again after a crash, until it is saved", asyn
   // Notices after an unlock appear within a second.
   await delay(1500);
   assert.equal(await page.$("dialog[open]"), null);
+});
+
+test("says that the user's server is out of date, and later that it has moved to another coin", async (t) => {
+  const electrum = await startElectrum({ network: "mainnet" });
+  t.after(() => electrum.stop());
+  const dataFolder = temporaryFolder();
+  const { file } = electrum.createWallet(path.join(dataFolder, "savings.btcw"), PASSWORD);
+  const newestBlock = "blockchain.headers.subscribe";
+  const lies: NonNullable<typeof electrum.behaviour.lies> = {
+    "blockchain.block.header": () => FIRST_HEADERS.mainnet.toString("hex"),
+    [newestBlock]: () => ({ height: 840_000, hex: BITCOIN_BLOCK }),
+  };
+  electrum.behaviour.lies = lies;
+  const bitcoin = {
+    network: "mainnet",
+    electrumServers: [electrum.server],
+    lastWalletPath: file,
+  };
+  const { page } = await startBitcoinApplication(t, { electrum, dataFolder, config: { bitcoin } });
+  await unlock(page);
+  await waitForText(page, "#sidebarStatusText", "Server is out of date");
+  const advice = await page.$eval("#sidebarStatusPill", (pill) => pill.getAttribute("title"));
+  assert.match(advice!, /newest block is from April (19|20), 2024/);
+
+  delete lies[newestBlock];
+  electrum.mine();
+  await waitForText(page, "#sidebarStatusText", "Server of another network");
 });

@@ -23,6 +23,8 @@ export interface BitcoinState {
   /** While there is no connection: a server that was turned away because it belongs to another network. */
   wrongServer: ServerAddress | null;
   tipHeight: number | null;
+  /** When the newest block was made, in epoch milliseconds. */
+  tipTime: number | null;
   /** A refresh is under way. */
   scanning: boolean;
   /** How far the first scan has come. */

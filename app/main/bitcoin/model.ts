@@ -188,7 +188,7 @@ export interface PendingRecord {
   /** It was taken, and the network has lost it since. One server alone can't tell. */
   isDropped: boolean;
   /** The history has shown it in a block, which can still be replaced. */
-  wasInBlock: boolean;
+  wasConfirmed: boolean;
   /** When the history stopped showing a payment that was in a block. The wallet then sends it again. */
   droppedAt: number | null;
   lastAnswer: BroadcastAnswer | null;

@@ -7,8 +7,8 @@ import { notSentError } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 import { type AskAnother, createAskAnother } from "./ask-another.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";
-import { OtherNetworkError } from "./first-block.js";
 import { keepAlive } from "./keep-alive.js";
+import { OtherNetworkError } from "./network-check.js";
 import { findServerAhead } from "./newer-blocks.js";
 import { raceServers } from "./probes.js";
 

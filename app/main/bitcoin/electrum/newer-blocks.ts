@@ -2,24 +2,15 @@
 // their newest blocks do: making up a block takes as much work as finding one.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { ElectrumRequests } from "../model.js";
-import { hash256, toDisplay } from "../raw-transaction.js";
 import type { AskAnother } from "./ask-another.js";
+import { type BlockHeader, HEADER_BYTES, readHeader } from "./block-header.js";
 
-const HEADER_BYTES = 80;
-const TIME_OFFSET = 68;
 /** Enough to show how much work a block takes at the moment. */
 const BLOCKS_COMPARED = 7;
 /** The newest block may still be on its way to the other server. */
 const MIN_NEWER_BLOCKS = 2;
 /** The work of a block depends on luck, and changes over the weeks. */
 const MAX_WORK_RATIO = 4;
-
-interface Block {
-  /** In epoch seconds. */
-  time: number;
-  /** The lower, the more work the block took. */
-  hash: number;
-}
 
 /** Returns another server if it has newer blocks than the current one. */
 export async function findServerAhead(
@@ -49,22 +40,19 @@ export async function readTipHeight(server: ElectrumRequests): Promise<number> {
 }
 
 /** Returns none if the server can't show the blocks that it names. */
-async function readNewestBlocks(server: ElectrumRequests): Promise<Block[]> {
+async function readNewestBlocks(server: ElectrumRequests): Promise<BlockHeader[]> {
   const tipHeight = await readTipHeight(server);
   const count = Math.min(BLOCKS_COMPARED, tipHeight + 1);
   const answer = await server.request("blockchain.block.headers", [tipHeight + 1 - count, count]);
-  const bytes = Buffer.from((answer as { hex: string }).hex, "hex");
-  if (bytes.length !== count * HEADER_BYTES) return [];
-  return Array.from({ length: count }, (_, index) => {
-    const header = bytes.subarray(index * HEADER_BYTES, (index + 1) * HEADER_BYTES);
-    return {
-      time: header.readUInt32LE(TIME_OFFSET),
-      hash: Number(`0x${toDisplay(hash256([header]))}`),
-    };
-  });
+  const { hex } = answer as { hex: string };
+  const digits = HEADER_BYTES * 2;
+  const headers = Array.from({ length: count }, (_, index) =>
+    readHeader(hex.slice(index * digits, (index + 1) * digits)),
+  );
+  return hex.length === count * digits ? headers.filter((header) => header !== null) : [];
 }
 
-function isAhead(blocks: readonly Block[], others: readonly Block[]): boolean {
+function isAhead(blocks: readonly BlockHeader[], others: readonly BlockHeader[]): boolean {
   if (others.length === 0) return blocks.length > 0;
   const newestTime = Math.max(...others.map(({ time }) => time));
   const highestHash = Math.max(...others.map(({ hash }) => hash)) * MAX_WORK_RATIO;

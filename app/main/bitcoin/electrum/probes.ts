@@ -1,6 +1,6 @@
 // Finds out which servers answer, and how fast.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
-import { OtherNetworkError } from "./first-block.js";
+import { OtherNetworkError } from "./network-check.js";
 import { type VisitOptions, visitServer } from "./visit.js";
 
 interface ProbeResult {

@@ -161,9 +161,9 @@ function createSession(
     recordsFile,
     recordsKey,
     recordsBlocked,
-    pending: records.filter(({ wasInBlock }) => !wasInBlock),
+    pending: records.filter(({ wasConfirmed }) => !wasConfirmed),
     // These were confirmed, so the user hears about them only if the history says otherwise.
-    unsettled: records.filter(({ wasInBlock }) => wasInBlock),
+    unsettled: records.filter(({ wasConfirmed }) => wasConfirmed),
     paymentsOnTheirWay: { settle: settlePendingSends, view: viewOf, followUp },
     inFlight: new Set(),
     stopUnsaved: false,

@@ -22,14 +22,14 @@ export function settlePendingSends(session: BitcoinSession): void {
     const verdict = judge(session, record);
     if (verdict === "in-block" || verdict === "in-mempool") {
       session.unsettled.push(record);
-      const isNewInBlock = verdict === "in-block" && !record.wasInBlock;
+      const isNewInBlock = verdict === "in-block" && !record.wasConfirmed;
       if (unsettled.includes(record) && !isNewInBlock) continue;
-      record.wasInBlock ||= isNewInBlock;
+      record.wasConfirmed ||= isNewInBlock;
       markAccepted(session, record);
     } else if (verdict !== "over") {
       session.pending.push(record);
-      if (!verdict && !record.wasInBlock) continue;
-      if (record.wasInBlock) reopen(session, record);
+      if (!verdict && !record.wasConfirmed) continue;
+      if (record.wasConfirmed) reopen(session, record);
       Object.assign(record, verdict);
     }
     isChanged = true;
@@ -51,7 +51,7 @@ export function settlePendingSends(session: BitcoinSession): void {
 function reopen(session: BitcoinSession, record: PendingRecord): void {
   console.warn(`[btc] the history no longer shows payment ${record.txid}, which a block held`);
   const neverStopped = { stoppedAt: null, stoppedWhy: null, recordsError: null };
-  Object.assign(record, { wasInBlock: false, droppedAt: session.now(), ...neverStopped });
+  Object.assign(record, { wasConfirmed: false, droppedAt: session.now(), ...neverStopped });
 }
 
 /** "over" if nothing is left to report or to guard; null while everything is open. */

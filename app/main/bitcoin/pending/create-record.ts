@@ -33,7 +33,7 @@ export function createRecord(payment: NewRecord): PendingRecord {
     acceptedAt: null,
     wasTaken: false,
     isDropped: false,
-    wasInBlock: false,
+    wasConfirmed: false,
     droppedAt: null,
     lastAnswer: null,
     stoppedAt: null,

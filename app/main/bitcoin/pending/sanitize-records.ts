@@ -36,7 +36,9 @@ function sanitizeRecord(stored: Record<string, unknown>): PendingRecord | null {
     acceptedAt: timeOrNull(stored.acceptedAt),
     wasTaken: stored.wasTaken === true || timeOrNull(stored.acceptedAt) !== null,
     isDropped: stored.isDropped === true,
-    wasInBlock: stored.wasInBlock === true,
+    // Earlier versions saved `wasInBlock`. It may mean a block of a coin that split off from Bitcoin, and sending that
+    // payment again on Bitcoin would cost real money.
+    wasConfirmed: stored.wasConfirmed === true,
     droppedAt: timeOrNull(stored.droppedAt),
     lastAnswer: sanitizeAnswer(stored.lastAnswer),
     stoppedAt: markOrNull(stored.stoppedAt),

@@ -20,6 +20,8 @@ import { renderConnectionRow, renderSyncIndicator } from "./connection.js";
 import { showRecordsNotice } from "./records-notice.js";
 
 const CHECKING_FLASH_MS = 1600;
+/** A server that stops at an old block sends nothing that would repaint the pill. */
+const REPAINT_PILL_MS = 10 * 60_000;
 
 const recordListeners = createListeners<[record: BitcoinState]>("btc-state");
 
@@ -38,6 +40,9 @@ const repaintHistoryAndAddress = coalesced(async () => {
 /** Subscribes to the engine's states. */
 export function initWalletDisplay(): void {
   bitcoin.onState(receiveState);
+  setInterval(() => {
+    if (state.lastBtcState) renderSyncIndicator(state.lastBtcState);
+  }, REPAINT_PILL_MS);
   onSessionChange(forgetWallet);
   onPriceChange(renderBalanceFigures);
   initHistory();

@@ -5,7 +5,7 @@ import { test } from "node:test";
 import type { BitcoinNetwork } from "../../../../app/contract/records/bitcoin.js";
 import { ElectrumClient } from "../../../../app/main/bitcoin/electrum/client.js";
 import { MAX_BUFFER_BYTES, MAX_PARTS } from "../../../../app/main/bitcoin/electrum/line-framer.js";
-import { FIRST_HEADERS } from "../../../../peers/electrum/first-headers.js";
+import { BITCOIN_BLOCK, FIRST_HEADERS } from "../../../../peers/electrum/first-headers.js";
 import { startElectrum } from "../../../../peers/electrum/index.js";
 import { localServers, SILENCE } from "../../../support/electrum-connection.js";
 
@@ -119,23 +119,60 @@ test("connects to an IPv6 address, with or without brackets", { skip: !hasIPv6 }
 });
 
 test("only accepts a server of the wallet's network, or of a private chain", async () => {
-  const greet = async (network: BitcoinNetwork, firstBlock: object) => {
-    const { client, server } = await connect();
-    const greeting = client.handshake(network);
-    server.send(`{"id":1,"result":["Server","1.4"]}\n`);
-    server.send(`${JSON.stringify({ id: 2, ...firstBlock })}\n`);
-    return greeting.then(
-      () => "accepted",
-      ({ name }: Error) => name,
-    );
-  };
   const chains = Object.entries(FIRST_HEADERS);
   for (const network of ["mainnet", "testnet", "testnet4", "signet"] as const) {
     for (const [chain, header] of chains) {
       const isRight = chain === network || chain === "regtest";
-      const answer = await greet(network, { result: header.toString("hex") });
+      const { answer } = await greet(network, { result: header.toString("hex") });
       assert.equal(answer, isRight ? "accepted" : "OtherNetworkError", `${network} on ${chain}`);
     }
   }
-  assert.equal(await greet("mainnet", { error: { message: "unknown method" } }), "accepted");
+  assert.equal((await greet("mainnet", REFUSED)).answer, "accepted");
 });
+
+test("turns away a coin that split off from Bitcoin, even if the server changes over to it later", async () => {
+  const firstBlock = FIRST_HEADERS.mainnet.toString("hex");
+  const easyBlock = { height: 980_000, hex: firstBlock };
+  const withOtherWork = { height: 980_000, hex: BITCOIN_BLOCK.replace(/..$/, "00") };
+  const cases: [newestBlock: object, answer: string][] = [
+    [{ result: easyBlock }, "OtherNetworkError"],
+    [{ result: withOtherWork }, "OtherNetworkError"],
+    [{ result: { height: 980_000 } }, "OtherNetworkError"],
+    [REFUSED, "Error"],
+  ];
+  for (const [newestBlock, expected] of cases) {
+    const { answer } = await greet("mainnet", { result: firstBlock }, newestBlock);
+    assert.equal(answer, expected, JSON.stringify(newestBlock));
+  }
+
+  const { client, server } = await greet("mainnet", { result: firstBlock });
+  const heights: unknown[] = [];
+  client.on("notification", (_method, [block]) =>
+    heights.push((block as { height: number }).height),
+  );
+  const lost = once(client, "close");
+  server.notify("blockchain.headers.subscribe", { height: 840_000, hex: BITCOIN_BLOCK });
+  server.notify("blockchain.headers.subscribe", easyBlock);
+  await lost;
+  assert.deepEqual(heights, [840_000]);
+});
+
+const REFUSED = { error: { message: "unknown method" } };
+
+async function greet(
+  network: BitcoinNetwork,
+  firstBlock: object,
+  newestBlock: object = { result: { height: 840_000, hex: BITCOIN_BLOCK } },
+) {
+  const { client, server } = await connect();
+  const greeting = client.handshake(network);
+  const answers = [{ result: ["Server", "1.4"] }, firstBlock, newestBlock];
+  answers.forEach((answer, index) =>
+    server.send(`${JSON.stringify({ id: index + 1, ...answer })}\n`),
+  );
+  const answer = await greeting.then(
+    () => "accepted",
+    ({ name }: Error) => name,
+  );
+  return { client, server, answer };
+}

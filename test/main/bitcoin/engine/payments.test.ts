@@ -34,6 +34,8 @@ import {
   mnemonicToSeed,
   rootFromSeed,
 } from "../../../../app/main/bitcoin/keys.js";
+import type { PendingRecord } from "../../../../app/main/bitcoin/model.js";
+import { loadRecords, saveRecords } from "../../../../app/main/bitcoin/pending-store.js";
 
 const BROADCAST = "blockchain.transaction.broadcast";
 const GET = "blockchain.transaction.get";
@@ -380,6 +382,32 @@ test("resends a payment whose block is replaced by one without it, however old i
   await opened;
   await until(() => network.transaction(txid));
   await until(() => getHistory().some((row) => row.txid === txid));
+});
+
+test("never resends what an earlier version saw in a block, since that may have been another coin's", async (t) => {
+  let clock = Date.now();
+  const { network, openWallet, asked } = await prepareFundedWallet(t, {
+    timing: { now: () => clock },
+  });
+  const { txid } = await pay(PAYEE, 850_000);
+  network.mine();
+  await until(() => getHistory().find((row) => row.txid === txid)?.confirmations === 1);
+  const { recordsFile, recordsKey } = getSession()!;
+  const key = Buffer.from(recordsKey!);
+  close();
+  const records = loadRecords(recordsFile, key, "signet").records as PendingRecord[];
+  const earlier = records.map(({ wasConfirmed, ...record }) => ({
+    ...record,
+    wasInBlock: wasConfirmed,
+  }));
+  saveRecords(recordsFile, earlier as unknown as PendingRecord[], key, "signet");
+  network.reorganise(1);
+  network.drop(txid);
+  clock += 120 * 60_000;
+  const broadcasts = asked(BROADCAST);
+  await openWallet();
+  await until(() => onItsWay(txid)?.status === "stopped");
+  assert.equal(asked(BROADCAST), broadcasts);
 });
 
 test("a payment that was given up can be repeated byte for byte, and stays given up when it's refused", async (t) => {

@@ -54,7 +54,7 @@ export function makeRecord(coins: string, change: Partial<PendingRecord> = {}): 
     acceptedAt: null,
     wasTaken: false,
     isDropped: false,
-    wasInBlock: false,
+    wasConfirmed: false,
     droppedAt: null,
     lastAnswer: null,
     stoppedAt: null,
