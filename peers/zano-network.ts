@@ -56,7 +56,7 @@ export type ZanoNetwork = Awaited<ReturnType<typeof startZanoNetwork>>;
 export async function startZanoNetwork({
   assets = DEFAULT_ASSETS,
   speed = 1,
-  build = 600,
+  build = 603,
   blockMs,
 }: ZanoNetworkOptions = {}) {
   const program = await buildSimplewallet();

@@ -33,10 +33,15 @@ export async function refresh(
   { thread = "", watcher }: { thread?: string; watcher?: RefreshWatcher } = {},
 ): Promise<number | undefined> {
   const { wallet, node } = session;
-  const { scanMs = 0, crashInScan } = await node!.behaviour();
+  const { scanMs = 0, crashInScan, isRefused } = await node!.behaviour();
   await fetchAssetList(session, thread);
   await findStart(session, thread);
   await leaveReplacedBlocks(session, thread);
+  if (isRefused) {
+    forgetBlocks(wallet);
+    log("failed to get blocks, status = GENESIS_MISMATCH", thread);
+    return undefined;
+  }
   const first = wallet.height;
   for (;;) {
     const from = wallet.height;

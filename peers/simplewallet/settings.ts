@@ -4,9 +4,11 @@ import { setTimeout as sleep } from "node:timers/promises";
 /** How many times as fast as the real program this one runs. */
 const speed = Number(process.env.ZANO_STAND_IN_SPEED ?? 1);
 
-/** The build that it claims to be. Those from 600 on refuse weak passwords unless told otherwise. */
-export const build = Number(process.env.ZANO_STAND_IN_BUILD ?? 600);
-export const refusesWeakPasswords = build >= 600;
+/** The build that it claims to be. */
+export const build = Number(process.env.ZANO_STAND_IN_BUILD ?? 603);
+
+/** Builds from 600 on refuse weak passwords unless told otherwise. The others don't know the option for that. */
+export const refusesWeakPasswords = build >= 600 && process.env.ZANO_STAND_IN_TAKES_WEAK !== "yes";
 
 /** Determined by the shell that starts the program, since Node.js ignores the signal in any case. */
 export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes";

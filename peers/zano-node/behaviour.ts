@@ -25,10 +25,13 @@ export interface WalletBehaviour {
   crashInSave?: boolean;
   /** The wallet's disk is full: the first attempt to save fails, and the next one crashes the program. */
   diskFull?: boolean;
+  /** Its node refuses it. Set by the node itself. */
+  isRefused?: boolean;
 }
 
 /**
  * "silent" accepts connections and never replies, "down" closes them. "loses-replies" accepts a transaction
- * but closes the connection before it says so; everything else works.
+ * but closes the connection before it says so; everything else works. "refuses-programs" serves no blocks to wallet
+ * programs, because it takes them for outdated ones.
  */
-export type NodeTrouble = "silent" | "down" | "loses-replies";
+export type NodeTrouble = "silent" | "down" | "loses-replies" | "refuses-programs";

@@ -43,7 +43,8 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
     if (url.pathname === "/stand-in/life") return void response.flushHeaders();
     if (url.pathname === "/stand-in/behaviour") {
       const behaviour = behaviours.get(url.searchParams.get("wallet")!) ?? {};
-      return void response.end(JSON.stringify(behaviour));
+      const isRefused = trouble === "refuses-programs";
+      return void response.end(JSON.stringify({ ...behaviour, isRefused }));
     }
     const { name, args } = deserialize(await readBody(request)) as ChainCall;
     const result = (chain[name] as (...args: unknown[]) => unknown)(...args);

@@ -17,6 +17,8 @@ export interface WalletProgramState {
   walletHeight?: number | null;
   daemonHeight?: number | null;
   isSyncing?: boolean;
+  /** The node is still reading the chain itself, so the wallet can't have read the newest blocks. */
+  isNodeSyncing?: boolean;
   isScanning?: boolean;
   scanPct?: number | null;
   /** The scan verdict is certain enough to disable the wallet's screens. */

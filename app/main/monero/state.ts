@@ -15,6 +15,7 @@ export const NO_LIVE_SCAN = {
   missesUpgrade: false,
   recoveryAdvised: false,
   nodeUnreachable: false,
+  isNodeSyncing: false,
 } satisfies Partial<MoneroState>;
 
 export const {

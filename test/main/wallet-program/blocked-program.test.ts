@@ -20,7 +20,7 @@ const getFolder = desktop.getFolder.bind(desktop);
 desktop.getFolder = (name) =>
   name === "application" || name === "resources" ? application : getFolder(name);
 const { moneroRuntimePath, simplewalletRuntimePath } = getUserDataPaths();
-const BANNER = 'echo "Zano simplewallet v2.2.3.600[ab]"';
+const BANNER = 'echo "Zano simplewallet v2.2.3.603[ab]"';
 
 /** A program in a folder that isn't the application's. */
 function createSource(name: string, script = BANNER): string {

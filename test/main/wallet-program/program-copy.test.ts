@@ -43,7 +43,7 @@ for (const [name, resolve] of [
     const source = path.join(dataFolder, "update", name);
     mkdirSync(path.dirname(source), { recursive: true });
     const update = (comment: string) => {
-      writeFileSync(source, `#!/bin/sh\necho "Zano simplewallet v2.2.3.600[ab]" # ${comment}\n`);
+      writeFileSync(source, `#!/bin/sh\necho "Zano simplewallet v2.2.3.603[ab]" # ${comment}\n`);
       const program = resolve(source)!;
       assert.match(readFileSync(program, "utf8"), new RegExp(comment));
       return program;

@@ -22,7 +22,7 @@ writeFileSync(
   program,
   `#!/bin/sh
 case $1 in
---version) echo "Zano simplewallet v2.2.3.600[ab]" ;;
+--version) echo "Zano simplewallet v2.2.3.603[ab]" ;;
 silent) exec sleep 60 ;;
 quiet) exec sleep 1 ;;
 --wallet-file=*)

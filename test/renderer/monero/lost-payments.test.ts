@@ -122,6 +122,7 @@ test("a lost payment most likely wasn't sent if a connected wallet doesn't list 
   const cases = [
     [29 * minute, caughtUp, [], false],
     [2 * minute, { ...caughtUp, nodeUnreachable: true }, [], false],
+    [0, { ...caughtUp, isNodeSyncing: true }, [], false],
     [0, { ...caughtUp, walletHeight: 80 }, [], false],
     // Either may be the payment.
     [0, caughtUp, twins, false],

@@ -30,6 +30,7 @@ test("the sidebar claims no more than the program's reports prove", async () => 
     [{}, ["Connecting", "Starting the wallet…", ""]],
     [{ daemonHeight: 3000 }, ["Connecting", "Starting the wallet…", ""]],
     [CAUGHT_UP, ["Connected", "Block 3,000", null]],
+    [{ ...CAUGHT_UP, isNodeSyncing: true }, ["Node behind", "The node is at block 3,000", ""]],
     [{ ...CAUGHT_UP, nodeUnreachable: true }, ["Offline", "Node not reachable", "0%"]],
     [SCAN, ["Scanning…", "Reading 3,000 blocks", ""]],
     [
@@ -43,7 +44,7 @@ test("the sidebar claims no more than the program's reports prove", async () => 
     [{ ...CAUGHT_UP, status: "stopping" }, ["Offline", "Sync details", null]],
   ] as const) {
     const before = { status: "running", scanPct: null, scanEtaMs: null, scanBlocksRemaining: null };
-    const flags = { nodeUnreachable: false, walletUnresponsive: false };
+    const flags = { nodeUnreachable: false, isNodeSyncing: false, walletUnresponsive: false };
     await push(page, { ...before, ...flags, ...fresh, ...change } as MoneroState);
     assert.deepEqual(await statusOf(page), shown, JSON.stringify(change));
   }
@@ -55,7 +56,8 @@ test("calls a history empty only after the wallet has been read", async () => {
   for (const [change, text] of [
     [{ walletHeight: 10, daemonHeight: 3000 }, /hasn't been read completely yet/],
     [{ nodeUnreachable: true }, /Check your internet connection/],
-    [{ ...CAUGHT_UP, nodeUnreachable: false }, /^No transactions yet\.$/],
+    [{ ...CAUGHT_UP, nodeUnreachable: false, isNodeSyncing: true }, /hasn't been read completely/],
+    [{ isNodeSyncing: false }, /^No transactions yet\.$/],
   ] as const) {
     await push(page, change);
     assert.match(await history(), text);

@@ -5,13 +5,12 @@ import { handle } from "../../handle.js";
 import { describeWrongDate } from "../../wrong-date.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl, leavesTlsOpen, noteTls } from "../rpc/daemon-url.js";
+import { isNodeSyncing, type NodeChain } from "../sync/node-height.js";
 
 const NODE_TIMEOUT_MS = 6_000;
 const TEST_NETWORKS = ["testnet", "stagenet"];
 
-interface NodeInfo {
-  height?: number;
-  target_height?: number;
+interface NodeInfo extends NodeChain {
   status?: string;
   nettype?: string;
 }
@@ -24,12 +23,12 @@ handle("monero:getinfo", async (request) => {
   try {
     const { result } = await askForInfo(node);
     const info = (result ?? {}) as NodeInfo;
-    const { height = 0, target_height: target = 0, status = "OK", nettype } = info;
+    const { height = 0, status = "OK", nettype } = info;
     // The wallet program would find no blocks there, and keep a balance that looks current.
     if (nettype && TEST_NETWORKS.includes(nettype)) {
       return { ok: false, height, status, ofTestNetwork: true };
     }
-    return { ok: Boolean(height), height, status, ...(target > height && { isSyncing: true }) };
+    return { ok: Boolean(height), height, status, ...(isNodeSyncing(info) && { isSyncing: true }) };
   } catch (error) {
     const wrongDate = describeWrongDate([error]);
     return { ok: false, error: (error as Error).message, ...(wrongDate && { wrongDate }) };

@@ -9,6 +9,7 @@ import { daemonRpcUrl } from "../rpc/daemon-url.js";
 import { FAILURE_CODE } from "../rpc/refusal-codes.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
+import { isNodeSyncing } from "./node-height.js";
 
 /** A wallet that isn't busy answers within milliseconds. */
 const SCAN_DETECT_MS = 4_000;
@@ -40,6 +41,8 @@ export interface Evidence {
   active: boolean;
   /** Null if the node wasn't asked or didn't say. */
   daemonHeight: number | null;
+  /** Only known together with the node's height. */
+  isNodeSyncing: boolean;
   nodeUnreachable: boolean;
 }
 
@@ -98,13 +101,13 @@ export function createEvidenceReader(program: Program, onFailedRead: () => Promi
   }
 
   /** Uses the wallet's own connection to its node, which may accept what the application would refuse. */
-  async function askNode(): Promise<number | null> {
+  async function askNode(): Promise<Pick<Evidence, "daemonHeight" | "isNodeSyncing">> {
     const url = daemonRpcUrl(link.address);
     const call = { url, method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
     const reply = await jsonRpcCall(call).catch(() => null);
-    const height = readHeightOf(reply?.result);
-    nodeFailures = height ? 0 : nodeFailures + 1;
-    return height;
+    const daemonHeight = readHeightOf(reply?.result);
+    nodeFailures = daemonHeight ? 0 : nodeFailures + 1;
+    return { daemonHeight, isNodeSyncing: isNodeSyncing(reply?.result ?? {}) };
   }
 
   return {
@@ -122,16 +125,16 @@ export function createEvidenceReader(program: Program, onFailedRead: () => Promi
       // The end of a scan is only certain if the node's height is just as recent.
       const mayHaveArrived = isScanning && wallet.walletHeight;
       const mustAsk = isNodeDue || nodeFailures > 0 || !knownHeight || mayHaveArrived;
-      const daemonHeight = mustAsk ? await askNode() : null;
+      const node = mustAsk ? await askNode() : { daemonHeight: null, isNodeSyncing: false };
       if (isGivenUp()) return null;
       // Right after the wallet was opened, the page first asks for what it held so far.
-      const hasNewBlocks = beat > 0 && (daemonHeight ?? 0) > (wallet.walletHeight ?? Infinity);
+      const hasNewBlocks = beat > 0 && (node.daemonHeight ?? 0) > (wallet.walletHeight ?? Infinity);
       if (hasNewBlocks) {
         wallet = await readNewBlocks(beat);
         if (isGivenUp()) return null;
       }
       const nodeUnreachable = nodeFailures >= NODE_FAILURE_LIMIT && !work.active;
-      return { ...wallet, ...work, timeoutStreak, daemonHeight, nodeUnreachable };
+      return { ...wallet, ...work, ...node, timeoutStreak, nodeUnreachable };
     },
     /** The time asleep proves nothing. */
     forgetFailures(): void {

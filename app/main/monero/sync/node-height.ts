@@ -36,6 +36,19 @@ async function askNode(): Promise<{ height: number; target: number }> {
   return { height, target };
 }
 
+/** What a node says about its chain, as far as it matters here. */
+export interface NodeChain {
+  height?: number;
+  /** 0 once the node has caught up. Until then, one wrong peer is enough to make it far too high. */
+  target_height?: number;
+  synchronized?: boolean;
+}
+
+/** Whether a node is still reading the chain itself. Some services in front of nodes leave out its own verdict. */
+export function isNodeSyncing({ height = 0, target_height = 0, synchronized }: NodeChain): boolean {
+  return !(synchronized ?? target_height <= height);
+}
+
 /** Throws if the node lacks blocks that the wallet has read. */
 export function refuseShorterChain(nodeHeight: number, walletHeight: number): void {
   if (walletHeight <= nodeHeight + SYNC_BEHIND_THRESHOLD) return;

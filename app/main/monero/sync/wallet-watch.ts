@@ -201,13 +201,14 @@ function look(evidence: Evidence, furthest: number): Picture {
 }
 
 /** What was learned, without any judgement. */
-function report({ walletHeight, daemonHeight, node, nodeUnreachable }: Picture): Patch {
+function report(picture: Picture): Patch {
+  const { walletHeight, daemonHeight, isNodeSyncing, node, nodeUnreachable } = picture;
   const hasRead = walletHeight && walletHeight > (getMoneroState().walletHeight ?? Infinity);
   return {
     nodeUnreachable,
     ...(hasRead && { missesUpgrade: false }),
     ...(walletHeight && { walletHeight }),
-    ...(daemonHeight && { daemonHeight }),
+    ...(daemonHeight && { daemonHeight, isNodeSyncing }),
     ...(walletHeight && node && { isSyncing: isBehind(walletHeight, node) }),
   };
 }

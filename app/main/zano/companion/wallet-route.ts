@@ -7,7 +7,7 @@ import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-policy.js";
 import { REFUSED_TOKEN_STATUS, signCompanionToken } from "../program/access-token.js";
-import { checkPayment, storeWallet } from "../program/index.js";
+import { checkContents, checkPayment, storeWallet } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
 /** It returns the seed phrase. */
@@ -58,6 +58,7 @@ export function createWalletRoute(options: WalletRouteOptions) {
     try {
       if (makesTransaction("wallet:rpc", method)) await checkPayment();
       const answer = blankSecretKeys(await forward(url, body, headers, WALLET_LIMITS));
+      checkContents(method);
       // The token was valid when it was sent, and expired while the wallet program was busy.
       if (answer.status === REFUSED_TOKEN_STATUS) return refuse(502, -32000, WALLET_BUSY_ERROR);
       if (!mayPay) return answer;

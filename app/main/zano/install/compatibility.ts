@@ -18,8 +18,8 @@ import { environmentFor } from "../../wallet-program/child-process.js";
 
 export { WALLET_RPC_ORIGIN } from "../../../contract/build-settings.js";
 
-/** Older builds stamp transactions in a way that upgraded nodes reject. */
-const MIN_ZANO_BUILD = 600;
+/** Zano's nodes refuse older builds. */
+const MIN_ZANO_BUILD = 603;
 /** How many hard forks the wallet program knows, from fork 0 on. Raise it when you replace the program. */
 const KNOWN_HARD_FORKS = 8;
 
@@ -126,7 +126,7 @@ export function assertSupportedZanoBinary(
       return verdict;
     case "too-old":
       throw new Error(
-        `This Zano backend is v${verdict.version}, but Zano's emergency network upgrade needs v2.2.3.600 or newer. ${REINSTALL}`,
+        `This Zano backend is v${verdict.version}, but Zano's emergency network upgrade needs v2.2.3.${MIN_ZANO_BUILD} or newer. ${REINSTALL}`,
       );
     case "missing-runtime":
       throw new Error(
@@ -196,6 +196,11 @@ function runVersionCheck(program: string, spawn: RunProgram): ProgramVerdict {
   return { status: "unknown" };
 }
 
+/** Whether a node is still reading the chain itself. */
+export function isNodeSyncing({ daemon_network_state }: NodeInfo): boolean {
+  return (daemon_network_state ?? ONLINE) !== ONLINE;
+}
+
 async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
   try {
     const reply = await fetchWhole(`http://${address}/getinfo`, { timeoutMs });
@@ -208,7 +213,7 @@ async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
       reachable,
       outdated,
       hasUnknownFork: hasUnknownFork(info),
-      isSyncing: (info.daemon_network_state ?? ONLINE) !== ONLINE,
+      isSyncing: isNodeSyncing(info),
       height,
       status,
       version,

@@ -41,6 +41,8 @@ export interface Origin {
   device: string;
   /** The wallet's address, once its program has opened it. */
   address?: string;
+  /** The program has forgotten all that it had read, so the copy holds less than the wallet's file. */
+  hasForgotten?: boolean;
 }
 
 export interface Copy {
@@ -179,8 +181,8 @@ export function readInode(file: string): string {
 }
 
 /** Whether the copy holds what the wallet's file lacks, for example a scan that went on without the application. */
-export async function isNewer({ file }: Copy, walletFile: string): Promise<boolean> {
-  if (readMark(file) === readMark(walletFile)) return false;
+export async function isNewer({ file, origin }: Copy, walletFile: string): Promise<boolean> {
+  if (origin.hasForgotten || readMark(file) === readMark(walletFile)) return false;
   // The program never flushes what it saves, so a file may be incomplete after a power failure.
   const content = await readFile(file).catch(() => LOST_DATA);
   return content.length > 0 && !content.includes(LOST_DATA);

@@ -11,7 +11,7 @@ import {
   scanMarkers,
 } from "./output-markers.js";
 import { notePasswordAccepted, type Program } from "./program.js";
-import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
+import { fetchNodeChain, isAbortError, jsonRpcCall, type NodeChain } from "./rpc.js";
 import { getSimplewalletState } from "./state.js";
 import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import {
@@ -42,7 +42,8 @@ interface WalletAnswer {
   isViewOnly: boolean;
 }
 
-export interface Evidence {
+/** The node's height is null when the node wasn't asked, too. */
+export interface Evidence extends NodeChain {
   probe: ProbeOutcome;
   answer: WalletAnswer | null;
   /** Calls in a row that timed out. */
@@ -57,8 +58,6 @@ export interface Evidence {
   missesAssetList: boolean;
   /** The log or the processor shows work that the wallet's height may not show. */
   active: boolean;
-  /** Null when the node wasn't asked or gave no height. */
-  daemonHeight: number | null;
   nodeReachable: boolean;
 }
 
@@ -137,7 +136,7 @@ export function createEvidenceReader(program: Program) {
     const { syncing, fullScan } = scanMarkers(text);
     if (syncing) program.syncing = true;
     if (bringsAssetListBack(text)) program.fetchesAssetList = true;
-    if (fullScan) markSelfDeclaredFullScan();
+    if (fullScan && !program.copy.hasForgotten()) markSelfDeclaredFullScan();
 
     const before = logProgress;
     logProgress = parseSyncProgress(text, before);
@@ -154,18 +153,18 @@ export function createEvidenceReader(program: Program) {
   async function askNode({
     probe,
     answer,
-  }: Pick<Evidence, "probe" | "answer">): Promise<number | null> {
+  }: Pick<Evidence, "probe" | "answer">): Promise<NodeChain> {
     const { isScanning, daemonHeight } = getSimplewalletState();
     const arrival = (daemonHeight ?? 0) - SYNC_BEHIND_THRESHOLD;
     const hasArrived = isScanning && answer !== null && answer.height >= arrival;
     const isInDoubt = nodeFailures > 0 || probe === "unanswered" || hasArrived;
     const isDue = ticks % DAEMON_POLL_EVERY === 0 || isInDoubt;
-    if (!isDue && daemonHeight) return null;
+    if (!isDue && daemonHeight) return { daemonHeight: null, isNodeSyncing: false };
     const askedAt = performance.now();
-    const height = await fetchDaemonHeight(launch.daemonAddress);
+    const chain = await fetchNodeChain(launch.daemonAddress);
     const isSilent = performance.now() - askedAt > NODE_SILENCE_MS;
-    nodeFailures = height ? 0 : nodeFailures + (isSilent ? 2 : 1);
-    return height || null;
+    nodeFailures = chain.daemonHeight ? 0 : nodeFailures + (isSilent ? 2 : 1);
+    return chain;
   }
 
   return {
@@ -178,13 +177,13 @@ export function createEvidenceReader(program: Program) {
       const cpuBusy = await isCpuBusy();
       if (isGivenUp()) return null;
       wasActive = log.logActive || cpuBusy;
-      const daemonHeight = await askNode(wallet);
+      const node = await askNode(wallet);
       if (isGivenUp()) return null;
       ticks += 1;
       const nodeReachable = nodeFailures < DAEMON_FETCH_FAIL_LIMIT;
       const streaks = { timeoutStreak, failureStreak };
       const active = wasActive;
-      return { ...wallet, ...log, ...streaks, logProgress, active, daemonHeight, nodeReachable };
+      return { ...wallet, ...log, ...streaks, logProgress, active, ...node, nodeReachable };
     },
     forgetTimeouts(): void {
       timeoutStreak = 0;

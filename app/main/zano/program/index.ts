@@ -29,13 +29,14 @@ export { settleLeftCopies } from "./left-copies.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";
 export { waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
-export { checkNode, checkPayment, storeWallet, walletRpcCall } from "./rpc.js";
+export { checkContents, checkNode, checkPayment, storeWallet, walletRpcCall } from "./rpc.js";
 export { refuseShortChain } from "./short-chain.js";
 export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
 export { stopSimplewallet, waitForLeftPrograms } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
 export { findClosedScan, takeBack } from "./take-back.js";
 export { handleSystemResume } from "./wake.js";
+export { createLogReader, walletLogBeside } from "./wallet-log.js";
 export { toProgramPath } from "./wallet-path.js";
 export { openCopy } from "./working-copy.js";
 

@@ -10,7 +10,7 @@ import { findCopy } from "./copies.js";
 import { createEndLimit } from "./end-limit.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import { getLeftPrograms } from "./program.js";
-import { fetchDaemonHeight } from "./rpc.js";
+import { fetchNodeChain } from "./rpc.js";
 import { setSimplewalletState } from "./state.js";
 import { createLogReader, findWalletName, walletLogBeside, walletNameOf } from "./wallet-log.js";
 import { fromProgramPath } from "./wallet-path.js";
@@ -45,7 +45,7 @@ export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean
   let report: NodeJS.Timeout | undefined;
   const showScan = async () => {
     const timer = report;
-    const target = await fetchDaemonHeight(wallet.daemonAddress);
+    const { daemonHeight: target } = await fetchNodeChain(wallet.daemonAddress);
     const scan = readScan();
     if (timer === report) setSimplewalletState({ leftRun: scan && { ...scan, target } });
   };

@@ -7,17 +7,19 @@ import {
   WALLET_BUSY_ERROR,
 } from "../../../contract/error-marks.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
+import { describeMissedUpgrade } from "../../../contract/newest-version.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { answeredError } from "../../request-errors.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-policy.js";
-import type { NodeInfo } from "../install/compatibility.js";
+import { isNodeSyncing, type NodeInfo } from "../install/compatibility.js";
 import { REFUSED_TOKEN_STATUS, signCompanionToken } from "./access-token.js";
 import { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 import {
   findProgramAt,
   getActiveJwtSecret,
+  getLiveProgram,
   getLastStartedDaemonAddress,
   getProcessInstance,
   getWalletRpcHeaders,
@@ -41,6 +43,23 @@ export interface WalletRpcCall {
 }
 
 type DirectCall = WalletRpcCall & { url: string; jwtSecret?: string };
+
+export interface NodeChain {
+  daemonHeight: number | null;
+  /** The node is still reading the chain itself. */
+  isNodeSyncing: boolean;
+}
+
+/** Their answers come from the blocks that the program has read. */
+const CONTENT_METHODS = [
+  "getbalance",
+  "get_recent_txs_and_info",
+  "get_recent_txs_and_info2",
+  "get_recent_txs_and_info3",
+  "search_for_transactions",
+  "search_for_transactions2",
+  "mw_get_wallets",
+];
 
 const inFlight = new Set<AbortController>();
 
@@ -103,7 +122,11 @@ export async function walletRpcCall(
 ): Promise<JsonRpcReply> {
   const url = runningWalletRpcUrl();
   if (!url) throw neverSentError("No Zano wallet backend is running.");
-  if (!makesTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });
+  if (!makesTransaction("wallet:rpc", call.method)) {
+    const reply = await jsonRpcCall({ ...call, url });
+    checkContents(call.method);
+    return reply;
+  }
 
   const instance = getProcessInstance();
   await checkPayment();
@@ -124,12 +147,25 @@ export async function walletRpcCall(
 }
 
 /**
+ * Call this after every answer. Throws if the program has forgotten the wallet's contents: the answer would tell of an
+ * empty wallet.
+ */
+export function checkContents(method: string): void {
+  if (CONTENT_METHODS.includes(method)) refuseForgotten();
+}
+
+function refuseForgotten(): void {
+  if (getLiveProgram()?.copy.hasForgotten()) throw neverSentError(describeMissedUpgrade("zano"));
+}
+
+/**
  * Await this before every payment. Throws if the wallet is view-only: its program would count coins as spent, and
  * might even return the id of a transaction that nobody has signed. Also throws during a payment freeze, in which the
  * program would still sign swaps.
  */
 export async function checkPayment(): Promise<void> {
   if (getSimplewalletState().isViewOnly) throw neverSentError(VIEW_ONLY_TEXT);
+  refuseForgotten();
   const node = await askWalletNode();
   if (node.pre_hf_tx_freeze_period_active === true) throw neverSentError(PAYMENT_FREEZE_ERROR);
 }
@@ -159,10 +195,14 @@ export async function storeWallet(): Promise<void> {
   }
 }
 
-/** The node's own height, or null when it gives none. */
-export async function fetchDaemonHeight(daemonAddress: string): Promise<number | null> {
-  const { status, height } = (await fetchNodeInfo(daemonAddress)) ?? {};
-  return status === "OK" && Number.isFinite(height) ? (height as number) : null;
+/** How far the node has read the chain. The height is null when it gives none. */
+export async function fetchNodeChain(daemonAddress: string): Promise<NodeChain> {
+  const info = (await fetchNodeInfo(daemonAddress)) ?? {};
+  const isKnown = info.status === "OK" && Number.isFinite(info.height);
+  return {
+    daemonHeight: isKnown ? (info.height as number) : null,
+    isNodeSyncing: isNodeSyncing(info),
+  };
 }
 
 export async function doesNodeAnswer(node: string): Promise<boolean> {

@@ -83,7 +83,8 @@ export async function startSimplewallet(
   }
   checkInputs(args);
   const stopsBefore = getStopRequests();
-  const copy = await openCopy(args.walletFile);
+  const log = walletLogBeside(args.simplewalletExePath);
+  const copy = await openCopy(args.walletFile, { log });
   if (getStopRequests() !== stopsBefore) return copy.close();
 
   cancelAutoRestart();
@@ -92,7 +93,7 @@ export async function startSimplewallet(
   const launch = { ...args };
   noteLaunch(launch);
   setSimplewalletState(launchState(launch));
-  prepareWalletLog(walletLogBeside(launch.simplewalletExePath));
+  prepareWalletLog(log);
   try {
     spawnProgram(launch, copy);
   } catch (error) {

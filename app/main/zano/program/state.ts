@@ -14,6 +14,7 @@ export const NO_LIVE_SCAN = {
   walletUnresponsive: false,
   missesUpgrade: false,
   recoveryAdvised: false,
+  isNodeSyncing: false,
 } satisfies Partial<SimplewalletState>;
 
 const { updateState, ...state } = createProgramState("simplewallet:state");

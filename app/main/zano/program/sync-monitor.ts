@@ -50,6 +50,8 @@ interface Picture extends Evidence {
   pendingFullScan: boolean;
   phase: SyncPhase;
   missesUpgrade: boolean;
+  /** A node has made the program forget the wallet's contents. */
+  hasForgotten: boolean;
 }
 
 /** The height that each wallet file has reached, including with earlier programs. */
@@ -221,9 +223,12 @@ export function createSyncMonitor(program: Program) {
       const evidence = await reader.gather(() => stopped);
       if (!evidence) return;
       const { answer, daemonHeight } = evidence;
-      const missesUpgrade = await upgrade.judge(answer?.height ?? null, daemonHeight);
+      const isBehindUpgrade = await upgrade.judge(answer?.height ?? null, daemonHeight);
       if (stopped) return;
-      const picture = { ...look(evidence), missesUpgrade };
+      const hasForgotten = program.copy.hasForgotten();
+      const missesUpgrade = hasForgotten || isBehindUpgrade;
+      const picture = { ...look(evidence), missesUpgrade, hasForgotten };
+      if (hasForgotten) picture.pendingFullScan = false;
       noteReadHeight(program.launch.walletFile, picture);
       const verdicts = [
         report,
@@ -307,7 +312,7 @@ function noteReadHeight(walletFile: string, { wallet, node }: Picture): void {
   markDueRescan();
 }
 
-function look(evidence: Evidence): Omit<Picture, "missesUpgrade"> {
+function look(evidence: Evidence): Omit<Picture, "missesUpgrade" | "hasForgotten"> {
   const record = getSimplewalletState();
   const wallet = evidence.answer?.height ?? null;
   const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
@@ -324,12 +329,15 @@ function look(evidence: Evidence): Omit<Picture, "missesUpgrade"> {
 }
 
 /** The evidence itself, without a verdict. */
-function report({ answer, daemonHeight, logProgress, record, missesUpgrade }: Picture): Patch {
+function report(picture: Picture): Patch {
+  const { daemonHeight, isNodeSyncing, logProgress, record, missesUpgrade } = picture;
+  // The page keeps showing what was known before.
+  const answer = picture.hasForgotten ? null : picture.answer;
   return {
     missesUpgrade,
     ...(answer && { walletHeight: answer.height, isViewOnly: answer.isViewOnly }),
     ...(answer?.transfersCount != null && { transfersCount: answer.transfersCount }),
-    ...(daemonHeight && { daemonHeight }),
+    ...(daemonHeight && { daemonHeight, isNodeSyncing }),
     ...newProgress(logProgress, record),
   };
 }

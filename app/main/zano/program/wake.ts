@@ -8,7 +8,7 @@ import {
   RESUME_PROBE_GAP_MS,
   type ResumeSample,
 } from "./resume-check.js";
-import { fetchDaemonHeight, jsonRpcCall } from "./rpc.js";
+import { fetchNodeChain, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, sendStateNow, setSimplewalletState } from "./state.js";
 import { getSyncMonitor } from "./sync-monitor.js";
 
@@ -63,7 +63,8 @@ async function runResumeProbe(program: Program, napMs: number): Promise<void> {
 
 async function takeSample({ rpcUrl, launch }: Program): Promise<ResumeSample> {
   const walletHeight = await askWalletHeight(rpcUrl);
-  return { walletHeight, daemonHeight: await fetchDaemonHeight(launch.daemonAddress) };
+  const { daemonHeight } = await fetchNodeChain(launch.daemonAddress);
+  return { walletHeight, daemonHeight };
 }
 
 async function askWalletHeight(url: string): Promise<number | null> {

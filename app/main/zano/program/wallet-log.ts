@@ -39,9 +39,13 @@ function limitWalletLog(file: string, size: number): boolean {
 
 /**
  * Returns what was appended since the last call. With `withEarlier` the first call also returns what earlier programs
- * wrote. A log that has grown too large is emptied right after it was read, when it holds nothing new.
+ * wrote. A log that has grown too large is emptied right after it was read, when it holds nothing new. Only one reader
+ * may do that, or the others would miss lines.
  */
-export function createLogReader(file: string, { withEarlier = false } = {}): () => string {
+export function createLogReader(
+  file: string,
+  { withEarlier = false, mayEmpty = true } = {},
+): () => string {
   let offset = withEarlier ? 0 : sizeOf(file);
   let cap = withEarlier ? MAX_LOG_BYTES : WALLET_LOG_READ_CAP;
   return () => {
@@ -54,7 +58,7 @@ export function createLogReader(file: string, { withEarlier = false } = {}): () 
       cap = WALLET_LOG_READ_CAP;
       offset = size;
       const text = readText(file, start, size);
-      if (limitWalletLog(file, size)) offset = 0;
+      if (mayEmpty && limitWalletLog(file, size)) offset = 0;
       return text;
     } catch {
       return "";

@@ -117,7 +117,10 @@ export function describeSync(
   const { knownHeight, blocksRemaining, pct } = figures;
   const rows = [
     { label: "Wallet block", value: count(knownHeight) },
-    { label: "Network block", value: count(record.daemonHeight) },
+    {
+      label: record.isNodeSyncing ? "Node's block" : "Network block",
+      value: count(record.daemonHeight),
+    },
     { label: "Blocks remaining", value: count(blocksRemaining) },
     { label: "Estimated time", value: formatScanEta(record.scanEtaMs) },
     { label: "Speed", value: formatRate(record.scanBlocksPerSec ?? 0) },
@@ -242,6 +245,16 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
   // A wallet that hasn't answered yet may be far behind.
   if (!record.walletHeight) return describeStart(record, null);
   if (!record.daemonHeight) return describeProbe("checking");
+  if (record.isNodeSyncing) {
+    return {
+      headline: "Node behind",
+      detail: `The node is at block ${count(record.daemonHeight)}`,
+      hint: "The node is still catching up with the network. Until it has, newer payments may be missing here.",
+      advice:
+        "The node is still catching up with the network, and the wallet follows it. Until it has, your balance and history may lack newer payments. You can wait, or choose another node in Settings.",
+      pct: null,
+    };
+  }
   return {
     headline: "Connected",
     detail: `Block ${count(record.walletHeight)}`,

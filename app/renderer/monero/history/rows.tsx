@@ -39,8 +39,9 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
   Row,
   getEmptyText() {
-    if (isListed && isCaughtUp(state.program)) return EMPTY_TEXTS.none;
-    return state.program.nodeUnreachable ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
+    const { isNodeSyncing, nodeUnreachable } = state.program;
+    if (isListed && isCaughtUp(state.program) && !isNodeSyncing) return EMPTY_TEXTS.none;
+    return nodeUnreachable ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
   },
 });
 export { redraw as redrawHistory };

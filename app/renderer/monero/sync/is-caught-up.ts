@@ -6,8 +6,9 @@ export function isCaughtUp({ walletHeight, daemonHeight }: MoneroState): boolean
   return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS);
 }
 
-/** Whether the wallet has read every block. A node that lacks some of those that the wallet has read can't tell. */
-export function hasReadAll({ walletHeight, daemonHeight, nodeUnreachable }: MoneroState): boolean {
-  if (!walletHeight || !daemonHeight || nodeUnreachable) return false;
+/** Whether the wallet has read every block. A node that lacks blocks itself can't tell. */
+export function hasReadAll(program: MoneroState): boolean {
+  const { walletHeight, daemonHeight, nodeUnreachable, isNodeSyncing } = program;
+  if (!walletHeight || !daemonHeight || nodeUnreachable || isNodeSyncing) return false;
   return walletHeight >= daemonHeight && walletHeight <= daemonHeight + TOLERANCE_BLOCKS;
 }

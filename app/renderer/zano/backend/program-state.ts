@@ -52,6 +52,9 @@ export const isViewOnly = (): boolean => last?.isViewOnly === true;
 /** The wallet program can't reach its node. */
 export const isNodeSilent = (): boolean => last?.daemonLinkDown === true;
 
+/** The node is still reading the chain itself, so the wallet may lack the newest blocks. */
+export const isNodeSyncing = (): boolean => last?.isNodeSyncing === true;
+
 /**
  * Returns a function that tells whether the program is still in the same run as now. A scan of the whole chain ends a
  * run, too: it makes the program forget the wallet's list of assets.

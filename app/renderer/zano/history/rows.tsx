@@ -5,7 +5,7 @@ import { createHistoryList, type RowProps } from "../../lib/history/history-list
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { signAmount } from "../../lib/history/row-texts.js";
 import { $ } from "../../lib/ui/dom.js";
-import { isNodeSilent, isWalletUnread } from "../backend/program-state.js";
+import { isNodeSilent, isNodeSyncing, isWalletUnread } from "../backend/program-state.js";
 import { state } from "../state.js";
 import { historyFiltersActive } from "./filters.js";
 import { TxDetails } from "./tx-details.js";
@@ -52,7 +52,8 @@ function getEmptyText(): string {
   }
   if (isSearching) return "No matches so far.";
   if (historyFiltersActive()) return "No transactions match your filters.";
-  return isHiding ? "Your mining transactions are hidden." : EMPTY_TEXTS.none;
+  if (isHiding) return "Your mining transactions are hidden.";
+  return isNodeSyncing() ? EMPTY_TEXTS.unread : EMPTY_TEXTS.none;
 }
 
 function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {

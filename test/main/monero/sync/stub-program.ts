@@ -37,6 +37,8 @@ export async function createStub(t: TestContext) {
     reads: false,
     /** The node's height; null closes the connection. */
     node: 1000 as number | null,
+    /** What else the node says about its chain. */
+    nodeInfo: {},
     /** The height up to which the program has fetched blocks. */
     fetched: null as number | null,
     calls: [] as string[],
@@ -52,7 +54,7 @@ export async function createStub(t: TestContext) {
   const address = await serve(t, (method, response) => {
     stub.calls.push(method);
     if (stub.node === null) response.destroy();
-    else reply(response, { height: stub.node });
+    else reply(response, { height: stub.node, ...stub.nodeInfo });
   });
   const child = spawn("sleep", ["600"]);
   t.after(() => child.kill());

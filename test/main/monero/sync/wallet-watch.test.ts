@@ -48,6 +48,24 @@ test("a wallet reads new blocks as soon as its node reports them", async (t) => 
   assertState({ walletHeight: 1002, daemonHeight: 1002, isScanning: false });
 });
 
+test("a wallet that has read all blocks of a node that is still syncing doesn't count as scanning", async (t) => {
+  const stub = await watchStub(t);
+  const cases: [nodeInfo: object, isNodeSyncing: boolean][] = [
+    [{ target_height: 1200, synchronized: false }, true],
+    // A node that has just started has found no peers yet.
+    [{ target_height: 0, synchronized: false }, true],
+    [{ target_height: 0, synchronized: true }, false],
+    [{ target_height: 1200 }, true],
+    [{ target_height: 0 }, false],
+    [{ target_height: 2 ** 50, synchronized: true }, false],
+  ];
+  for (const [nodeInfo, isNodeSyncing] of cases) {
+    stub.nodeInfo = nodeInfo;
+    for (let beat = 0; beat < 3; beat++) await stub.beat();
+    assertState({ isNodeSyncing, daemonHeight: 1000, isScanning: false, isSyncing: false });
+  }
+});
+
 test("a scan that continues after an unlock doesn't fall back", async (t) => {
   const stub = await watchStub(t, 5100);
   Object.assign(stub, { wallet: "reading", node: 10_000, fetched: 2100 });

@@ -43,14 +43,14 @@ function programFile(t: TestContext): string {
   const folder = mkdtempSync(path.join(os.tmpdir(), "zano-compat-"));
   t.after(() => rmSync(folder, { recursive: true }));
   const program = path.join(folder, "simplewallet");
-  writeFileSync(program, "#!/bin/sh\necho Zano simplewallet v2.2.3.599[ab]\n", { mode: 0o755 });
+  writeFileSync(program, "#!/bin/sh\necho Zano simplewallet v2.2.3.602[ab]\n", { mode: 0o755 });
   return program;
 }
 
 test("refuses a program that can't serve the current chain, with the reason", (t) => {
   const cases: [Partial<ReturnType<RunProgram>>, string, RegExp | null][] = [
-    [{ stderr: "v2.2.3.600[ab]" }, "ok", null],
-    [{ stdout: "v2.2.3.599[ab]" }, "too-old", /backend is v2\.2\.3\.599\[ab\], but/],
+    [{ stderr: "v2.2.3.603[ab]" }, "ok", null],
+    [{ stdout: "v2.2.3.602[ab]" }, "too-old", /backend is v2\.2\.3\.602\[ab\], but/],
     [{ status: -1073741515 }, "missing-runtime", /Visual C\+\+ runtime/],
     [{ status: 0xc0000135 }, "missing-runtime", /Visual C\+\+ runtime/],
     [{ stderr: "version `GLIBC_2.34' not found" }, "old-glibc", /glibc 2\.34/],

@@ -26,7 +26,7 @@ desktop.getFolder = (name) =>
   name === "application" || name === "resources" ? application : getFolder(name);
 const { simplewalletRuntimeDir, simplewalletRuntimePath } = getUserDataPaths();
 
-function addProgram(folder: string, { build = 600, comment = "" } = {}): string {
+function addProgram(folder: string, { build = 603, comment = "" } = {}): string {
   mkdirSync(folder, { recursive: true });
   const file = path.join(folder, "simplewallet");
   writeFileSync(file, `#!/bin/sh\n# ${comment}\necho "Zano simplewallet v2.2.3.${build}[ab]"\n`);
@@ -70,9 +70,9 @@ test("copies the first program found with its libraries, and only when it is new
   assert.ok(statSync(simplewalletRuntimePath).mode & 0o100);
 });
 
-test("refuses a program that follows the abandoned chain", () => {
-  const old = addProgram(path.join(dataFolder, "old"), { build: 599 });
-  assert.throws(() => resolveSimplewalletExePath(old), /needs v2\.2\.3\.600 or newer/);
+test("refuses a program that is too old for the network", () => {
+  const old = addProgram(path.join(dataFolder, "old"), { build: 602 });
+  assert.throws(() => resolveSimplewalletExePath(old), /needs v2\.2\.3\.603 or newer/);
 });
 
 test("searches the resources four folders deep, and never takes the copy as a source", () => {

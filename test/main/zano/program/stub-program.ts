@@ -37,6 +37,8 @@ export async function createStubProgram(t: TestContext) {
     node: 1000 as number | "mute" | null,
     /** How many hard forks the node's chain has had. */
     hardForks: 8,
+    /** 1 while the node reads the chain itself, 2 afterwards. */
+    networkState: 2,
     walletCalls: 0,
     nodeCalls: 0,
   };
@@ -52,7 +54,9 @@ export async function createStubProgram(t: TestContext) {
     if (stub.node === null) response.destroy();
     else if (stub.node !== "mute") {
       const is_hardfok_active = Array<boolean>(stub.hardForks).fill(true);
-      response.end(JSON.stringify({ status: "OK", height: stub.node, is_hardfok_active }));
+      const { node: height, networkState: daemon_network_state } = stub;
+      const info = { status: "OK", height, is_hardfok_active, daemon_network_state };
+      response.end(JSON.stringify(info));
     }
   });
 

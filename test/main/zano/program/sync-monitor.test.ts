@@ -71,6 +71,16 @@ test("a scan is over once the node's newest height agrees", async (t) => {
   assert.equal(stub.nodeCalls, nodeCalls + 1);
 });
 
+test("a wallet that has read all of its node's blocks may still lack the newest ones", async (t) => {
+  const { stub, monitor } = await watch(t);
+  stub.networkState = 1;
+  await monitor.tick();
+  assertState({ isScanning: false, isNodeSyncing: true });
+  Object.assign(stub, { networkState: 2, node: 1100 });
+  for (let i = 0; i < 3; i++) await monitor.tick();
+  assertState({ isScanning: true, isNodeSyncing: false });
+});
+
 test("a restart is due once the first scan is over and saved, and urgent while the server of assets is silent", async (t) => {
   const { stub, monitor } = await watch(t);
   setSimplewalletState({ isRestartDue: false });

@@ -61,6 +61,15 @@ test("creates a wallet, and restores it from its seed phrase", async (t) => {
   }
 });
 
+test("restores a wallet with a program that doesn't know the option for weak passwords", async (t) => {
+  const { wallet, inFolder } = await prepare(t);
+  process.env.ZANO_STAND_IN_TAKES_WEAK = "yes";
+  t.after(() => delete process.env.ZANO_STAND_IN_TAKES_WEAK);
+  const restored = { walletFile: inFolder("restored.zan"), password: "short" };
+  await request("wallet:restore", { ...restored, seedPhrase: wallet.seed });
+  assert.equal(await addressOf(restored.walletFile, restored.password), wallet.address);
+});
+
 test("refuses what can't become a wallet", async (t) => {
   const { wallet, inFolder } = await prepare(t);
   const walletFile = inFolder("new.zan");

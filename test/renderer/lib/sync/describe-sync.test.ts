@@ -171,6 +171,10 @@ test("describes the state by the first condition that applies", () => {
     ],
     [starting, { headline: "Connecting", detail: "Starting the wallet…", tone: "warn" }],
     [
+      { ...running, ...heights, daemonHeight: 2000, isNodeSyncing: true },
+      { headline: "Node behind", detail: `The node is at block ${grouped(2000)}`, tone: "warn" },
+    ],
+    [
       { ...running, ...heights },
       { headline: "Connected", detail: `Block ${grouped(2000)}`, tone: "ok", advice: "" },
     ],
