@@ -42,7 +42,7 @@ test("the first archive of Zano for macOS is the only one whose program runs", a
     stageRuntime(path.join(vendor, "zano-macos-arm64/Contents"), runtime, "arm64");
 
   makeArchive(vendor, "too old");
-  await assert.rejects(prepare(), /needs v2\.2\.3\.600 or newer/);
+  await assert.rejects(prepare(), /needs v2\.2\.3\.603 or newer/);
 
   makeArchive(vendor, "new");
   version = "2.2.3.610[0badcafe]";
