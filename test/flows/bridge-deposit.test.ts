@@ -8,6 +8,7 @@ import { startEthereum } from "../../peers/ethereum/index.js";
 import { startStablecoinBridge } from "../../peers/stablecoin-bridge/index.js";
 import { formatAddress } from "../../peers/zano-address.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
+import { lastFirst } from "../support/last-first.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { until } from "../support/until.js";
 import { clickWallet } from "../support/wallet-chooser.js";
@@ -205,4 +206,23 @@ test("the Zano page passes a deposit on to the Ethereum wallet", async (t) => {
     card.querySelector('.quoteRow[aria-pressed="true"] .rowTitle')!.textContent,
   ]);
   assert.deepEqual(filled, ["200", "19.7604", wallet.address, "DazodadOrozur"]);
+});
+
+test("offers that are missing while the exchanges are down are announced, and arrive by themselves", async (context) => {
+  const t = lastFirst(context);
+  const { ethereum, options } = await startBridge((end) => t.after(end), temporaryFolder());
+  const { answers } = ethereum.services.exchanges.behaviour;
+  answers["/desktop/swap/quotes"] = { status: 502 };
+  const { page } = await startEthereumApplication(t, { ethereum, ...options });
+  await openSwap(page, PASSWORD);
+  await page.locator('[data-rate-type="float"]').click();
+  await enterDollars(page);
+  await waitForText(page, "#extQuoteError", "The exchanges aren't answering right now.");
+  const offers = () => page.$eval("#extQuoteList", (list) => list.textContent);
+  assert.doesNotMatch(await offers(), /Best rate/);
+  await page.waitForSelector("#btnExtSwapCreate:enabled");
+  delete answers["/desktop/swap/quotes"];
+  await waitForText(page, "#extQuoteList", "Exolix");
+  assert.match(await offers(), /Best rate/);
+  assert.equal(await page.$eval("#extQuoteError", (error) => error.textContent), "");
 });

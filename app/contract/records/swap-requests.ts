@@ -34,6 +34,8 @@ export interface QuotesRequest extends SwapPair {
 
 export interface QuotesAnswer {
   quotes: SwapQuoteRow[];
+  /** Whether the exchanges' offers are missing because the exchanges failed to answer. */
+  areExchangesSilent?: boolean;
 }
 
 /** The quotes so far for a request that is still waiting for its answer. */

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { exchanges, takePaths } from "../../support/swap-exchanges.js";
 import { request } from "../../support/request.js";
-import { setConfig } from "../../../app/main/config/config.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import {
   ProviderError,
   registerBridge,
@@ -10,6 +10,7 @@ import {
 } from "../../../app/main/swap/provider.js";
 import "../../../app/main/swap/providers/requests.js";
 import type { SwapOrderReply } from "../../../app/contract/records/swap.js";
+import type { ExchangesBehaviour } from "../../../peers/swap-exchanges/index.js";
 
 const BRIDGE = { id: "dazodadorozur", name: "DazodadOrozur", url: "https://bridge.example" };
 const OUT = { coinFrom: "qusd", networkFrom: "zano", coinTo: "usdt", networkTo: "trx" };
@@ -99,7 +100,7 @@ test("the bridge's quote comes first, and doesn't depend on the proxy", async ()
 
   exchanges.behaviour.answers = { [route]: DOWN };
   const alone = { pair: UPPER_OUT, amount: 100, quotes: [own] };
-  assert.deepEqual(await ask(), { ok: true, data: alone });
+  assert.deepEqual(await ask(), { ok: true, data: { ...alone, areExchangesSilent: true } });
   assert.deepEqual(asked, [
     { ...UPPER_OUT, amount: 100, side: "send", rateType: undefined, bridgeSigning: "native" },
   ]);
@@ -129,6 +130,31 @@ test("the bridge's quote comes first, and doesn't depend on the proxy", async ()
     max: 0,
     minReason: "The fee is high.",
   });
+});
+
+test("tells exchanges that fail to answer from those that have no offer", async (t) => {
+  const { zavarPartnerProxyBase } = getConfig();
+  t.after(() => setConfig({ zavarPartnerProxyBase }));
+  const cases: [answer: ExchangesBehaviour["answers"][string], isSilent: boolean][] = [
+    ["resets", true],
+    [{ status: 503, json: { error: "Busy" } }, true],
+    [{ status: 429, json: { error: "Too many requests" } }, true],
+    [{ status: 200, json: { maintenance: true } }, true],
+    [{ status: 404 }, true],
+    [{ status: 200, json: { quotes: [] } }, false],
+    [{ status: 400, json: { error: "Pair not supported" } }, false],
+  ];
+  const ask = async () => {
+    const quotes = await request("swap2:quotes", { ...OUT, amount: "100" });
+    assert.ok(quotes.ok && quotes.data.quotes[0]?.ok);
+    return quotes.data.areExchangesSilent === true;
+  };
+  for (const [answer, isSilent] of cases) {
+    exchanges.behaviour.answers = { "/desktop/swap/quotes": answer };
+    assert.equal(await ask(), isSilent, JSON.stringify(answer));
+  }
+  setConfig({ zavarPartnerProxyBase: "/" });
+  assert.equal(await ask(), false, "there are no exchanges without a proxy");
 });
 
 test("a pair that the bridge doesn't support fails when the proxy does", async () => {

@@ -1,12 +1,20 @@
 import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import type { QuotesAnswer, QuotesRequest } from "../../../contract/records/swap-requests.js";
-import type { SwapPair, SwapQuoteRow, SwapRateType } from "../../../contract/records/swap.js";
+import type {
+  SwapFailure,
+  SwapPair,
+  SwapQuoteRow,
+  SwapRateType,
+} from "../../../contract/records/swap.js";
+import { getProxyBase } from "../../proxy-base.js";
 import { readPair } from "../pair.js";
 import { asRecord, asText, asWords, num } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
 /** An exchange that sends a long error page mustn't cost the user all other quotes. */
 const MAX_QUOTES_BYTES = 5_000_000;
+/** The statuses with which the proxy refuses a pair or an amount. */
+const REFUSED = [400, 404, 422];
 
 /**
  * The bridge's row comes first. Without a useful one, an error of the proxy is thrown. `tellFirst` gets the
@@ -35,9 +43,19 @@ export async function fetchQuotes(
   const answer = await fromProxy.catch((error: unknown) => {
     // On its own, such a row would claim that no provider supports the pair.
     if (own.every(saysNothing)) throw error;
-    return { pair, amount: Number(amount), quotes: [] };
+    const isSilent = getProxyBase() !== "" && !isRefusal(error);
+    return {
+      ...{ pair, amount: Number(amount), quotes: [] },
+      ...(isSilent && { areExchangesSilent: true }),
+    };
   });
   return { ...answer, quotes: [...own, ...answer.quotes] };
+}
+
+/** A refusal is an answer. An error page with the same status comes from something in between. */
+function isRefusal(error: unknown): boolean {
+  const { status, payload } = error as Partial<SwapFailure>;
+  return REFUSED.includes(status ?? 0) && Boolean(payload);
 }
 
 /** Whether a row contains neither an offer nor the amount that would get one. */

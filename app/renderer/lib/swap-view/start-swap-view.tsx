@@ -58,7 +58,8 @@ export function startSwapView(
       await (choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice));
     },
     onChange: paint,
-    isWatched,
+    // An order takes the form's place on the card.
+    isWatched: () => isWatched() && !document.hidden && card.getPhase() === "form",
     isAboutToStart: () =>
       cardElement.querySelector("#btnExtSwapCreate:is(:hover, :focus)") !== null,
   });

@@ -3,6 +3,7 @@ import type {
   PayPreflightRequest,
   ProviderOrderRequest,
   ProviderStatusRequest,
+  QuotesAnswer,
   QuotesRequest,
   SwapAnswer,
   SwapProviderEntry,
@@ -57,7 +58,7 @@ export function loadBridgePayoutAssets(): Promise<readonly SwapAsset[]> {
 export async function getQuotes(
   request: Omit<QuotesRequest, "requestId">,
   { signal, onFirstRows }: QuotesWait,
-): Promise<SwapQuoteRow[]> {
+): Promise<QuotesAnswer> {
   const { side = "send" } = request;
   const requestId = crypto.randomUUID();
   const unsubscribe = zano.onSwap2FirstQuotes((first) => {
@@ -67,10 +68,12 @@ export async function getQuotes(
   const answer = await zano.swap2Quotes({ ...request, side, requestId }).finally(unsubscribe);
   signal.throwIfAborted();
 
-  const rows = take(answer, "Quote fetch failed").quotes;
-  const told = rows.map((row) => `${row.provider}=${row.ok ? quotedFigure(row, side) : "err"}`);
+  const data = take(answer, "Quote fetch failed");
+  const told = data.quotes.map(
+    (row) => `${row.provider}=${row.ok ? quotedFigure(row, side) : "err"}`,
+  );
   log.info(`quotes (${side}):`, told.join(" "));
-  return rows;
+  return data;
 }
 
 export async function createProviderSwap(request: ProviderOrderRequest): Promise<TypedSwapReply> {

@@ -2,6 +2,11 @@
 
 /** The most characters that are kept of an address, a memo or another value from a service. */
 const MAX_CLIPPED_CHARS = 256;
+/** What many exchanges call an order that they have paid out, and one whose deposit hasn't arrived in time. */
+const OTHER_WORDS = new Map([
+  ["finished", "success"],
+  ["overdue", "expired"],
+]);
 /** In milliseconds, a smaller time would be before 1973, so it must be in seconds. */
 const MIN_TIME_MS = 1e11;
 /** Fewer digits may be a year or a date. */
@@ -21,10 +26,9 @@ export function readText(value: unknown): string {
 /** In upper case, like the codes of assets and networks. */
 export const readCode = (value: unknown) => readText(value).toUpperCase();
 
-/** Many exchanges call an order "finished" once they have paid it out. */
 export function readStatus(value: unknown): string {
   const word = readText(value).toLowerCase();
-  return word === "finished" ? "success" : word;
+  return OTHER_WORDS.get(word) ?? word;
 }
 
 /** A memo may be a number, like the tags of some networks. */

@@ -3,7 +3,11 @@ import { EventEmitter, once } from "node:events";
 import { test } from "node:test";
 import { request } from "../../../support/request.js";
 import { exchanges } from "../../../support/swap-exchanges.js";
-import type { FirstQuotes, QuotesRequest } from "../../../../app/contract/records/swap-requests.js";
+import type {
+  FirstQuotes,
+  QuotesAnswer,
+  QuotesRequest,
+} from "../../../../app/contract/records/swap-requests.js";
 import type { SwapQuoteRow } from "../../../../app/contract/records/swap.js";
 import { registerBridge, type SwapProvider } from "../../../../app/main/swap/provider.js";
 import "../../../../app/main/swap/providers/requests.js";
@@ -54,15 +58,15 @@ registerBridge({
 function ask(amount: string) {
   const form = new AbortController();
   const shown: string[] = [];
-  let quotes: Promise<SwapQuoteRow[]>;
+  let answer: Promise<QuotesAnswer>;
   const first = new Promise<string>((resolve) => {
     const onFirstRows = (rows: SwapQuoteRow[]) => {
       shown.push(describe(rows));
       resolve(describe(rows));
     };
-    quotes = getQuotes({ ...PAIR, amount }, { signal: form.signal, onFirstRows });
+    answer = getQuotes({ ...PAIR, amount }, { signal: form.signal, onFirstRows });
   });
-  return { form, shown, first, all: quotes!.then(describe) };
+  return { form, shown, first, all: answer!.then(({ quotes }) => describe(quotes)) };
 }
 
 const describe = (rows: SwapQuoteRow[]) =>

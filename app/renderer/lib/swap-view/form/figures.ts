@@ -71,7 +71,7 @@ export interface QuoteList {
   /** Best first. */
   rows: QuoteRow[];
   isLoading: boolean;
-  /** Why nothing can be swapped, shown below the rows. */
+  /** Why nothing can be swapped, or why offers are missing, shown below the rows. */
   problem: string;
   /** Points to a provider that isn't in the list, but would be with the other type of rate. */
   leftOut: string;

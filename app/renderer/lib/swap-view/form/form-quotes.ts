@@ -1,6 +1,6 @@
 // Gets offers for the amount on the form: quotes from providers, or the partner's offer for a swap within the
 // wallet's own network.
-import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
+import type { QuotesAnswer } from "../../../../contract/records/swap-requests.js";
 import { getProviders, getQuotes } from "../../swap/providers.js";
 import type { SwapPage } from "../page.js";
 import type { FormAnswers, FormReading, OfferQuestion, QuoteQuestion } from "./form-reading.js";
@@ -15,9 +15,15 @@ const OFFER_PAUSE_MS = 250;
 /** An older quote has to be renewed before a swap starts, because prices change. */
 const QUOTE_LIFE_MS = 60_000;
 const NO_PROVIDER_TEXT = "Cross-chain swaps are temporarily unavailable. Please try again later.";
+const SILENT_TEXT = "The exchanges aren't answering right now.";
 
 export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: () => boolean) {
-  const quotes = createLatestAnswer({ fetch: fetchQuotes, onNews, isWatched });
+  const quotes = createLatestAnswer({
+    fetch: fetchQuotes,
+    isIncomplete: ({ areExchangesSilent }) => areExchangesSilent === true,
+    onNews,
+    isWatched,
+  });
   const offers = createLatestAnswer<OfferQuestion, InnerFigures>({
     fetch: ({ pair, amount }) => page.inner!.getOffer(pair, amount),
     onNews,
@@ -47,13 +53,18 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
     offers.clear();
   }
 
-  /** Returns why there is nothing to choose, or "". */
+  /** Returns why there is nothing to choose, or why offers are missing, or "". */
   function describeProblem({ inner, rows, isLoading }: FormReading, ticker: string): string {
     const { failure } = (inner ? offers : quotes).getState();
     if (failure !== undefined) return describeFailure(failure);
     const { answered } = quotes.getState();
-    if (inner || isLoading || !answered || rows.length) return "";
-    return describeNoQuote(answered.answer, { ...answered.question, ticker });
+    if (inner || isLoading || !answered) return "";
+    const { answer, question } = answered;
+    const reasons = [
+      answer.areExchangesSilent && SILENT_TEXT,
+      !rows.length && describeNoQuote(answer.quotes, { ...question, ticker }),
+    ];
+    return reasons.filter(Boolean).join(" ");
   }
 
   return {
@@ -72,7 +83,7 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
     areOld: () => quotes.getAgeMs() > QUOTE_LIFE_MS,
     /** Waits for this provider only. */
     askAgain: (provider: string) =>
-      quotes.askAgain((rows) => rows.some((row) => row.ok && row.provider === provider)),
+      quotes.askAgain((answer) => answer.quotes.some((row) => row.ok && row.provider === provider)),
     putOffer: offers.put,
     getAnswers: (): FormAnswers => ({ quotes: quotes.getState(), offers: offers.getState() }),
   };
@@ -80,11 +91,14 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
 
 async function fetchQuotes(
   question: QuoteQuestion,
-  { signal, onFirst }: AnswerWait<SwapQuoteRow[]>,
-): Promise<SwapQuoteRow[]> {
-  const rows = await getQuotes(question, { signal, onFirstRows: onFirst });
-  if (rows.length) return rows;
+  { signal, onFirst }: AnswerWait<QuotesAnswer>,
+): Promise<QuotesAnswer> {
+  const answer = await getQuotes(question, {
+    signal,
+    onFirstRows: (quotes) => onFirst({ quotes }),
+  });
+  if (answer.quotes.length) return answer;
   const providers = await getProviders().catch(() => null);
   if (providers?.length === 0) throw new Error(NO_PROVIDER_TEXT);
-  return rows;
+  return answer;
 }

@@ -1,8 +1,8 @@
 // Works out the form's current meaning, from what the user chose and typed, the wallet, prices and
 // quotes.
 import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
-import type { QuotesRequest } from "../../../../contract/records/swap-requests.js";
-import type { SwapQuoteRow, SwapSide } from "../../../../contract/records/swap.js";
+import type { QuotesAnswer, QuotesRequest } from "../../../../contract/records/swap-requests.js";
+import type { SwapSide } from "../../../../contract/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
 import { type GoodQuote, quotedFigure, sortQuotes } from "../../swap/quote-rows.js";
@@ -22,7 +22,7 @@ export interface OfferQuestion {
 }
 
 export interface FormAnswers {
-  quotes: AnswerState<QuoteQuestion, SwapQuoteRow[]>;
+  quotes: AnswerState<QuoteQuestion, QuotesAnswer>;
   /** The partner's offers for swaps within the wallet's own network. */
   offers: AnswerState<OfferQuestion, InnerFigures>;
 }
@@ -44,7 +44,7 @@ export interface FormReading {
    */
   rows: GoodQuote[];
   rowSide: SwapSide;
-  /** Until all providers have answered, it isn't known which rate is the best. */
+  /** Until all providers have answered, it isn't known which rate is the best, nor how much can be sent. */
   haveAllAnswered: boolean;
   /** The selected quote. Missing while its provider hasn't answered. */
   quote?: GoodQuote;
@@ -93,7 +93,7 @@ export function readForm(
 
   const { answered, isLoading } = answers.quotes;
   const rowSide = answered?.question.side ?? side;
-  const answer = answered?.answer ?? [];
+  const answer = answered?.answer.quotes ?? [];
   const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
   const offered = answer.filter((row): row is GoodQuote => quotedFigure(row, rowSide) > 0);
   const rowPrice = rowSide === "receive" ? price.from : price.to;
@@ -108,9 +108,10 @@ export function readForm(
     rows.find(({ provider }) => provider === wanted) ?? (isLoading && wanted ? undefined : rows[0]);
   const send = sendOf(quote);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
-  const haveAllAnswered = Boolean(answered?.isWhole);
+  const haveAllAnswered = Boolean(answered?.isWhole) && !answered?.answer.areExchangesSilent;
   const isOutdated = isLoading && (!answered || answered.isOutdated === true);
-  const reduced = side === "send" && !isLoading ? findReducedAmount(answer, typed) : "";
+  const isLimitKnown = side === "send" && !isLoading && haveAllAnswered;
+  const reduced = isLimitKnown ? findReducedAmount(answer, typed) : "";
   const offers = { rows, rowSide, haveAllAnswered, quote, reduced, isBridgeLeftOut };
   return { ...common, ...offers, send, receive, isLoading, isOutdated };
 }

@@ -9,6 +9,8 @@ export interface AnswerWait<Answer> {
 
 interface LatestAnswerOptions<Question, Answer> {
   fetch: (question: Question, wait: AnswerWait<Answer>) => Promise<Answer>;
+  /** Whether a part of the answer is missing for now. The question is then repeated until it has arrived. */
+  isIncomplete?: (answer: Answer) => boolean;
   /** Called when an answer or an error has arrived. */
   onNews: () => void;
   /** Whether the user sees the result. */
@@ -61,18 +63,30 @@ export function createLatestAnswer<Question, Answer>(
       options.onNews();
     };
     if (signal.aborted) return;
+    // The user may already be using an incomplete answer, so neither a smaller part nor an error replaces it.
+    const isRepeat = state.answered !== undefined && !state.isLoading;
     try {
       const onFirst = (answer: Answer) => {
+        if (isRepeat) return;
         take({ answered: { question, answer, isWhole: false }, isLoading: true });
         onPart?.(answer);
       };
       const answer = await options.fetch(question, { signal, onFirst });
       take({ answered: { question, answer, isWhole: true }, isLoading: false });
+      if (options.isIncomplete?.(answer)) retryLater(question, signal);
     } catch (failure) {
-      take({ isLoading: false, failure: failure ?? new Error() });
-      // The user can't do anything about a service that is down, so this retries by itself.
-      if (options.isWatched()) setTimeout(() => void run(question, signal), RETRY_MS);
+      if (!isRepeat) take({ isLoading: false, failure: failure ?? new Error() });
+      retryLater(question, signal);
     }
+  }
+
+  /** The user can't do anything about a service that is down, so this retries by itself while they are watching. */
+  function retryLater(question: Question, signal: AbortSignal): void {
+    setTimeout(() => {
+      if (signal.aborted) return;
+      if (options.isWatched()) void run(question, signal);
+      else retryLater(question, signal);
+    }, RETRY_MS);
   }
 
   /** Allows the same question to be asked again. The earlier answer stays until then. */

@@ -7,12 +7,19 @@ import { floorForField, roundForField } from "./amount-text.js";
 
 const AGAIN = "Nothing was started. Start the swap again if you agree to the new quote.";
 
-/** Returns why the swap can't go on without asking the user, or "". `choice` holds what the form showed. */
-export function describeWorseQuote(choice: SwapChoice, renewed: SwapQuote): string {
+/**
+ * Returns why the swap can't go on without asking the user, or "". `choice` holds what the form showed. Without
+ * `haveAllAnswered`, a provider whose quote is missing may still offer the swap.
+ */
+export function describeWorseQuote(
+  choice: SwapChoice,
+  renewed: SwapQuote,
+  haveAllAnswered: boolean,
+): string {
   const { from, to, side, depositAmount, payoutAmount, quote } = choice;
   const name = providerName(quote.provider);
   if (renewed.provider !== quote.provider) {
-    return `${name} no longer offers this swap. ${AGAIN}`;
+    return `${name} ${haveAllAnswered ? "no longer offers this swap" : "didn't answer"}. ${AGAIN}`;
   }
   if (side === "receive") {
     const shown = roundForField(depositAmount);

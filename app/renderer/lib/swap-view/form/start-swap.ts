@@ -87,9 +87,9 @@ async function orderSwap(page: SwapPage, form: FormStore, placeOrder: PlaceOrder
     if (form.quotes.areOld()) {
       await form.quotes.askAgain(choice.quote.provider);
       // The form itself shows why there is no quote any more, or why it can't be used.
-      const renewed = form.read().quote;
+      const { quote: renewed, haveAllAnswered } = form.read();
       if (!isStillOpen() || !renewed || !form.canStart()) return "";
-      const problem = describeWorseQuote(choice, renewed);
+      const problem = describeWorseQuote(choice, renewed, haveAllAnswered);
       if (problem) return problem;
       choice.quote = renewed;
     }

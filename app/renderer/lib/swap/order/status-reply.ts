@@ -29,8 +29,6 @@ const FIXED_FIELDS = [
 const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
 /** Only a deposit leads to these. An order may also fail or expire because nothing was deposited. */
 const WITH_DEPOSIT = ["confirming", "exchanging", "sending", "success", "refunded"];
-/** Some exchanges report an order whose deposit hasn't arrived in time with their own word. */
-const LATE_DEPOSIT = "overdue";
 
 /**
  * Updates the order. `reply` is null if there was none; a reply about another order counts as none. Returns whether
@@ -63,8 +61,7 @@ function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
     delete news.amountTo;
     delete news.rate;
   }
-  const named = readStatus(word);
-  const said = named === LATE_DEPOSIT ? "expired" : named;
+  const said = readStatus(word);
   const saved = withValidHashes(order.envelope, networkFrom, networkTo);
   order.envelope = {
     ...mergeSwapEnvelope(saved, { ...news, ...(said && { status: said }) }),

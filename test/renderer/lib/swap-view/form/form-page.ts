@@ -33,6 +33,8 @@ export function letGo(name: string): void {
   gates.emit(name);
 }
 export const EXCHANGES = "/desktop/swap/quotes";
+/** After this time, the form repeats a request that has failed. */
+export const RETRY_MS = 15_000;
 exchanges.behaviour.beforeAnswer = passGate;
 /** The bridge's terms beside the amounts. */
 export const bridgeTerms: Partial<SwapQuote> = { max: 2.5 };
@@ -57,6 +59,14 @@ pages.init({
   isDestroyed: () => false,
   send: (_channel, first) => listeners.forEach((listener) => listener(first as FirstQuotes)),
 } as DesktopWindow);
+
+// A form that a test has left goes on waiting for the next attempt, which mustn't keep the process running.
+const { setTimeout: startTimer } = globalThis;
+const startWait = (run: (...given: unknown[]) => void, ms = 0, ...given: unknown[]) => {
+  const timer = startTimer(run, ms, ...given);
+  return ms === RETRY_MS ? timer.unref() : timer;
+};
+globalThis.setTimeout = startWait as typeof setTimeout;
 
 /** The requests for quotes. */
 export const asked: QuotesRequest[] = [];
@@ -142,6 +152,12 @@ export function openForm({ pairs, inner }: OwnParts = {}) {
     pointer,
     started,
     walletChanged: () => news.emit("change"),
+    /** Passes on the figures whenever the form is drawn. Returns a function that ends this. */
+    watch(listener: (figures: ReturnType<typeof form.getFigures>) => void) {
+      const tell = () => listener(form.getFigures());
+      news.on("paint", tell);
+      return () => void news.off("paint", tell);
+    },
     /** Waits until the form has the wanted figures. */
     async until(isWanted: (figures: ReturnType<typeof form.getFigures>) => boolean) {
       while (!isWanted(form.getFigures())) await Promise.race([once(news, "paint"), pause(50)]);

@@ -1,6 +1,8 @@
 import assert from "node:assert/strict";
 import { afterEach, beforeEach, test, type TestContext } from "node:test";
+import { controlWaits } from "../../../../support/long-waits.js";
 import { exchanges } from "../../../../support/swap-exchanges.js";
+import { until } from "../../../../support/until.js";
 import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
 import type { InnerSwaps } from "../../../../../app/renderer/lib/swap-view/form/inner-swaps.js";
 import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
@@ -16,6 +18,7 @@ import {
   letGo,
   openForm,
   prices,
+  RETRY_MS,
 } from "./form-page.js";
 
 const TIMEOUT = { timeout: 30_000 };
@@ -483,6 +486,68 @@ test("requests quotes again on its own once an unavailable service is back", TIM
   const { quotes, start } = await form.until(hasQuotes);
   assert.deepEqual([quotes.problem, start.isEnabled], ["", true]);
 });
+
+test(
+  "says that the exchanges don't answer, and adds their offers once they do",
+  TIMEOUT,
+  async (t) => {
+    const endWait = controlWaits(t);
+    const retry = () => until("the form waits to ask again", () => endWait(RETRY_MS));
+    const silent = "The exchanges aren't answering right now.";
+    exchanges.behaviour.answers[EXCHANGES] = "resets";
+    const form = openForm();
+    form.actions.typePayout({ address: ZANO_ADDRESS });
+    form.actions.typeAmount("send", "2.7");
+    form.actions.leaveAmount("send");
+    const tooMuch = await form.until(hasQuotes);
+    assert.deepEqual([tooMuch.from.amount, tooMuch.start.isEnabled], ["2.7", false]);
+
+    form.actions.typeAmount("send", "0.1");
+    const alone = await form.until(hasQuotes);
+    assert.equal(rows(alone), "*dazodadorozur 5,000 qUSD");
+    assert.deepEqual([alone.quotes.problem, alone.quotes.rows[0]?.badge], [silent, ""]);
+    assert.equal(alone.start.isEnabled, true);
+    // The first wait is that of the earlier amount.
+    await retry();
+    await retry();
+    assert.equal(asked.length, 2, "asked while nobody was watching");
+
+    // Neither a failed repeat nor the first part of its answer changes what the user sees.
+    form.view.isWatched = true;
+    const seen = new Set<string>();
+    const stopWatching = form.watch(({ quotes }) => seen.add(JSON.stringify(quotes)));
+    const away = async () => ({ ok: false as const, error: "fetch failed", status: 0 });
+    t.mock.method(zano, "swap2Quotes").mock.mockImplementationOnce(away);
+    await retry();
+    await retry();
+    await until("the exchanges are silent once more", () => seen.size > 0);
+    stopWatching();
+    assert.deepEqual([...seen], [JSON.stringify(alone.quotes)]);
+    assert.equal(asked.length, 3);
+
+    form.actions.selectQuote("dazodadorozur");
+    exchanges.behaviour.answers = {};
+    await retry();
+    const all = await form.until(({ quotes }) => quotes.rows.length === 3);
+    assert.equal(rows(all), "exolix 5,970 qUSD, changenow 5,940 qUSD, *dazodadorozur 5,000 qUSD");
+    assert.deepEqual([all.quotes.problem, all.quotes.rows[0]?.badge], ["", "Best rate"]);
+    assert.equal(endWait(RETRY_MS), false);
+  },
+);
+
+test(
+  "a swap doesn't start with another provider because the chosen one is silent",
+  TIMEOUT,
+  async (t) => {
+    const { form, letQuotesAge } = await openWithQuotes(t);
+    letQuotesAge();
+    exchanges.behaviour.answers[EXCHANGES] = "resets";
+    form.actions.start();
+    const { quotes } = await form.until(({ isHeld }) => !isHeld);
+    assert.match(quotes.problem, /^Exolix didn't answer\. Nothing was started\./);
+    assert.deepEqual(form.started, []);
+  },
+);
 
 test("a fixed rate excludes the bridge, and the form says so", TIMEOUT, async () => {
   const form = openForm();
