@@ -99,3 +99,18 @@ test("a wallet leaves its silent node for the one that was chosen while it was l
   await isReadOn(page, other);
   assert.equal(await page.$("#scanLossDialog[open]"), null);
 });
+
+test("a wallet waits for the node that the user has typed", async (context) => {
+  const t = lastFirst(context);
+  const { page, network } = await startZanoApplication(t);
+  await unlock(page);
+  await unlocked(page);
+  await isReadOn(page, network.nodeAddress);
+  network.troubleNode("down");
+  await waitForText(page, "#sidebarStatusText", "Offline");
+  await page.click("#sidebarSyncDetail");
+  await waitForText(page, "#syncDetailsDialog", "the wallet reconnects when it is back");
+  network.troubleNode();
+  await waitForText(page, "#sidebarStatusText", "Connected");
+  assert.equal((await page.evaluate(() => zano.configGet())).daemonAddress, network.nodeAddress);
+});

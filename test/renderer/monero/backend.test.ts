@@ -180,6 +180,12 @@ test("replaces a node that stays unreachable with one that responds", async (t) 
   assert.equal(config.monero.daemonAddress, KNOWN_NODES[1]!.address);
   assert.equal(count("open"), count("start"));
   assert.ok(count("start") >= 1);
+
+  // The user's own node is kept.
+  config.monero.daemonAddress = "own.example:18081";
+  asked = [];
+  await watch(600);
+  assert.deepEqual([config.monero.daemonAddress, asked], ["own.example:18081", []]);
 });
 
 test("ignores a single failed refresh, and notices when the node is back", async (t) => {

@@ -26,7 +26,7 @@ export const RECHECK_AFTER_MS = 60_000;
 
 /**
  * Accepts an answer that is near the last price, or near one that has been in doubt for long enough. In between,
- * another source settles the doubt if it can. A price from the day before says nothing about today's.
+ * another source settles the doubt if it can. If it is silent, a price from the day before isn't enough for a doubt.
  */
 export async function checkAnswer(
   known: KnownPrice | undefined,
@@ -35,7 +35,6 @@ export async function checkAnswer(
 ): Promise<KnownPrice> {
   if (!known || isNear(answer, known)) return answer;
   const { doubted, retiredFrom = known.fetchedAt } = known;
-  if (answer.fetchedAt - retiredFrom >= DAY_MS) return answer;
   const isRepeated = doubted && isNear(answer, doubted);
   // The clock may have been set back.
   const since = Math.min(isRepeated ? doubted.since : Infinity, answer.fetchedAt);
@@ -44,6 +43,8 @@ export async function checkAnswer(
   if (other && isRecent(other)) {
     if (isNear(answer, other)) return answer;
     if (isNear(other, known)) return other;
+  } else if (answer.fetchedAt - retiredFrom >= DAY_MS) {
+    return answer;
   }
   return { ...known, doubted: { ...answer, since } };
 }

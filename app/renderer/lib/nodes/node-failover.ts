@@ -1,9 +1,16 @@
 // Finds another node for a wallet program whose node is gone.
 import type { KnownNodes } from "./known-nodes.js";
 
+interface NodeSettings {
+  daemonAddress: string;
+  autoSelectNode: boolean;
+}
+
 interface NodeFailoverOptions {
   knownNodes: KnownNodes;
-  readSettings: () => Promise<{ daemonAddress: string; autoSelectNode: boolean }>;
+  /** Earlier attempts have failed, too. Only then is a node replaced that the user has picked from the list. */
+  isLasting: boolean;
+  readSettings: () => Promise<NodeSettings>;
   saveNode: (daemonAddress: string) => Promise<unknown>;
   tell: (line: string) => void;
   /** The running program's node, if that may differ from the configured one. */
@@ -11,19 +18,34 @@ interface NodeFailoverOptions {
 }
 
 /**
+ * Whether only the user replaces this node. They have typed its address, and may not want any other node to see their
+ * payments.
+ */
+export function isOwnNode(
+  { nodes }: Pick<KnownNodes, "nodes">,
+  { daemonAddress, autoSelectNode }: NodeSettings,
+): boolean {
+  const address = daemonAddress.trim();
+  return !autoSelectNode && address !== "" && !nodes.some((node) => node.address === address);
+}
+
+/**
  * Sets another node if the configured one doesn't respond. Returns whether a program that is started
  * now gets a different node than before, and one that responds. Never throws.
  */
 export async function replaceSilentNode(options: NodeFailoverOptions): Promise<boolean> {
-  const { knownNodes, readSettings, saveNode, tell, getUsedNode } = options;
+  const { knownNodes, isLasting, readSettings, saveNode, tell, getUsedNode } = options;
   try {
-    const { daemonAddress, autoSelectNode } = await readSettings();
+    const settings = await readSettings();
+    const { daemonAddress, autoSelectNode } = settings;
     const current = daemonAddress.trim();
     if ((await knownNodes.probeNode(current)).ok) return current !== (getUsedNode?.() ?? current);
+    if (isOwnNode(knownNodes, settings) || !(autoSelectNode || isLasting)) return false;
     const other = await findOtherNode(knownNodes, current, autoSelectNode);
     if (!other) return false;
-    // The user may have chosen one meanwhile.
-    if ((await readSettings()).daemonAddress !== daemonAddress) return false;
+    // The user may have made a choice meanwhile.
+    const now = await readSettings();
+    if (now.daemonAddress !== daemonAddress || now.autoSelectNode !== autoSelectNode) return false;
     await saveNode(other);
     tell(`Node ${current || "(none)"} is unreachable — switching to ${other}.`);
     return true;

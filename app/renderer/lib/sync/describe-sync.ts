@@ -17,6 +17,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   hasLostFiles?: boolean;
   /** The wallet program is old, and couldn't read what the wallet had saved. */
   mayNeedNewerProgram?: boolean;
+  /** The user's own node is never replaced automatically. */
+  keepsNode?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
   /** The backend is being replaced by a new one. */
@@ -312,12 +314,16 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
   if (record.daemonLinkDown) {
     // A node that was never reached can't have been lost.
     if (!record.daemonHeight) return describeProbe("unreachable");
+    const reconnects = record.keepsNode
+      ? "the node is down, and the wallet reconnects when it is back."
+      : "the wallet reconnects by itself, to another node if this one stays unreachable.";
     const outlook = caveat
       ? `the node is down, and the scan goes on when it is back.${caveat}`
-      : "the wallet reconnects by itself, to another node if this one stays unreachable.";
+      : reconnects;
     return {
       ...stuck,
-      headline: "Reconnecting",
+      headline: record.keepsNode ? "Offline" : "Reconnecting",
+      tone: record.keepsNode ? "bad" : "warn",
       detail: "Node connection lost",
       hint: "Lost connection to the node. Check your internet connection, or click the arrows to switch to another node.",
       advice: `The wallet lost its connection to the node. Check your internet connection. If it works, ${outlook}`,

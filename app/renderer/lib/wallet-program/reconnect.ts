@@ -33,9 +33,10 @@ export interface ReconnectOptions {
   readState: () => Promise<ProgramReport>;
   /**
    * Sets another node if the configured one doesn't respond. Returns whether the program would now
-   * start with a different node than before, and one that responds. Never throws.
+   * start with a different node than before, and one that responds. `isLasting` is set from the third
+   * attempt on. Never throws.
    */
-  leaveDeadNode: () => Promise<boolean>;
+  leaveDeadNode: (isLasting: boolean) => Promise<boolean>;
   /** False while the program does something that a stop would interrupt. */
   mayStop?: () => boolean;
   announce?: (attempt: RestartAttempt) => void;
@@ -74,6 +75,8 @@ export function createReconnect(options: ReconnectOptions) {
   let attempts = 0;
   let lastAttemptAt = 0;
   let linkDownSince = 0;
+  /** The attempts since the program has lost its node. */
+  let linkAttempts = 0;
 
   /** Called for every report of the program. */
   function noteReport(report: ProgramReport): void {
@@ -84,6 +87,7 @@ export function createReconnect(options: ReconnectOptions) {
     if (!isStuck(report)) cancelReconnectTimer();
     if (status !== "running") return;
     linkDownSince = 0;
+    linkAttempts = 0;
     if (Date.now() - lastAttemptAt > HEALTHY_RESET_MS) attempts = 0;
   }
 
@@ -131,13 +135,16 @@ export function createReconnect(options: ReconnectOptions) {
       if (reason === "linkdown") {
         // A restart on the same node would only lose what the program has read but not saved yet.
         linkDownSince = Date.now();
-        if (!(await options.leaveDeadNode()) || !isCurrent() || !mayStop()) return;
+        linkAttempts += 1;
+        const isLasting = linkAttempts > FAILOVER_AFTER_ATTEMPTS;
+        if (!(await options.leaveDeadNode(isLasting)) || !isCurrent() || !mayStop()) return;
       }
       if (reason !== "manual" || countsManual) {
         attempts += 1;
         lastAttemptAt = Date.now();
       }
       linkDownSince = 0;
+      linkAttempts = 0;
       isDone = await restartProgram(reason, report, isCurrent);
     } catch (error) {
       log.warn("reconnect attempt failed:", (error as Error).message);
@@ -155,7 +162,9 @@ export function createReconnect(options: ReconnectOptions) {
     isCurrent: () => boolean,
   ): Promise<boolean> {
     const keepsNode = reason === "stuck" || reason === "manual";
-    if (reason === "stopped" && attempts > FAILOVER_AFTER_ATTEMPTS) await options.leaveDeadNode();
+    if (reason === "stopped" && attempts > FAILOVER_AFTER_ATTEMPTS) {
+      await options.leaveDeadNode(true);
+    }
     log.info(`reconnect attempt ${attempts} (${reason})`);
     options.announce?.({ reason, number: attempts, keepsNode });
 

@@ -98,9 +98,10 @@ async function reopenWallet(): Promise<boolean> {
   return true;
 }
 
-function leaveDeadNode(): Promise<boolean> {
+function leaveDeadNode(isLasting: boolean): Promise<boolean> {
   return replaceSilentNode({
     knownNodes,
+    isLasting,
     async readSettings() {
       const config = await readConfiguration();
       const { autoSelectNode } = config.monero;

@@ -17,6 +17,7 @@ import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
 import { setConnectionStatus, setStatus } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
+import { keepsNode } from "./node-failover.js";
 import { knownNodes } from "./nodes.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
 import { isNodeSilent, isWalletUnread, noteProgramState } from "./program-state.js";
@@ -110,7 +111,7 @@ function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
 }
 
 function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
-  if (backend.daemonLinkDown) return showLinkDown(backend);
+  if (backend.daemonLinkDown) return void showLinkDown(backend);
   isLinkDownLogged = false;
   state.daemonHeight = backend.daemonHeight || state.daemonHeight;
   const isHeard = backend.walletHeight || backend.isScanning;
@@ -129,15 +130,15 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
       restartAfterScan(backend, () => handleBackendState(last));
     }
   }
-  paintDetails({ ...backend, isNodeBehind: isNodeBehind(backend) });
+  void paintDetails({ ...backend, isNodeBehind: isNodeBehind(backend) });
 }
 
 const isNodeBehind = ({ daemonHeight }: SimplewalletState) =>
   knownNodes.isFarBehind({ ok: true, height: daemonHeight ?? 0 });
 
-function showLinkDown(backend: SimplewalletState): void {
+async function showLinkDown(backend: SimplewalletState): Promise<void> {
   setConnectionStatus({ phase: "connecting" });
-  paintDetails(backend);
+  void paintDetails(backend);
   if (isLinkDownLogged) return;
   isLinkDownLogged = true;
   if (!backend.daemonHeight) {
@@ -148,18 +149,25 @@ function showLinkDown(backend: SimplewalletState): void {
   const [wallet, network] = [backend.walletHeight, backend.daemonHeight].map((height) =>
     (height ?? 0).toLocaleString("en-US"),
   );
+  const outlook = (await keepsNode())
+    ? "when the node is back"
+    : "automatically and switches nodes if this one stays unreachable";
   tell(
-    `Lost connection to the Zano node (wallet at height ${wallet}, network at ${network}). The wallet reconnects automatically and switches nodes if this one stays unreachable.`,
+    `Lost connection to the Zano node (wallet at height ${wallet}, network at ${network}). The wallet reconnects ${outlook}.`,
   );
 }
 
-function paintDetails(backend: SyncRecord & Pick<SimplewalletState, "daemonAddress">): void {
-  paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
+async function paintDetails(
+  backend: SyncRecord & Pick<SimplewalletState, "daemonAddress">,
+): Promise<void> {
+  const report = last;
+  const record = backend.daemonLinkDown ? { ...backend, keepsNode: await keepsNode() } : backend;
+  if (report === last) paintSyncDetails(record, nodeLabelOf(backend.daemonAddress));
 }
 
 async function showNeededRescan(backend: SimplewalletState): Promise<void> {
   const dueRescan = await findDueRescan();
-  if (dueRescan && backend === last) paintDetails({ ...backend, dueRescan });
+  if (dueRescan && backend === last) void paintDetails({ ...backend, dueRescan });
 }
 
 /** Called when the wallet's contents have become known, or are no longer known. */
@@ -190,7 +198,7 @@ function showTransition(backend: SimplewalletState): void {
   const isReading = isCatchingUp || (backend.isScanning && Boolean(state.daemonHeight));
   const isScan = status === "starting" && isReading && !backend.daemonLinkDown;
   setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
-  paintDetails({ ...backend, daemonHeight: state.daemonHeight });
+  void paintDetails({ ...backend, daemonHeight: state.daemonHeight });
   // A stopping program may belong to a wallet that the page has already left.
   if (status === "starting" && syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
 }
@@ -203,7 +211,7 @@ async function askNetworkHeight(): Promise<void> {
 
 function showStopped(backend: SimplewalletState): void {
   setConnectionStatus({ phase: "offline" });
-  paintDetails({ ...backend, syncProblem: getStartProblem() });
+  void paintDetails({ ...backend, syncProblem: getStartProblem() });
   // After a stop by the user, the preflight's "Connecting" would disable the Start button.
   if (!getSessionPassword()) void startDaemonPreflight();
 }

@@ -1,18 +1,25 @@
-import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
+import { isOwnNode, replaceSilentNode } from "../../lib/nodes/node-failover.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { knownNodes } from "./nodes.js";
 import { readProgramState } from "./program-state.js";
 
+/** Whether the wallet waits for its node, however long it is away. */
+export async function keepsNode(): Promise<boolean> {
+  const config = await readConfiguration().catch(() => null);
+  return config !== null && isOwnNode(knownNodes, config);
+}
+
 /**
  * Returns whether a restart would use another node, one that answers. Never throws. During a scan of the whole chain,
  * only the user decides about a restart, which would begin the scan again.
  */
-export async function failoverNodeIfUnreachable(): Promise<boolean> {
+export async function failoverNodeIfUnreachable(isLasting: boolean): Promise<boolean> {
   const backend = await readProgramState().catch(() => null);
   if (backend?.scanIsFullScan && backend.syncHeight) return false;
   return replaceSilentNode({
     knownNodes,
+    isLasting,
     readSettings: readConfiguration,
     saveNode: (daemonAddress) => saveConfiguration({ daemonAddress }),
     tell: (line) => appendLog($("logArea"), line),

@@ -39,20 +39,27 @@ test("a price that changes suddenly counts once a later answer confirms it", asy
 test("a second source settles a doubted price at once", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: NOON });
   const known = { usd: 60_000, fetchedAt: NOON - 60 * MINUTE_MS };
-  const cases: [other: () => Promise<number | null>, counts: number | null][] = [
-    [async () => 610, 600],
-    [async () => 59_000, 59_000],
-    [async () => 6_000, null],
-    [async () => null, null],
-    [() => Promise.reject(new Error("away")), null],
-  ];
-  for (const [ask, counts] of cases) {
+  const old = { usd: 60_000, fetchedAt: NOON - 365 * 24 * 60 * MINUTE_MS };
+  const cases: [other: () => Promise<number | null>, counts: number | null, afterYear?: number][] =
+    [
+      [async () => 610, 600],
+      [async () => 59_000, 59_000],
+      [async () => 6_000, null],
+      [async () => null, null, 600],
+      [() => Promise.reject(new Error("away")), null, 600],
+    ];
+  for (const [ask, counts, afterYear = counts] of cases) {
     const askOther = async () => {
       const usd = await ask();
       return usd && { usd, fetchedAt: NOON };
     };
-    const price = await checkAnswer(known, { usd: 600, fetchedAt: NOON }, askOther as never);
-    assert.equal(getRecentUsd(price), counts);
+    for (const [last, expected] of [
+      [known, counts],
+      [old, afterYear],
+    ] as const) {
+      const price = await checkAnswer(last, { usd: 600, fetchedAt: NOON }, askOther as never);
+      assert.equal(getRecentUsd(price), expected);
+    }
   }
   const late = async () => ({ usd: 600, fetchedAt: NOON - 16 * MINUTE_MS });
   const price = await checkAnswer(known, { usd: 600, fetchedAt: NOON }, late);

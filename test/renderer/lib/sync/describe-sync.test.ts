@@ -89,6 +89,10 @@ test("describes the state by the first condition that applies", () => {
       },
       { headline: "Reconnecting", tone: "warn", stale: true, canRetry: true },
     ],
+    [
+      { ...running, daemonHeight: 3000, daemonLinkDown: true, keepsNode: true },
+      { headline: "Offline", tone: "bad", canRetry: true },
+    ],
     // The connection to a node that was never reached can't have been lost.
     [
       { ...running, daemonLinkDown: true },

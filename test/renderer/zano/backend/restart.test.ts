@@ -64,7 +64,7 @@ beforeEach(() => {
   asked = [];
   backend = { status: "stopped" };
   canStart = true;
-  config.daemonAddress = KNOWN_NODES[0]!.address;
+  Object.assign(config, { daemonAddress: KNOWN_NODES[0]!.address, autoSelectNode: false });
   reachable = [config.daemonAddress];
   state.intentionalBackendStop = false;
   setSessionPassword("secret");
@@ -153,12 +153,46 @@ test("leaves a program without its node alone until another node responds", asyn
 
   // After a sleep the main process knows that the connection is dead, even while a start waits for its node.
   reachable = [second!];
+  config.autoSelectNode = true;
   asked = [];
   const before = Date.now();
   await report({ ...lost, status: "starting", daemonAddress: third, resumeStale: true }, 10);
   assert.equal(asked.length, 2, `after ${Date.now() - before} ms`);
   assert.equal(config.daemonAddress, second);
 });
+
+const [offered, other] = KNOWN_NODES.map(({ address }) => address);
+const outages: [whose: string, node: string, isAuto: boolean, leavesAfterS: number][] = [
+  ["chosen automatically", offered!, true, 10],
+  ["that the user picked from the list", offered!, false, 210],
+  ["that the user typed", "own.example:10500", false, Infinity],
+];
+for (const [whose, node, autoSelectNode, leavesAfterS] of outages) {
+  test(`${leavesAfterS < Infinity ? `leaves a node after ${leavesAfterS} s` : "never leaves a node"} ${whose}, after a sleep`, async (t) => {
+    begin(t);
+    Object.assign(config, { daemonAddress: node, autoSelectNode });
+    reachable = [other!];
+    const lost = { daemonLinkDown: true, resumeStale: true, daemonAddress: node };
+    backend = { status: "running", ...lost };
+    let seconds = 0;
+    for (; seconds < 900 && config.daemonAddress === node; seconds += 10) {
+      keepProgramRunning(backend);
+      await pass(t, 10);
+    }
+    assert.equal(seconds, Math.min(leavesAfterS, 900));
+    if (leavesAfterS < Infinity) return;
+    // A program that has ended is started again, on the same node.
+    backend = { status: "stopped" };
+    canStart = false;
+    keepProgramRunning(backend);
+    await pass(t, 300);
+    assert.ok(asked.length > 3);
+    reachable = [node];
+    canStart = true;
+    await pass(t, 60);
+    assert.deepEqual([backend.status, config.daemonAddress], ["running", node]);
+  });
+}
 
 test("restarts a stalled wallet once on its own and then only at the user's request, on the same node", async (t) => {
   begin(t);
