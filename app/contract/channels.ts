@@ -312,6 +312,8 @@ export interface RequestChannels {
   "wallet:suggestNewWalletPath": Request<string, string>;
   /** Returns the name of the file that the wallet was in, if it was saved as another one since. */
   "wallet:findLostName": Request<string, string | null>;
+  /** Returns where a wallet is whose file is missing, if the application still has it. */
+  "wallet:findMissing": Request<string, string | null>;
   "wallet:generate": Request<
     { walletFile: string; password: string },
     { ok: true; output: string }

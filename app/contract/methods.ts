@@ -70,6 +70,7 @@ export const methods = {
     simplewalletState: ["simplewallet:state"],
     suggestNewWalletPath: ["wallet:suggestNewWalletPath", given],
     findLostWalletName: ["wallet:findLostName", given],
+    findMissingWallet: ["wallet:findMissing", given],
     walletFileExists: ["wallet:fileExists", given],
     listWallets: ["zano:listWallets"],
     walletPrewarm: ["wallet:prewarm", given],

@@ -12,6 +12,7 @@ import { rename, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { moveFile } from "../shell/index.js";
 import { throwDescribed } from "./describe-fault.js";
+import { refuseSilent } from "./silent-drives.js";
 
 const RETRY_PAUSE_MS = 20;
 
@@ -20,6 +21,7 @@ const RETRY_PAUSE_MS = 20;
  * virus scanners open files for a moment, and meanwhile no other program can.
  */
 export function readIfExists(file: string, { patienceMs = 0 } = {}): string | null {
+  refuseSilent(file);
   const end = performance.now() + patienceMs;
   for (;;) {
     try {
@@ -42,6 +44,7 @@ export function writeFileAtomic(
   content: string | Uint8Array,
   { ownerOnly = false } = {},
 ): void {
+  refuseSilent(file);
   const folder = path.dirname(file);
   const temporary = `${file}.${process.pid}.tmp`;
   try {

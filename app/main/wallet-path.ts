@@ -1,9 +1,10 @@
 import { createHash } from "node:crypto";
-import { existsSync, statSync } from "node:fs";
+import { statSync } from "node:fs";
 import path from "node:path";
 import { NETWORKS } from "../contract/networks.js";
 import type { MemberTarget } from "../contract/records/groups.js";
 import { isSameFile } from "./same-file.js";
+import { isSilent, isThere } from "./silent-drives.js";
 
 /** One identity for every way to write the path of a wallet file. */
 export function normalizeWalletPath(walletFile: string, platform = process.platform): string {
@@ -15,6 +16,7 @@ export function normalizeWalletPath(walletFile: string, platform = process.platf
 /** Whether both paths lead to one wallet, perhaps through a link. */
 export function isSameWallet(one: string, other: string): boolean {
   if (normalizeWalletPath(one) === normalizeWalletPath(other)) return true;
+  if (isSilent(one) || isSilent(other)) return false;
   try {
     return isSameFile(one, other);
   } catch {
@@ -53,10 +55,11 @@ export function isWalletDeleted(walletFile: string): boolean {
 
 /** False also for a wallet that can't be accessed, like one in another user's folder. */
 export function isWalletInReach(walletFile: string): boolean {
-  return FILE_ENDINGS.some((ending) => existsSync(walletFile + ending));
+  return FILE_ENDINGS.some((ending) => isThere(walletFile + ending));
 }
 
 function isMissing(file: string): boolean {
+  if (isSilent(file)) return false;
   try {
     statSync(file);
     return false;

@@ -4,6 +4,7 @@ import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startFocusedApplication } from "../support/application.js";
+import { refuseToClose } from "../support/refuse-to-close.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
@@ -92,6 +93,7 @@ test("changed settings apply to the running wallet", async (t) => {
   await page.locator("#pwdConfirmInput").fill(PASSWORD);
   await page.keyboard.press("Enter");
   await waitForText(page, "#rescanProgressText", "Scanning — ");
+  assert.equal(await refuseToClose(page), "beforeunload");
   network.misbehave(wallet.address);
   await page.waitForSelector("#btnRescanCancel:enabled");
   assert.equal(await page.$eval("#rescanProblem", (line) => line.textContent), "");

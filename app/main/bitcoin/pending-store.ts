@@ -7,6 +7,7 @@ import path from "node:path";
 import type { BitcoinNetwork } from "../../contract/records/bitcoin.js";
 import { moveFile } from "../../shell/index.js";
 import { flushFolder, readIfExists, readNames, writeFileAtomic } from "../atomic-file.js";
+import { isSilent } from "../silent-drives.js";
 import { CIPHER, decodeEncrypted, decryptJson, encryptJson } from "../wallets/encrypted-json.js";
 import type { PendingRecord } from "./model.js";
 
@@ -115,6 +116,7 @@ export function makeRoom(file: string, key: Uint8Array, network: BitcoinNetwork)
 
 /** The files that the user must hear about, oldest first, since the wallet may not know of a payment in them. */
 export function listSetAside(file: string): SetAsideFile[] {
+  if (isSilent(file)) return [];
   const start = path.basename(file) + ASIDE_MARK;
   return readNames(path.dirname(file))
     .filter((name) => name.startsWith(start) && !name.endsWith(NOTED_SUFFIX))

@@ -2,6 +2,7 @@
 import { closeSync, existsSync, openSync, readSync } from "node:fs";
 import path from "node:path";
 import type { FileFault } from "../../contract/records/wallet-program.js";
+import { isSilent } from "../silent-drives.js";
 
 /** These bytes hold random numbers that the program chose when it wrote the file, so no two files share them. */
 export const MARK_BYTES = 64;
@@ -27,6 +28,7 @@ export function markFile(file: string): string {
 
 /** Returns "" for a missing file, and null where nothing can be told, for example while a network drive is away. */
 export function readMark(file: string): string | null {
+  if (isSilent(file)) return null;
   try {
     return markFile(file) || (existsSync(path.dirname(file)) ? "" : null);
   } catch {

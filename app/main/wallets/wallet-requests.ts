@@ -6,6 +6,7 @@ import { type Chain, nameWithArticle, NETWORKS } from "../../contract/networks.j
 import { applyConfig, getConfig } from "../config/config.js";
 import { getWalletsDir } from "../config/folders.js";
 import { getLastWalletPath, lastWalletChange } from "../config/last-wallet.js";
+import { refuseSilent } from "../silent-drives.js";
 import { isFileOf, resolveFile, walletFileKind } from "./encrypted-file.js";
 import { forgetKnownWalletAddress, recordKnownWalletAddress } from "./known-wallets.js";
 import { clearRestored } from "./restored-wallets.js";
@@ -26,6 +27,7 @@ export function readNewWallet(chain: Chain, request: NewWalletRequest) {
   const { name, walletFile, password, passphrase } = request;
   validatePasswordForSimplewallet(password, "wallet password");
   const file = newWalletPath(chain, name, walletFile);
+  refuseSilent(file);
   if (existsSync(file)) {
     throw new Error(`${nameWithArticle(chain)} wallet with that name already exists`);
   }

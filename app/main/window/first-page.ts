@@ -3,6 +3,7 @@ import path from "node:path";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
 import type { Configuration } from "../../contract/records/configuration.js";
 import { getLastWalletPath } from "../config/last-wallet.js";
+import { mayExist } from "../silent-drives.js";
 
 /** The pages of the main window that belong to no network. All page names are relative to the pages' folder. */
 export const START_PAGES = {
@@ -24,8 +25,8 @@ export function chooseFirstPage(
 function hasWallet(config: Readonly<Configuration>, chain: Chain, folder: string): boolean {
   const { defaultWallet, walletFileEnding } = NETWORKS[chain];
   const lastWallet = getLastWalletPath(config, chain);
-  if (defaultWallet) return existsSync(lastWallet || path.join(folder, defaultWallet));
-  return existsSync(lastWallet) || holdsWalletFile(folder, walletFileEnding);
+  if (defaultWallet) return mayExist(lastWallet || path.join(folder, defaultWallet));
+  return mayExist(lastWallet) || holdsWalletFile(folder, walletFileEnding);
 }
 
 function holdsWalletFile(folder: string, ending: string): boolean {

@@ -1,5 +1,5 @@
-import { existsSync } from "node:fs";
 import { getConfig } from "../config/config.js";
+import { isThere } from "../silent-drives.js";
 import type { PasswordCheck } from "../wallets/encrypted-file.js";
 import { canBeTypedIntoProgram } from "../wallets/validators.js";
 import { oneShotFailure, runExclusiveOneShot, runWalletCommand } from "./one-shot.js";
@@ -13,7 +13,7 @@ export async function checkPassword({
   password: string;
 }): Promise<PasswordCheck> {
   if (!canBeTypedIntoProgram(password)) return { status: "bad-password" };
-  if (!existsSync(walletFile)) return { status: "error", error: "Wallet file not found" };
+  if (!isThere(walletFile)) return { status: "error", error: "Wallet file not found" };
   try {
     const result = await runExclusiveOneShot(() =>
       runWalletCommand({

@@ -4,6 +4,7 @@ import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
 import { checkPassword } from "./check-password.js";
 import { stopCompanionProxy } from "./companion/proxy.js";
+import { killOneShots } from "./one-shot.js";
 import {
   getProcessInstance,
   handleSystemResume,
@@ -33,6 +34,7 @@ export const engine = {
   async close({ endsScan = false, ...options }: CloseOptions = {}) {
     stopCompanionProxy();
     cancelStart();
+    if (options.isQuit) killOneShots();
     await stopSimplewallet({ ...options, keepsScan: !endsScan && !options.isQuit });
     if (options.isQuit) await waitForLeftPrograms();
   },

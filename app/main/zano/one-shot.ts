@@ -55,6 +55,15 @@ const LIBRARY_HINTS = new Map<number | null, string>([
 ]);
 
 let lastOneShot: Promise<unknown> = Promise.resolve();
+const running = new Set<() => void>();
+
+/**
+ * Call it when the application quits. On Windows the process may stay for hours, until another wallet's scan is saved. A
+ * rescan that ends then would overwrite the settings of the next start with old ones.
+ */
+export function killOneShots(): void {
+  for (const kill of running) kill();
+}
 
 /** Must be used for runs that open a wallet file: only one may do so at a time. */
 export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
@@ -85,6 +94,7 @@ export async function runOneShot({
   const child = await spawnChild(program, [...args, NO_ASSET_LIST_OPTION]);
   const kill = () => void child.kill("SIGKILL");
   process.once("exit", kill);
+  running.add(kill);
 
   let timedOut = false;
   const isWindows = process.platform === "win32";
@@ -118,6 +128,7 @@ export async function runOneShot({
   } finally {
     clearTimeout(timer);
     process.off("exit", kill);
+    running.delete(kill);
   }
 }
 

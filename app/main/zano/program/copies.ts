@@ -19,6 +19,7 @@ import { moveFile } from "../../../shell/index.js";
 import { readNames, writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { throwDescribed } from "../../describe-fault.js";
+import { isSilent, refuseSilent } from "../../silent-drives.js";
 import { isSameWallet } from "../../wallet-path.js";
 import { readMark } from "../../wallet-program/file-mark.js";
 
@@ -72,6 +73,7 @@ export function createPrivatePath(): string {
 
 /** Copies a wallet for a run whose changes are of no use, because nothing brings them back. */
 export function copyWallet(walletFile: string): string {
+  refuseSilent(walletFile);
   const file = createPrivatePath();
   try {
     copyFile(walletFile, file);
@@ -148,8 +150,9 @@ export function findCopy(walletFile: string): Copy | null {
   return copies.find(isOwn) ?? copies.find(isMoved) ?? null;
 }
 
-/** What has become of the wallet's file. Returns null also while its drive isn't connected. */
+/** What has become of the wallet's file. Returns null also while its drive isn't connected, or doesn't answer. */
 export function findFault({ walletFile, marks, device }: Origin): FileFault | null {
+  if (isSilent(walletFile)) return null;
   const found = readMark(walletFile);
   if (found) return marks.includes(found) ? null : "replaced";
   const folder = path.dirname(walletFile);
@@ -168,6 +171,7 @@ function readDevice(folder: string): string {
 
 /** Finds the wallet's file, even if it was renamed in its folder. */
 export function findOwnFile({ walletFile, marks, inode }: Origin): string | undefined {
+  if (isSilent(walletFile)) return undefined;
   const isOwn = (file: string) => marks.includes(readMark(file) || "none");
   if (isOwn(walletFile)) return walletFile;
   const { dir } = path.parse(walletFile);

@@ -27,6 +27,7 @@ export { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 export { findLostName } from "./kept-wallets.js";
 export { settleLeftCopies } from "./left-copies.js";
 export { endLeftRun, waitForLeftRuns } from "./left-run.js";
+export { findMissingWallet } from "./missing-wallet.js";
 export { waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
 export { checkContents, checkNode, checkPayment, storeWallet, walletRpcCall } from "./rpc.js";

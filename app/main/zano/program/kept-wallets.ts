@@ -4,7 +4,7 @@ import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
 import { readIfExists, writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths, getWalletsDir } from "../../config/folders.js";
-import { isSameWallet, walletNameOf } from "../../wallet-path.js";
+import { isSameWallet, normalizeWalletPath, walletNameOf } from "../../wallet-path.js";
 import { readMark } from "../../wallet-program/file-mark.js";
 
 interface KeptWallet {
@@ -14,33 +14,54 @@ interface KeptWallet {
   file: string;
   /** The mark of that file, as it was saved. A file that the user has renamed has none: it is never replaced. */
   mark?: string;
+  /** A view-only wallet has the same address as the one with the keys. Earlier versions haven't recorded this. */
+  isViewOnly?: boolean;
   /** Recognises the wallet without telling its address. */
   wallet: string;
 }
 
+type LostWallet = Pick<KeptWallet, "lost" | "isViewOnly"> & { address?: string };
+
 /**
  * Returns where to save a wallet whose own file is lost. Two computers that share a folder replace each other's files
- * at each turn, so an earlier file of the same wallet is replaced if nothing has changed it.
+ * at each turn, so what was saved for the same wallet and the same file is replaced if nothing has changed it.
  */
-export function choosePlace(lost: string, address = ""): string {
-  const isEarlier = ({ wallet, file, mark }: KeptWallet) =>
-    address !== "" && wallet === hash(address) && mark && readMark(file) === mark;
+export function choosePlace({ lost, address = "", isViewOnly }: LostWallet): string {
+  const isEarlier = (kept: KeptWallet) =>
+    address !== "" &&
+    kept.wallet === hash(address) &&
+    kept.isViewOnly === isViewOnly &&
+    isSamePath(kept.lost, lost) &&
+    kept.mark &&
+    readMark(kept.file) === kept.mark;
   return readKept().find(isEarlier)?.file ?? findFreeName(lost);
 }
 
 export function noteKept({
   address = "",
   ...kept
-}: Omit<KeptWallet, "wallet"> & { address?: string }): void {
+}: LostWallet & Pick<KeptWallet, "file" | "mark">): void {
   const others = readKept().filter(({ file }) => file !== kept.file && existsSync(file));
   const list = [{ ...kept, wallet: hash(address) }, ...others];
   writeFileAtomic(listFile(), JSON.stringify(list), { ownerOnly: true });
 }
 
+/** Whether a copy with this mark was saved before, even if the wallet was opened there since. */
+export const isKept = (lost: string, mark: string | null): boolean =>
+  readKept().some(
+    (kept) => kept.mark === mark && isSamePath(kept.lost, lost) && existsSync(kept.file),
+  );
+
+/** Returns the path of the wallet that was last in this file. */
+export function findKeptFile(lost: string): string | undefined {
+  const file = readKept().find((kept) => isSameWallet(kept.lost, lost))?.file;
+  return file && existsSync(file) ? file : undefined;
+}
+
 /** Returns where the wallet that was last in this file is now: its name, or its path if it is in no list. */
 export function findKeptName(lost: string): string | undefined {
-  const file = readKept().find((kept) => isSameWallet(kept.lost, lost))?.file;
-  if (!file || !existsSync(file)) return undefined;
+  const file = findKeptFile(lost);
+  if (!file) return undefined;
   const isListed = path.dirname(file) === getWalletsDir("zano");
   return isListed ? walletNameOf({ chain: "zano", walletFile: file }) : file;
 }
@@ -68,6 +89,9 @@ function readKept(): KeptWallet[] {
     return [];
   }
 }
+
+const isSamePath = (one: string, other: string) =>
+  normalizeWalletPath(one) === normalizeWalletPath(other);
 
 const listFile = () => path.join(getUserDataPaths().userData, "kept-wallets.json");
 

@@ -16,15 +16,21 @@ import { choosePlace, noteKept } from "./kept-wallets.js";
 
 let turn: Promise<boolean> = Promise.resolve(true);
 
+interface SaveOptions {
+  isLast: boolean;
+  /** The user looks for the wallet, so it doesn't wait for a drive. */
+  isWanted?: boolean;
+}
+
 /**
  * Returns false if that has to wait, for example for a drive. Only the last time, a wallet whose file was deleted or
  * replaced gets a file with another name.
  */
-export function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Promise<boolean> {
+export function saveCopy(copy: Copy, options: SaveOptions): Promise<boolean> {
   // One at a time, so that two wallets can't get the same free name.
   turn = turn.then(async () => {
     try {
-      return await save(copy, isLast);
+      return await save(copy, options);
     } catch (error) {
       console.warn("[sw] the wallet's file can't be written yet:", (error as Error).message);
       return false;
@@ -33,21 +39,22 @@ export function saveCopy(copy: Copy, { isLast }: { isLast: boolean }): Promise<b
   return turn;
 }
 
-async function save(copy: Copy, isLast: boolean): Promise<boolean> {
+async function save(copy: Copy, { isLast, isWanted }: SaveOptions): Promise<boolean> {
   const { file, origin } = copy;
   const mark = readMark(file);
   const own = findOwnFile(origin);
   if (!mark || (own && readMark(own) === mark)) return true;
-  const isLost = isLast && findFault(origin) !== null;
-  const place = own ?? (isLost && choosePlace(origin.walletFile, origin.address));
+  const isLost = isWanted || (isLast && findFault(origin) !== null);
+  const keyImages = keyImagesBeside(file);
+  const { walletFile: lost, address } = origin;
+  const wallet = { lost, address, isViewOnly: existsSync(keyImages) };
+  const place = own ?? (isLost && choosePlace(wallet));
   if (!place) return false;
   // The user may replace the file from now on.
   await replaceWallet(copy, place, readMark(place) ?? "");
   if (place === origin.walletFile) return true;
-  const keyImages = keyImagesBeside(file);
-  if (existsSync(keyImages)) await copyFile(keyImages, keyImagesBeside(place));
-  const { walletFile: lost, address } = origin;
-  noteKept({ lost, file: place, address, mark: own ? undefined : mark });
+  if (wallet.isViewOnly) await copyFile(keyImages, keyImagesBeside(place));
+  noteKept({ ...wallet, file: place, mark: own ? undefined : mark });
   return true;
 }
 

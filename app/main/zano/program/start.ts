@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import type { SimplewalletState } from "../../../contract/records/zano.js";
+import { mayExist } from "../../silent-drives.js";
 import { describeRefusal, explainBlockedProgram } from "../../wallet-program/blocked-program.js";
 import {
   commandThatOutlives,
@@ -21,6 +22,7 @@ import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-re
 import { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import { findKeptName } from "./kept-wallets.js";
+import { findMissingWallet } from "./missing-wallet.js";
 import { bringsAssetListBack, readLoadedAddress, scanMarkers } from "./output-markers.js";
 import {
   countProgram,
@@ -81,8 +83,8 @@ export async function startSimplewallet(
     }
     if (!wanted) return;
   }
-  checkInputs(args);
   const stopsBefore = getStopRequests();
+  await checkInputs(args);
   const log = walletLogBeside(args.simplewalletExePath);
   const copy = await openCopy(args.walletFile, { log });
   if (getStopRequests() !== stopsBefore) return copy.close();
@@ -104,15 +106,17 @@ export async function startSimplewallet(
   }
 }
 
-function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArguments): void {
+async function checkInputs(launch: LaunchArguments): Promise<void> {
+  const { simplewalletExePath, walletFile, password } = launch;
   // It was there a moment ago, or when the program was started the last time.
   if (!existsSync(simplewalletExePath)) throw new Error(explainBlockedProgram(simplewalletExePath));
   if (!walletFile) throw new Error("Missing wallet file path");
-  if (!existsSync(walletFile)) {
+  if (!mayExist(walletFile)) {
+    await findMissingWallet(walletFile);
     const kept = findKeptName(walletFile);
     throw new Error(
       kept
-        ? `The file of this wallet was renamed or deleted while the wallet was open. You find it under the name “${kept}”.`
+        ? `The file of this wallet was lost while the wallet was open. You find it under the name “${kept}”.`
         : "The wallet's file was not found. If it is on a USB stick or an encrypted disk, connect or unlock that, then try again.",
     );
   }

@@ -1,5 +1,4 @@
 // Opens and closes a Zano wallet, and finds the wallet program for it.
-import { existsSync } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
@@ -7,6 +6,7 @@ import { setConfig } from "../../config/config.js";
 import { simplewalletBinaryName } from "../../config/program-names.js";
 import { handle } from "../../handle.js";
 import { wipeKeys } from "../../notes/keys.js";
+import { isSilent, isThere } from "../../silent-drives.js";
 import { beginZanoSession, endSession } from "../../wallets/password-records.js";
 import { prove } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
@@ -20,6 +20,7 @@ import {
 import {
   endLeftRun,
   findLostName,
+  findMissingWallet,
   getSimplewalletState,
   onProcessEvent,
 } from "../program/index.js";
@@ -80,7 +81,7 @@ handle("simplewallet:chooseExe", async () => {
 /** Lets the system cache what the next unlock reads, while the user types the password. */
 handle("wallet:prewarm", async ({ walletFile, simplewalletExePath }) => {
   const files = [walletFile, simplewalletExePath].filter((file) => typeof file === "string");
-  await Promise.allSettled(files.map(readStart));
+  await Promise.allSettled(files.filter((file) => !isSilent(file)).map(readStart));
   return { ok: true };
 });
 
@@ -90,10 +91,12 @@ handle("wallet:suggestNewWalletPath", (wanted) => {
   const build = (suffix: string) => path.join(dir, `${name}${suffix}${ext || ".zan"}`);
   const candidates = ["", "_new"];
   for (let n = 2; n <= MAX_NAMES; n++) candidates.push(`_${n}`);
-  return candidates.map(build).find((file) => !existsSync(file)) ?? build("_new");
+  return candidates.map(build).find((file) => !isThere(file)) ?? build("_new");
 });
 
 handle("wallet:findLostName", findLostName);
+
+handle("wallet:findMissing", findMissingWallet);
 
 async function readStart(file: string): Promise<void> {
   const handle = await open(file);

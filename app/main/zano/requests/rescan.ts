@@ -117,7 +117,9 @@ async function rescan(
     },
     () => {},
   );
-  await copy.close(ended);
+  // Closed only now: a quit, and a start of any other wallet, wait for every copy that is being closed.
+  await ended;
+  await copy.close();
   const result = await run;
   if (isComplete(result)) {
     clearPendingFullScan(wallet);

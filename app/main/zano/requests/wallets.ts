@@ -8,6 +8,7 @@ import { writeFileAtomic } from "../../atomic-file.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";
+import { isThere, refuseSilent } from "../../silent-drives.js";
 import { findNameFault } from "../../wallets/file-name.js";
 import { forgetKnownWalletAddress, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
@@ -150,7 +151,7 @@ interface Reveal {
 handle("wallet:showSeed", async ({ seedProtectionPassword = "", ...reveal }) => {
   checkWallet(reveal);
   checkPassphrase(seedProtectionPassword);
-  const opening = existsSync(reveal.walletFile) ? null : findOpening(reveal);
+  const opening = isThere(reveal.walletFile) ? null : findOpening(reveal);
   if (opening) return { ok: true, output: await askForSeed(seedProtectionPassword) };
   const protection = [seedProtectionPassword, seedProtectionPassword];
   const output = await runExclusiveOneShot(() => showSecret("show_seed", reveal, protection));
@@ -179,6 +180,7 @@ function checkNewFile(walletFile: string): void {
 }
 
 function refuseTakenName(walletFile: string): void {
+  refuseSilent(walletFile);
   if (!existsSync(walletFile)) return;
   throw new Error(`${nameWithArticle("zano")} wallet with that name already exists`);
 }

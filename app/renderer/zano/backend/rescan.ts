@@ -2,6 +2,7 @@
 import type { RescanProgress } from "../../../contract/records/zano.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
+import { workUnattended } from "../../lib/page/unattended-work.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { formatScanEta } from "../../lib/sync/scan-format.js";
@@ -43,7 +44,8 @@ export function initRescanUi(): void {
   });
   initRescanDialog({
     ...currentWallet,
-    rescan: runWalletRescan,
+    // Closing the window would end the scan, which saves nothing before its end.
+    rescan: (request) => workUnattended(() => runWalletRescan(request)),
   });
 }
 

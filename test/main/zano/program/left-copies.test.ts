@@ -16,6 +16,7 @@ import { test } from "node:test";
 import { getWalletsDir } from "../../../../app/main/config/folders.js";
 import { createCopy, listCopies } from "../../../../app/main/zano/program/copies.js";
 import { settleLeftCopies } from "../../../../app/main/zano/program/left-copies.js";
+import { findMissingWallet } from "../../../../app/main/zano/program/missing-wallet.js";
 import { openCopy, type WorkingCopy } from "../../../../app/main/zano/program/working-copy.js";
 
 function emptyFolder(): string {
@@ -214,4 +215,58 @@ test("a file that the user has renamed isn't replaced when another file of the s
   }
   assert.deepEqual(readdirSync(folder).sort(), ["renamed.zan", "second (2).zan"]);
   assert.equal(readFileSync(renamed, "utf8"), "first.zan");
+});
+
+test("a lost wallet replaces only what was saved for the same file, and never the keys by a view-only wallet", async () => {
+  const folder = emptyFolder();
+  for (const [name, isViewOnly, files] of [
+    ["savings", false, ["savings (2).zan"]],
+    ["savings", true, ["savings (2).zan", "savings (3).outkey2ki", "savings (3).zan"]],
+    ["savings", false, ["savings (2).zan", "savings (3).outkey2ki", "savings (3).zan"]],
+    [
+      "other",
+      false,
+      ["other (2).zan", "savings (2).zan", "savings (3).outkey2ki", "savings (3).zan"],
+    ],
+  ] as const) {
+    const walletFile = path.join(folder, `${name}.zan`);
+    const keyImages = path.join(folder, `${name}.outkey2ki`);
+    writeFileSync(walletFile, randomBytes(99));
+    if (isViewOnly) writeFileSync(keyImages, "");
+    const copy = await openCopy(walletFile);
+    copy.hear(printLoaded(copy));
+    writeFileSync(copy.path, randomBytes(99));
+    for (const file of [walletFile, keyImages]) rmSync(file, { force: true });
+    await copy.close();
+    assert.deepEqual(readdirSync(folder).sort(), files);
+  }
+});
+
+test("a wallet whose drive has failed is found in the application's folder, and its copy stays for the drive", async () => {
+  const { folder, walletFile, read, copy } = prepare();
+  const origin = path.join(path.dirname(copy), "origin.json");
+  const stick = path.join(folder, "stick");
+  const lost = path.join(stick, "savings.zan");
+  const record = JSON.parse(readFileSync(origin, "utf8")) as object;
+  writeFileSync(origin, JSON.stringify({ ...record, walletFile: lost, device: "0" }));
+  mkdirSync(stick);
+  renameSync(walletFile, lost);
+  assert.equal(await findMissingWallet(lost), null);
+
+  renameSync(stick, `${stick}-away`);
+  const found = path.join(folder, "savings (2).zan");
+  assert.equal(await findMissingWallet(lost), found);
+  assert.deepEqual(readFileSync(found), read);
+  // The user has opened it, so it has changed.
+  writeFileSync(found, "used");
+  assert.equal(await findMissingWallet(lost), found);
+  assert.equal(readFileSync(found, "utf8"), "used");
+  assert.equal(await findMissingWallet(path.join(folder, "never-opened.zan")), null);
+
+  renameSync(`${stick}-away`, stick);
+  const next = await openCopy(lost);
+  next.hear(printLoaded(next));
+  await next.close();
+  assert.deepEqual(readFileSync(lost), read);
+  assert.equal(readFileSync(found, "utf8"), "used");
 });

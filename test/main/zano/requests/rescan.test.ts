@@ -6,10 +6,12 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { RescanProgress } from "../../../../app/contract/records/zano.js";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { init } from "../../../../app/main/ipc/index.js";
+import { withTimeLimit } from "../../../../app/main/time-limit.js";
 import {
   findPendingFullScan,
   markPendingFullScan,
 } from "../../../../app/main/wallets/pending-full-scans.js";
+import { engine } from "../../../../app/main/zano/engine.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 import { fillDisk } from "../../../support/full-disk.js";
 import { request } from "../../../support/request.js";
@@ -104,4 +106,24 @@ test("a rescan is pending until the program has saved the wallet that it read", 
   network.misbehave(wallet.address);
   await request("wallet:rescan", wallet);
   assert.equal(findPendingFullScan(pending), null);
+});
+
+// The last one, because the wallet program's module doesn't leave its state of quitting.
+test("a rescan holds up neither another wallet nor the quit, which ends it", async (t) => {
+  const { wallet, network } = await prepareZanoPage(t);
+  setConfig({ spendConfirm: false });
+  const other = network.createWallet(`${wallet.walletFile}.other.zan`, "password");
+  network.misbehave(wallet.address, { scanMs: 60_000 });
+  send.mock.resetCalls();
+  const rescan = assert.rejects(request("wallet:rescan", wallet));
+  const hasBegun = () =>
+    send.mock.calls.some(({ arguments: [channel] }) => channel === "wallet:rescanProgress");
+  while (!hasBegun()) await sleep(5);
+  const start = request("simplewallet:start", { walletFile: other.file, password: "password" });
+  assert.ok((await withTimeLimit(start, 15_000)).ok);
+
+  await withTimeLimit(engine.close({ isQuit: true }), 5_000);
+  await withTimeLimit(rescan, 2_000);
+  const pending = findPendingFullScan({ chain: "zano", walletFile: wallet.walletFile });
+  assert.equal(pending?.isUnchanged, true);
 });
