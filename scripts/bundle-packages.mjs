@@ -5,10 +5,10 @@ import { writeFile } from "node:fs/promises";
 import path from "node:path";
 import * as esbuild from "esbuild";
 import { pageSourcesFile, root } from "./build.mjs";
+import { LICENSE_FILE } from "./licenses.mjs";
 
 const PACKAGE_NAME = /^(?:@[^/]+\/)?[^/]+/;
 const PACKAGE_FOLDER = /^.*node_modules\/(?:@[^/]+\/)?[^/]+/;
-const LICENSE_FILE = /^(?:licen[cs]e|copying|copyright|notice)/i;
 
 /** @satisfies {import("esbuild").BuildOptions} */
 const shared = {

@@ -3,17 +3,21 @@
 // ZUDERUD_EVIDUV_SIGNING_KEY names the key's file: Ed25519 as PEM, kept out of the repository.
 import { execFileSync } from "node:child_process";
 import { createPrivateKey, createPublicKey, sign } from "node:crypto";
-import { existsSync, lstatSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
-import tls from "node:tls";
+import { createInterface } from "node:readline/promises";
+import { Writable } from "node:stream";
 import { makeLauncher } from "./launcher.mjs";
+import { findNodeLicense } from "./licenses.mjs";
 import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
 import { prepareMacZano } from "./mac-zano.mjs";
+import { findProblems } from "./release-check.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
 const vendor = path.join(root, "build/vendor");
+const resources = path.join(root, "resources");
 const readJson = (/** @type {string} */ file) =>
   JSON.parse(readFileSync(path.join(root, file), "utf8"));
 /** Imports a built module, which has the types of its source. */
@@ -88,11 +92,12 @@ export async function packageApplication(options) {
     launcher: process.platform === "win32" ? path.relative(application, launcherFile) : undefined,
   });
   await copyFile(nodeProgram, path.join(folder, layout.NODE_PROGRAM));
+  const nodeLicense = findNodeLicense();
+  if (nodeLicense) await copyFile(nodeLicense, path.join(folder, "node-license.txt"));
   await writeFile(path.join(folder, "app-update.yml"), JSON.stringify(feed, null, 2));
   // The wallet programs, if the build includes any.
-  const resources = path.join(root, "resources");
   if (existsSync(resources)) {
-    await cp(resources, path.join(folder, "resources"), { recursive: true });
+    await cp(resources, path.join(folder, "resources"), { recursive: true, dereference: true });
   }
   const { PLATFORM_FOLDER } = await importBuilt("main/monero/program/platform-folder.js");
   /** @type {Record<string, string>} */
@@ -117,61 +122,68 @@ export async function packageApplication(options) {
 }
 
 /**
- * Throws for a key that installed copies don't know, because all of them would refuse the release.
+ * Asks for the key's passphrase if it has one. It never becomes a variable, which other programs could read.
  * @param {string} file
- * @param {string} publicKey
  */
-function readSigningKey(file, publicKey) {
-  const key = createPrivateKey(readFileSync(file));
-  const publicHalf = createPublicKey(key)
-    .export({ type: "spki", format: "der" })
-    .toString("base64");
-  if (publicHalf === publicKey) return key;
-  throw new Error(`The build settings lack this signing key's public half: ${publicHalf}`);
+async function readSigningKey(file) {
+  const key = readFileSync(file, "utf8");
+  if (!key.includes("ENCRYPTED")) return createPrivateKey(key);
+  process.stdout.write("The signing key's passphrase: ");
+  const silent = new Writable({ write: (_text, _encoding, done) => done() });
+  const input = createInterface({ input: process.stdin, output: silent, terminal: true });
+  const { value: passphrase = "" } = await input[Symbol.asyncIterator]().next();
+  input.close();
+  console.log();
+  try {
+    return createPrivateKey({ key, passphrase });
+  } catch (cause) {
+    throw new Error(`This passphrase doesn't open the signing key ${file}.`, { cause });
+  }
 }
 
 /**
- * Users can't see why their copy stays offline, so no release may be made with a Node that causes it.
- * @param {boolean} isRelease
+ * Installed copies refuse a release that was signed with another key than the one they know.
+ * @param {import("node:crypto").KeyObject} key
+ * @param {string} knownPublicKey
  */
-function checkCertificateSupport(isRelease) {
-  if ("setDefaultCACertificates" in tls) return;
-  const problem = `Node ${process.version} ignores the system's certificates, so the copy can't connect where an antivirus program or a company reads HTTPS. Run this with the newest Node 24 from nodejs.org.`;
-  if (isRelease) throw new Error(problem);
-  console.warn(problem);
-}
-
-/** Programs from a package manager often need libraries that other machines don't have. */
-function warnOfSharedLibraries() {
-  const settings = Object.entries(process.config.variables);
-  if (settings.some(([name, value]) => name.startsWith("node_shared") && value === true)) {
-    console.warn("This Node needs this machine's libraries; take one from nodejs.org.");
-  }
-  const program = path.join(vendor, "monero-linux/monero-wallet-rpc");
-  if (lstatSync(program, { throwIfNoEntry: false })?.isSymbolicLink()) {
-    console.warn(
-      `The system's monero-wallet-rpc needs this machine's libraries; put one from getmonero.org in place of the link ${program}.`,
-    );
-  }
+function checkSigningKey(key, knownPublicKey) {
+  const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");
+  if (publicKey === knownPublicKey) return [];
+  return [
+    knownPublicKey
+      ? "This isn't the signing key that RELEASE_PUBLIC_KEY belongs to. Sign with the key of the earlier releases, and leave RELEASE_PUBLIC_KEY as it is: installed copies accept no other key, and would never take an update again."
+      : `Before the first release, enter this signing key's public half as RELEASE_PUBLIC_KEY: ${publicKey}`,
+  ];
 }
 
 if (process.argv[1] === import.meta.filename) {
   const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
-  checkCertificateSupport(Boolean(keyFile));
   await setup();
-  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("contract/build-settings.js");
-  warnOfSharedLibraries();
+  const signingKey = keyFile ? await readSigningKey(keyFile) : undefined;
+  const settings = await importBuilt("contract/build-settings.js");
+  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = settings;
   if (process.platform === "darwin") {
     const builds = "app/main/zano/install/zano-macos-builds.json";
     const buildsFiles = [builds, `dist/${builds}`].map((file) => path.join(root, file));
     await prepareMacZano({ vendor, arch: process.arch, buildsFiles });
   }
+  const { PLATFORM_FOLDER } = await importBuilt("main/monero/program/platform-folder.js");
+  const problems = [
+    ...(signingKey ? checkSigningKey(signingKey, RELEASE_PUBLIC_KEY) : []),
+    ...(await findProblems({ settings, vendor, resources, moneroFolder: PLATFORM_FOLDER })),
+  ];
+  const list = problems.map((problem) => `\n- ${problem}`).join("");
+  if (signingKey && list) {
+    throw new Error(`Nothing was packaged, because this release would be incomplete:${list}`);
+  }
+  if (list) console.warn(`This copy is incomplete, so don't publish it:${list}`);
   const folder = await packageApplication({
     output: path.join(root, "release"),
     version: readJson("package.json").version,
     feed: { url: RELEASE_FEED_URL, publicKey: RELEASE_PUBLIC_KEY },
-    signingKey: keyFile ? readSigningKey(keyFile, RELEASE_PUBLIC_KEY) : undefined,
+    signingKey,
   });
   console.log(`Packaged: ${folder}`);
-  if (!keyFile) console.log("Unsigned and without a feed: ZUDERUD_EVIDUV_SIGNING_KEY is not set.");
+  if (!signingKey)
+    console.log("Unsigned and without a feed: ZUDERUD_EVIDUV_SIGNING_KEY is not set.");
 }

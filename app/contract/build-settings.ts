@@ -130,7 +130,7 @@ export const OPERATOR_PROXY_BASE = "https://proxy.example";
 
 /** The swap server's own wallet: the other side of every swap inside the Zano chain. */
 export const SWAP_BOT_ADDRESS =
-  "ZxD6cy1D1Vdeaf6WnqcLkSgPxzkNZGe6DFkjtRjy1MJijEKim7UmdkwGoRzakDxh1eRo8Zh5wU5kh1r6NBnJs4Rs1UrQMY9yg";
+  "ZxC1Dk4JhDK6i8totRApfb6i8totRApfb6i8totRApfb6i8totRApfb6i8totRApfb6i8totRApfb6i8totRApfb1HzwLtk8B";
 
 /** Issued to the application by WalletConnect, for pairing with an external Ethereum wallet. */
 export const WALLETCONNECT_PROJECT_ID = "00000000000000000000000000000000";
@@ -153,5 +153,8 @@ export const COMPANION_STORE_URL = "https://extension-store.example/zano-compani
  */
 export const RELEASE_FEED_URL = "https://REPLACE_WITH_GH_OWNER.example/releases";
 
-/** The public half of the Ed25519 key that signs releases, as SPKI in base64. */
+/**
+ * The public half of the Ed25519 key that signs releases, as SPKI in base64. Never replace it after the first release:
+ * installed copies only accept the key that they came with, and would never take an update again.
+ */
 export const RELEASE_PUBLIC_KEY = "";

@@ -1,0 +1,169 @@
+// Finds what is missing from a copy of the application that is about to be packaged.
+import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import path from "node:path";
+import tls from "node:tls";
+import { findNodeLicense, hasLicense } from "./licenses.mjs";
+
+/** Imports the built module, which has the types of its source. */
+const importChildProcess = () =>
+  /** @type {Promise<typeof import("../app/main/wallet-program/child-process.ts")>} */ (
+    import(/** @type {string} */ ("../dist/app/main/wallet-program/child-process.js"))
+  );
+
+/** Settings with these names hold values that are no longer in use. */
+const FORMER_SETTING = /^(?:RETIRED|LEGACY)_/;
+const PLACEHOLDERS = [
+  /^\s*$/,
+  /REPLACE_WITH/i,
+  // Names and addresses that are reserved for documentation.
+  /\.example(?![\w.-])/i,
+  /(?<![\w-])example\.(?:com|net|org)(?![\w.-])/i,
+  /(?<![\d.])(?:192\.0\.2|198\.51\.100|203\.0\.113)\.\d/,
+  // Ids and addresses that repeat the same byte. Zano's encode 8 bytes as 11 characters.
+  /^(?:0x)?(.{1,2})\1{7,}$/,
+  /^Zx.*(.{11})\1{5}/,
+];
+
+/**
+ * Returns a line for each build setting that is empty or a placeholder.
+ * @param {Record<string, unknown>} settings
+ */
+export function findPlaceholders(settings) {
+  return Object.entries(settings).flatMap(([name, setting]) => {
+    const values = FORMER_SETTING.test(name) ? [] : unusableValues(setting);
+    return values.length ? [`build-settings.ts: ${name} is still ${values.join(", ")}`] : [];
+  });
+}
+
+/**
+ * @param {unknown} setting
+ * @returns {string[]}
+ */
+function unusableValues(setting) {
+  if (typeof setting === "string") {
+    return PLACEHOLDERS.some((pattern) => pattern.test(setting)) ? [setting || "empty"] : [];
+  }
+  return Object.entries(setting ?? {}).flatMap(([key, value]) =>
+    // Test networks can do without servers.
+    key === "mainnet" && !value.length ? ["without a server for mainnet"] : unusableValues(value),
+  );
+}
+
+/** What programs from nodejs.org need, which every common Linux has. */
+const LINUX_LIBRARY =
+  /^(?:linux-vdso|ld-linux[\w-]*|lib(?:c|m|dl|rt|pthread|stdc\+\+|gcc_s|atomic))\.so/;
+const MAC_LIBRARY = /^\/(?:usr\/lib|System)\//;
+
+/**
+ * Returns those of a Node.js' libraries that other computers may not have.
+ * @param {string[]} libraries
+ * @param {NodeJS.Platform} platform
+ */
+export function findForeignLibraries(libraries, platform) {
+  if (platform === "linux") {
+    return libraries.filter((file) => file && !LINUX_LIBRARY.test(path.posix.basename(file)));
+  }
+  // Every Node.js for Windows is complete, and virus scanners add their own libraries to it.
+  if (platform !== "darwin") return [];
+  return libraries.filter((file) => file.endsWith(".dylib") && !MAC_LIBRARY.test(file));
+}
+
+/** Returns what is wrong with the Node.js that runs this, which the copy will contain. */
+function checkNode() {
+  const problems = [];
+  if (!("setDefaultCACertificates" in tls)) {
+    problems.push(
+      `Node.js ${process.version} ignores the system's certificates, so the copy can't connect where an antivirus program or a company reads HTTPS. Run this with the newest Node.js 24 from nodejs.org.`,
+    );
+  }
+  const report = /** @type {{ sharedObjects: string[] }} */ (process.report.getReport());
+  const libraries = findForeignLibraries(report.sharedObjects, process.platform);
+  if (libraries.length) {
+    problems.push(
+      `This Node.js needs libraries that other computers don't have; run this with one from nodejs.org: ${libraries.join(", ")}`,
+    );
+  }
+  if (!findNodeLicense()) {
+    problems.push(
+      "The licence of Node.js is missing, because not every installer adds it. Run this with a Node.js from an archive (.tar.gz or .zip) on nodejs.org.",
+    );
+  }
+  return problems;
+}
+
+/** The makers of Zano and Monero build Boost into their programs. Distributions and Homebrew don't. */
+const BOOST_LIBRARY = /libboost_[\w.-]+\.(?:so|dylib|dll)/;
+
+/**
+ * Returns what is wrong with a wallet program that the copy is to contain.
+ * @param {{ program: string, folders: string[], advice: string }} options The folders from which programs are packaged,
+ *   starting with the one that the application prefers, and where to get a program.
+ */
+export async function checkWalletProgram({ program, folders, advice }) {
+  const file = folders.flatMap((folder) => findFiles(folder, program))[0];
+  if (!file) return [`${program} is missing. ${advice}`];
+  if (BOOST_LIBRARY.test(readFileSync(file, "latin1"))) {
+    return [`${file} needs libraries that other computers don't have. ${advice}`];
+  }
+  const { environmentFor } = await importChildProcess();
+  const folder = path.dirname(file);
+  const { stdout, error } = spawnSync(file, ["--version"], {
+    cwd: folder,
+    env: environmentFor(file),
+    encoding: "utf8",
+    timeout: 60_000,
+  });
+  const problems = [];
+  // The exit code says nothing: some programs print their version and end with 1.
+  if (!/\d+\.\d+\.\d+/.test(stdout ?? "")) {
+    problems.push(`${file} doesn't run here${error ? ` (${error.message})` : ""}. ${advice}`);
+  }
+  // Nothing may be added to a bundle for macOS.
+  const home = path.basename(folder) === "MacOS" ? path.resolve(folder, "../..") : folder;
+  if (!hasLicense(home))
+    problems.push(`The licence of ${program} is missing: put it into ${home}.`);
+  return problems;
+}
+
+/**
+ * @param {string} folder
+ * @param {string} name
+ */
+function findFiles(folder, name) {
+  if (!existsSync(folder)) return [];
+  const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
+  return files
+    .filter((file) => path.basename(file) === name)
+    .map((file) => path.join(folder, file));
+}
+
+/**
+ * Returns a line for everything that users would miss in a copy packaged now.
+ * @param {{ settings: Record<string, unknown>, vendor: string, resources: string, moneroFolder: string }} options
+ */
+export async function findProblems({ settings, vendor, resources, moneroFolder }) {
+  const [ending, system] = process.platform === "win32" ? [".exe", "win"] : ["", "linux"];
+  const zanoFolder = path.join(resources, `simplewallet-${system}`);
+  const macZano = `zano-macos-${process.arch}`;
+  const zano =
+    process.platform === "darwin"
+      ? {
+          folders: [path.join(vendor, macZano)],
+          advice: `Put the archive from zano.org into ${vendor} as ${macZano}.tar.gz.`,
+        }
+      : {
+          folders: [zanoFolder, resources],
+          advice: `Put the one from zano.org into ${zanoFolder}.`,
+        };
+  const monero = {
+    folders: [vendor, resources].map((folder) => path.join(folder, moneroFolder)),
+    advice: `Put the one from getmonero.org into ${path.join(vendor, moneroFolder)}.`,
+  };
+  return [
+    ...findPlaceholders(settings),
+    ...checkNode(),
+    ...(await checkWalletProgram({ program: `simplewallet${ending}`, ...zano })),
+    ...(await checkWalletProgram({ program: `monero-wallet-rpc${ending}`, ...monero })),
+  ];
+}

@@ -1,0 +1,96 @@
+import assert from "node:assert/strict";
+import { spawnSync } from "node:child_process";
+import { generateKeyPairSync } from "node:crypto";
+import { mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { temporaryFolder } from "../support/temporary-folder.js";
+
+interface WalletProgram {
+  program: string;
+  folders: string[];
+  advice: string;
+}
+
+const { checkWalletProgram, findForeignLibraries, findPlaceholders } = (await import(
+  new URL("../../scripts/release-check.mjs", import.meta.url).href
+)) as {
+  checkWalletProgram: (options: WalletProgram) => Promise<string[]>;
+  findForeignLibraries: (libraries: string[], platform: NodeJS.Platform) => string[];
+  findPlaceholders: (settings: object) => string[];
+};
+
+test("a signed release with an unknown key and missing parts is refused, whatever its key's passphrase", () => {
+  const keyFile = path.join(temporaryFolder(), "key.pem");
+  const { privateKey } = generateKeyPairSync("ed25519");
+  const protection = { cipher: "aes-256-cbc", passphrase: "correct horse" };
+  writeFileSync(keyFile, privateKey.export({ type: "pkcs8", format: "pem", ...protection }));
+  const runPackage = (input: string) =>
+    spawnSync(process.execPath, [path.resolve("scripts/package.mjs")], {
+      env: { ...process.env, ZUDERUD_EVIDUV_SIGNING_KEY: keyFile },
+      input,
+      encoding: "utf8",
+    });
+  const refused = runPackage("correct horse\n");
+  assert.equal(refused.status, 1);
+  assert.match(refused.stderr, /Nothing was packaged.*\n- .*RELEASE_PUBLIC_KEY/);
+  assert.doesNotMatch(refused.stdout, /correct horse|Packaged/);
+  assert.match(runPackage("wrong\n").stderr, /passphrase doesn't open the signing key/);
+});
+
+test("placeholders are recognised in any setting, and real values aren't taken for them", () => {
+  const placeholders = [
+    "",
+    "192.0.2.11:10500",
+    "node.example:443",
+    "https://proxy.example/path",
+    "https://example.com",
+    "https://REPLACE_WITH_GH_OWNER.github.io/releases",
+    "0".repeat(32),
+    "a1".repeat(32),
+    `0x${"22".repeat(20)}`,
+    `ZxC1Dk4JhDK${"6i8totRApfb".repeat(7)}1HzwLtk8B`,
+  ];
+  for (const value of placeholders) {
+    assert.equal(findPlaceholders({ NEW: { nested: [{ value }] } }).length, 1, value);
+  }
+  const real = {
+    RETIRED_VALUES: ["203.0.113.11:11211"],
+    LEGACY_ID: "00000000",
+    SERVERS: { mainnet: [{ host: "electrum.blockstream.info", port: 50002 }], testnet4: [] },
+    SITES: ["https://examples.org", "https://my.example-wallet.com", "10.192.0.2:80", "1.1.1.1:80"],
+    VAULT: "0x00000000219ab540356cBB839Cbe05303d7705Fa",
+    WALLET:
+      "ZxD6cy1D1Vdeaf6WnqcLkSgPxzkNZGe6DFkjtRjy1MJijEKim7UmdkwGoRzakDxh1eRo8Zh5wU5kh1r6NBnJs4Rs1UrQMY9yg",
+    PROJECT_ID: "3f1a5c2200000000b7c9d1e2f3a4b5c6",
+  };
+  assert.deepEqual(findPlaceholders(real), []);
+  assert.equal(findPlaceholders({ SERVERS: { mainnet: [] } }).length, 1);
+});
+
+test("a Node.js from a package manager is told from one of nodejs.org", () => {
+  const official = ["linux-vdso.so.1", "/lib64/ld-linux-x86-64.so.2", "/usr/lib64/libstdc++.so.6"];
+  const debian = "/lib/x86_64-linux-gnu/libnode.so.108";
+  assert.deepEqual(findForeignLibraries([...official, debian], "linux"), [debian]);
+  const mac = ["/usr/local/bin/node", "/usr/lib/libSystem.B.dylib"];
+  const homebrew = "/opt/homebrew/opt/icu4c@78/lib/libicui18n.78.dylib";
+  assert.deepEqual(findForeignLibraries([...mac, homebrew], "darwin"), [homebrew]);
+});
+
+test("a wallet program must run here, have its licence and not be a distribution's", async () => {
+  const vendor = path.join(temporaryFolder(), "vendor");
+  const program = "wallet";
+  const check = () => checkWalletProgram({ program, folders: [vendor], advice: "Get one." });
+  const put = (content: string) =>
+    writeFileSync(path.join(vendor, program), content, { mode: 0o755 });
+  assert.match((await check()).join(), /^wallet is missing/);
+  mkdirSync(vendor);
+  put("#!/bin/sh\necho v2.2.3.610; exit 1\n");
+  assert.match((await check()).join(), /^The licence of wallet is missing/);
+  writeFileSync(path.join(vendor, "LICENSE"), "");
+  assert.deepEqual(await check(), []);
+  put("\x7fELF of another system");
+  assert.match((await check()).join(), /doesn't run here/);
+  put("\x7fELF\0libboost_chrono.so.1.74.0\0");
+  assert.match((await check()).join(), /needs libraries/);
+});
