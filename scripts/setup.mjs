@@ -4,12 +4,12 @@ import "./check-node.mjs";
 import { execFileSync } from "node:child_process";
 import {
   existsSync,
-  mkdirSync,
+  lstatSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   statSync,
-  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
@@ -17,7 +17,8 @@ import { pathToFileURL } from "node:url";
 
 const root = path.resolve(import.meta.dirname, "..");
 const lockFile = path.join(root, "package-lock.json");
-const installedLock = path.join(root, "node_modules/.installed-lock.json");
+/** npm writes it at the end of every installation. */
+const installedLockFile = path.join(root, "node_modules/.package-lock.json");
 const buildStamp = path.join(root, "dist/.built");
 const moneroProgram = "/usr/bin/monero-wallet-rpc";
 
@@ -30,14 +31,31 @@ function run(command, args, options = {}) {
   execFileSync(command, args, { cwd: root, stdio: "inherit", ...options });
 }
 
+/**
+ * Returns the entries of a lock file by the folders of their packages.
+ * @param {string} file
+ * @returns {Record<string, { integrity?: string, optional?: boolean }>}
+ */
+function readLockFile(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")).packages : {};
+}
+
+function hasLockedPackages() {
+  const installed = readLockFile(installedLockFile);
+  return Object.entries(readLockFile(lockFile)).every(
+    ([folder, { integrity, optional }]) =>
+      installed[folder]?.integrity === integrity ||
+      // npm leaves out optional packages that are for other systems.
+      (optional && !installed[folder]),
+  );
+}
+
 function installPackages() {
-  const lock = readFileSync(lockFile, "utf8");
-  if (existsSync(installedLock) && readFileSync(installedLock, "utf8") === lock) return;
+  if (hasLockedPackages()) return;
   console.log("Installing packages…");
   run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
     shell: process.platform === "win32",
   });
-  writeFileSync(installedLock, lock);
 }
 
 function newestSource() {
@@ -123,11 +141,22 @@ function provideTestPrograms() {
 }
 
 /**
- * Puts Monero's wallet program where a development run looks for it. Its package also contains the node for the
- * tests. Everything except Monero wallets works without it.
+ * Earlier versions linked the system's program into the folder for a program from its maker. Copying one there would
+ * overwrite the system's.
+ */
+function removeMoneroLink() {
+  const link = path.join(root, "build/vendor/monero-linux", path.basename(moneroProgram));
+  const isLink = lstatSync(link, { throwIfNoEntry: false })?.isSymbolicLink();
+  if (isLink && readlinkSync(link) === moneroProgram) rmSync(link);
+}
+
+/**
+ * A development run uses the system's wallet program for Monero. Its package also contains the node for the tests.
+ * Everything except Monero wallets works without it.
  */
 function provideMonero() {
   if (process.platform !== "linux") return;
+  removeMoneroLink();
   if (!existsSync(moneroProgram) && canInstallDebianPackages()) {
     try {
       installDebianPackages(["monero"]);
@@ -135,16 +164,8 @@ function provideMonero() {
       // The message below says what is missing.
     }
   }
-  if (!existsSync(moneroProgram)) {
-    console.log(`Monero wallets need ${moneroProgram}: install the package "monero".`);
-    return;
-  }
-  const link = path.join(root, "build/vendor/monero-linux", path.basename(moneroProgram));
-  if (existsSync(link)) return;
-  mkdirSync(path.dirname(link), { recursive: true });
-  // `existsSync` returns false for a broken link, so there may be one.
-  rmSync(link, { force: true });
-  symlinkSync(moneroProgram, link);
+  if (existsSync(moneroProgram)) return;
+  console.log(`Monero wallets need ${moneroProgram}: install the package "monero".`);
 }
 
 export async function setup({ forTests = false } = {}) {

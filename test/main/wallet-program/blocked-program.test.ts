@@ -14,7 +14,7 @@ import { resolveSimplewalletExePath } from "../../../app/main/zano/install/find-
 import { runOneShot } from "../../../app/main/zano/one-shot.js";
 import { desktop } from "../../../app/shell/index.js";
 
-// The real folders may hold the system's program.
+// The real folders may hold wallet programs.
 const application = path.join(dataFolder, "application");
 const getFolder = desktop.getFolder.bind(desktop);
 desktop.getFolder = (name) =>
@@ -134,7 +134,10 @@ test("a start that Windows refuses is over, and names the folder", async (t) => 
   assert.deepEqual([status, lastError], ["stopped", advice(moneroRuntimePath).message]);
 });
 
-test("a missing program's folder exists and is named, so that a new copy can be allowed there", async () => {
+test("a missing program's folder exists and is named, so that a new copy can be allowed there", async (t) => {
+  // A development run would find the system's program.
+  Object.assign(desktop, { isPackaged: true });
+  t.after(() => Object.assign(desktop, { isPackaged: false }));
   for (const { copy, start } of PROGRAMS) {
     rmSync(path.dirname(copy), { recursive: true, force: true });
     const { message } = await start("").then(

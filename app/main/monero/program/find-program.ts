@@ -19,6 +19,8 @@ import { PLATFORM_FOLDER } from "./platform-folder.js";
 
 /** File systems store times with different precision. */
 const MTIME_TOLERANCE_MS = 5;
+/** Where a Linux system's package manager puts the program. */
+const SYSTEM_FOLDER = "/usr/bin";
 const MAC_PROGRAM_FOLDER = path.join("Contents", "MacOS");
 
 /** The paths where the program may be, starting with the copy that is run. `override` is the user's choice, or "". */
@@ -47,12 +49,13 @@ export function resolveMoneroWalletRpcPath(override: string): string | null {
 export function explainMissingProgram(): string {
   const { moneroRuntimePath } = getUserDataPaths();
   mkdirSync(path.dirname(moneroRuntimePath), { recursive: true });
-  // Only a development run looks for the system's program, when it starts.
-  const hasPackage = process.platform === "linux" && !desktop.isPackaged;
-  const install = hasPackage
-    ? 'Install the package "monero" and start Zuderud Eviduv again, or put'
-    : "Put";
+  const install = usesSystemProgram() ? 'Install the package "monero", or put' : "Put";
   return `Monero's wallet program is missing. ${adviseOnRemoval(moneroRuntimePath)} ${install} ${moneroWalletRpcBinaryName()} from getmonero.org into that folder and try again.`;
+}
+
+/** A package manager's program may be too old for the user's wallets, so a packaged copy doesn't use it. */
+function usesSystemProgram(): boolean {
+  return process.platform === "linux" && !desktop.isPackaged;
 }
 
 /** The folders to search, starting with the user's choice. */
@@ -66,6 +69,7 @@ function moneroSourceRoots(override: string): string[] {
       : [path.join(desktop.getFolder("application"), "build", "vendor", PLATFORM_FOLDER)]),
     path.join(resourcesDir, PLATFORM_FOLDER),
     resourcesDir,
+    ...(usesSystemProgram() ? [SYSTEM_FOLDER] : []),
   ];
   const resolved = new Set(roots.map((folder) => path.resolve(folder)));
   resolved.delete(path.resolve(moneroRuntimeDir));

@@ -1,6 +1,7 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import {
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -17,6 +18,9 @@ import {
   moneroWalletRpcCandidates,
   resolveMoneroWalletRpcPath,
 } from "../../../../app/main/monero/program/find-program.js";
+import { desktop } from "../../../../app/shell/index.js";
+
+const SYSTEM_PROGRAM = "/usr/bin/monero-wallet-rpc";
 
 const { moneroRuntimeDir, moneroRuntimePath } = getUserDataPaths();
 
@@ -68,3 +72,22 @@ test("keeps using the copy when its source is gone", () => {
   rmSync(folder, { recursive: true });
   assert.equal(resolveMoneroWalletRpcPath(program), moneroRuntimePath);
 });
+
+test(
+  "a development run uses the system's program if there is none in build/vendor",
+  { skip: !existsSync(SYSTEM_PROGRAM) },
+  (t) => {
+    const application = mkdtempSync(path.join(dataFolder, "application-"));
+    const getFolder = desktop.getFolder.bind(desktop);
+    t.mock.method(desktop, "getFolder", (name: Parameters<typeof getFolder>[0]) =>
+      name === "application" || name === "resources" ? application : getFolder(name),
+    );
+    const sources = () => moneroWalletRpcCandidates("").slice(1);
+    assert.deepEqual(sources(), [SYSTEM_PROGRAM]);
+
+    const program = path.join(application, "build/vendor/monero-linux/monero-wallet-rpc");
+    mkdirSync(path.dirname(program), { recursive: true });
+    writeFileSync(program, "");
+    assert.deepEqual(sources(), [program, SYSTEM_PROGRAM]);
+  },
+);
