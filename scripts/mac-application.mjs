@@ -9,6 +9,20 @@ export const MAC_RESOURCES = "Contents/Resources";
 const ARCHITECTURE = process.arch === "arm64" ? "arm64" : "x86_64";
 
 /**
+ * Lets an update add to a signed application, which macOS allows only to programs of the team that signed it. Names
+ * the application and its Node, which must be signed by the same team: Node's own makers sign everybody's Node.
+ * @param {string} name
+ */
+function allowUpdates(name) {
+  const team = process.env.ZUDERUD_EVIDUV_APPLE_TEAM;
+  if (!team) return "";
+  const programs = [name, "node"].map((program) => `<string>${program}</string>`).join("");
+  const processes = `<dict><key>${team}</key><array>${programs}</array></dict>`;
+  return `
+  <key>NSUpdateSecurityPolicy</key><dict><key>AllowProcesses</key>${processes}</dict>`;
+}
+
+/**
  * Leaves out the version, because an update only adds to the installation and doesn't change this file.
  * @param {{ name: string, productName: string, launcher: string }} options
  */
@@ -23,6 +37,7 @@ const describe = ({ name, productName, launcher }) => `<?xml version="1.0" encod
   <key>CFBundleIconFile</key><string>icon.icns</string>
   <key>LSArchitecturePriority</key><array><string>${ARCHITECTURE}</string></array>
   <key>NSCameraUsageDescription</key><string>To scan addresses from QR codes.</string>
+  <key>NSLocalNetworkUsageDescription</key><string>To reach your own nodes at home.</string>${allowUpdates(name)}
 </dict>
 </plist>
 `;

@@ -12,6 +12,7 @@ import { watchSleep } from "./application/sleep-watch.js";
 import { trustSystemCertificates } from "./application/system-certificates.js";
 import { getWalletsDir } from "./config/folders.js";
 import { describeFault } from "./describe-fault.js";
+import { TRIAL_ARGUMENT } from "./updater/trial-run.js";
 import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
   guardIpc,
@@ -24,6 +25,9 @@ import { chooseFirstPage, START_PAGES } from "./window/first-page.js";
 import { macMenuTemplate } from "./window/mac-menu.js";
 import { readMainLook } from "./window/main-look.js";
 import { install as installPermissions } from "./window/permissions.js";
+
+// An installed copy checks that its update can start.
+if (process.argv.includes(TRIAL_ARGUMENT)) process.exit();
 
 // Node 22 and newer have one, which doesn't report pings. WalletConnect's client would prefer it to its own, and
 // then not notice that its connection is dead.

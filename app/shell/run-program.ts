@@ -7,8 +7,10 @@ const execute = promisify(execFile);
 const OPEN_LIMIT_MS = 3000;
 
 export interface ProgramResult {
-  code: number;
+  /** Null if the program was killed. */
+  code: number | null;
   output: string;
+  errorOutput: string;
 }
 
 /** Runs one of the system's programs to its end, without a shell. Throws only when it can't be started. */
@@ -18,12 +20,16 @@ export async function runProgram(
   env: Record<string, string> = {},
 ): Promise<ProgramResult> {
   try {
-    const { stdout } = await execute(program, args, { env: { ...process.env, ...env } });
-    return { code: 0, output: stdout };
+    const { stdout, stderr } = await execute(program, args, { env: { ...process.env, ...env } });
+    return { code: 0, output: stdout, errorOutput: stderr };
   } catch (error) {
-    const { code, stdout } = error as { code: unknown; stdout: string };
-    if (typeof code !== "number") throw error;
-    return { code, output: stdout };
+    const { code, stdout, stderr } = error as {
+      code: number | string | null;
+      stdout: string;
+      stderr: string;
+    };
+    if (typeof code === "string") throw error;
+    return { code, output: stdout, errorOutput: stderr };
   }
 }
 

@@ -92,6 +92,20 @@ test("a cancelled dialog returns no files", { skip }, async () => {
   assert.deepEqual(await showOpenDialog({}), { canceled: true, filePaths: [] });
 });
 
+test("a file dialog that fails doesn't count as cancelled", { skip }, async () => {
+  const didNotOpen = /^Error: The system's file dialog didn't open/;
+  install("zenity", "", 255);
+  await assert.rejects(showSaveDialog({}), didNotOpen);
+  writeFileSync(path.join(folder, "zenity"), "#!/bin/sh\nkill -ABRT $$\n");
+  await assert.rejects(showOpenDialog({}), didNotOpen);
+
+  const result = { code: 1, output: "" };
+  const cancelled = "execution error: Error: User canceled. (-128)\n";
+  assert.ok(macDialogs.isCancelled({ ...result, errorOutput: cancelled }));
+  const failed = "execution error: Error: An error occurred. (-1712)\n";
+  assert.ok(!macDialogs.isCancelled({ ...result, errorOutput: failed }));
+});
+
 test("names a missing program", { skip }, async () => {
   await assert.rejects(showSaveDialog({}), /^Error: Install zenity or kdialog/);
   await assert.rejects(openFolder("/tmp"), /^Error: Install xdg-utils/);

@@ -1,7 +1,11 @@
 import { isDeepStrictEqual } from "node:util";
 import { RETIRED_VALUES } from "../../contract/build-settings.js";
 import { isChain } from "../../contract/networks.js";
-import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
+import type {
+  Configuration,
+  ConfigurationChange,
+  ServerAddress,
+} from "../../contract/records/configuration.js";
 import { type Settings, SETTINGS } from "./settings.js";
 
 export const DEFAULTS = deepFreeze(defaultsOf(SETTINGS) as Configuration);
@@ -12,11 +16,15 @@ export function withoutDefaults(settings: ConfigurationChange): ConfigurationCha
 
 /** Removes addresses and ids that no longer work. */
 export function withoutRetired(settings: ConfigurationChange): ConfigurationChange {
-  return omit(
-    settings,
-    DEFAULTS,
-    (value) => typeof value === "string" && RETIRED_VALUES.includes(value.trim()),
-  );
+  return omit(settings, DEFAULTS, isRetired);
+}
+
+/** A list that still has a working entry is kept: the others are only tried in vain. */
+function isRetired(value: unknown): boolean {
+  if (Array.isArray(value)) return value.length > 0 && value.every(isRetired);
+  const { host, port } = (value ?? {}) as Partial<ServerAddress>;
+  const address = typeof value === "string" ? value : `${host}:${port}`;
+  return RETIRED_VALUES.includes(address.trim());
 }
 
 function defaultsOf(settings: Settings): object {

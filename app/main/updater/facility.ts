@@ -11,6 +11,7 @@ import { isArchiveOf, saveArchive } from "./archive.js";
 import { openInstallation } from "./installation.js";
 import { archiveName, feedEntryName, readFeedEntry, type Release } from "./release.js";
 import { semverCompare } from "./semver-compare.js";
+import { UnfitRelease } from "./trial-run.js";
 
 const FEED_TIMEOUT_MS = 30_000;
 const DOWNLOAD_LIMITS: DownloadLimits = { silenceMs: 60_000, minBytesPerSecond: 10_000 };
@@ -78,6 +79,8 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   let checking: Promise<void> | undefined;
   let downloading = false;
   let ready: Release | undefined;
+  /** The hash of a release that doesn't run here. The next start tries it again: the system may have been updated. */
+  let unfitHash: string | undefined;
   let preparing: Promise<void> | undefined;
   let preparedVersion: string | undefined;
 
@@ -128,6 +131,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   async function provide(release: Release): Promise<void> {
     downloading = true;
     try {
+      if (release.sha256 === unfitHash) throw new UnfitRelease();
       // An earlier run may have downloaded it.
       if (!(await isArchiveOf(release, archive))) await download(release);
       ready = release;
@@ -176,8 +180,16 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
     if (!ready || !(await isArchiveOf(ready, archive))) {
       throw new Error("The downloaded update is damaged. The next check downloads it again.");
     }
-    const { version } = ready;
-    await installation.addVersion(version, archive);
+    const { version, sha256 } = ready;
+    try {
+      await installation.addVersion(version, archive);
+    } catch (error) {
+      if (error instanceof UnfitRelease) {
+        unfitHash = sha256;
+        ready = undefined;
+      }
+      throw error;
+    }
     preparedVersion = version;
   }
 

@@ -6,6 +6,7 @@ import { chmod, cp, open, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomic } from "../atomic-file.js";
 import { unpack } from "./archive.js";
+import { tryVersion } from "./trial-run.js";
 
 /** The copy's folder inside an archive. */
 export const INSTALLATION = "zuderud-eviduv";
@@ -34,7 +35,13 @@ export function openInstallation(runningFolder: string) {
     return mayWriteTo(versions) || (await readCurrent()) === version;
   }
 
-  /** The running version stays the one to start. */
+  /** Returns the command that starts a version. */
+  function commandOf(version: string): [string, string] {
+    const folder = path.join(versions, version);
+    return [path.join(folder, NODE_PROGRAM), path.join(folder, MAIN_MODULE)];
+  }
+
+  /** The running version stays the one to start. Throws `UnfitRelease` if the new one can't start. */
   async function addVersion(version: string, archive: string): Promise<void> {
     // Another account that shares the copy has installed it.
     if ((await readCurrent()) === version) return;
@@ -45,6 +52,7 @@ export function openInstallation(runningFolder: string) {
       const plugins = path.join(runningFolder, "plugins");
       if (existsSync(plugins)) await cp(plugins, path.join(folder, "plugins"), { recursive: true });
       await flushFiles(folder);
+      await tryVersion(commandOf(version));
     } catch (error) {
       // What was written so far may be what fills the disk.
       await rm(folder, { recursive: true, force: true });
@@ -59,7 +67,7 @@ export function openInstallation(runningFolder: string) {
       // The launcher reads it for every account that shares the copy.
       await chmod(currentFile, 0o644);
     }
-    return [NODE_PROGRAM, MAIN_MODULE].map((file) => path.join(versions, version, file));
+    return commandOf(version);
   }
 
   /** Removes every version but the running one and the one that starts next. */

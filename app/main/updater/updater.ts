@@ -7,6 +7,7 @@ import { applyConfig, getConfig } from "../config/config.js";
 import { describeFault } from "../describe-fault.js";
 import { handle } from "../handle.js";
 import { createUpdateFacility, type UpdateFacility, type UpdateListener } from "./facility.js";
+import { UnfitRelease } from "./trial-run.js";
 
 const CHECK_AFTER_LAUNCH_MS = 30_000;
 const CHECK_EVERY_MS = 4 * 60 * 60 * 1000;
@@ -158,12 +159,15 @@ export function createUpdater(sources: UpdaterSources) {
     step: (wired: UpdateFacility) => Promise<void>,
   ): Promise<{ ok: true } | Failure> {
     if (!facility) return { ok: false, error: "updater not available" };
-    if (!state.downloadedVersion) return { ok: false, error: "no update has been downloaded" };
+    if (!state.downloadedVersion) {
+      return { ok: false, error: state.lastError ?? "no update has been downloaded" };
+    }
     try {
       await step(facility);
       return { ok: true };
     } catch (error) {
       log("installing failed:", error);
+      if (error instanceof UnfitRelease) state.downloadedVersion = null;
       return { ok: false, error: noteError(error) };
     }
   }

@@ -10,6 +10,9 @@ const BLOCKED_CODES = new Set<string | undefined>([
   "EBUSY",
   "UNKNOWN",
 ]);
+/** This part of Windows 11 blocks unsigned programs and has no list of allowed ones. */
+const SMART_APP_CONTROL_ADVICE =
+  " If Windows says that Smart App Control blocked it, that doesn't help: only turning off Smart App Control in Windows Security does.";
 /** A shell's exit code for a program that the system refuses to run. */
 const REFUSED_TO_SHELL = 126;
 
@@ -22,7 +25,7 @@ interface Ending {
 
 /** `program` is the application's copy, the only one that is run; `source` is the file that couldn't be copied. */
 export function explainBlockedProgram(program: string, source = program): string {
-  return `The wallet program ${path.basename(program)} can't run. An antivirus program may have removed or blocked it, or this computer allows no programs in its folder. Allow ${foldersToAllow(program, source)}, then try again.`;
+  return `The wallet program ${path.basename(program)} can't run. An antivirus program may have removed or blocked it, or this computer allows no programs in its folder. Allow ${foldersToAllow(program, source)}, then try again.${process.platform === "win32" ? SMART_APP_CONTROL_ADVICE : ""}`;
 }
 
 /** For a program that is missing. Its new copy would be removed, too, so callers tell the user to put it into this folder. */

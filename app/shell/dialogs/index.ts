@@ -37,6 +37,9 @@ export async function showErrorBox(title: string, text: string): Promise<void> {
 }
 
 async function chooseFiles(question: FileQuestion): Promise<string[]> {
-  const { code, output } = await tool.chooseFiles(question);
-  return code === 0 ? output.split(/\r?\n/).filter((line) => line) : [];
+  const result = await tool.chooseFiles(question);
+  if (result.code === 0) return result.output.split(/\r?\n/).filter((line) => line);
+  if (tool.isCancelled(result)) return [];
+  console.warn("[dialogs] the file dialog failed:", result.code, result.errorOutput);
+  throw new Error("The system's file dialog didn't open.");
 }

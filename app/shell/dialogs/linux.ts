@@ -9,7 +9,10 @@ import type { DialogTool, FileQuestion } from "./dialog-tool.js";
 const toPatterns = ({ extensions }: FileFilter) =>
   extensions.map((extension) => (extension === "*" ? "*" : `*.${extension}`)).join(" ");
 
-const zenity: DialogTool = {
+/** A program for dialogs, which may be missing. */
+type LinuxTool = Omit<DialogTool, "isCancelled">;
+
+const zenity: LinuxTool = {
   chooseFiles({ kind, title, defaultPath, filters = [], multiple }) {
     const args = ["--file-selection", "--separator=\n"];
     if (kind === "folder") args.push("--directory");
@@ -23,7 +26,7 @@ const zenity: DialogTool = {
     return runProgram("zenity", args);
   },
   showError: (title, text) =>
-    runProgram("zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${text}`]),
+    display("zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${text}`]),
 };
 
 const KDIALOG_COMMANDS = {
@@ -32,7 +35,7 @@ const KDIALOG_COMMANDS = {
   save: "--getsavefilename",
 };
 
-const kdialog: DialogTool = {
+const kdialog: LinuxTool = {
   chooseFiles({ kind, title, defaultPath = os.homedir(), filters = [], multiple }) {
     const args = [KDIALOG_COMMANDS[kind], defaultPath];
     if (filters.length) {
@@ -42,7 +45,7 @@ const kdialog: DialogTool = {
     if (multiple) args.push("--multiple", "--separate-output");
     return runProgram("kdialog", args);
   },
-  showError: (title, text) => runProgram("kdialog", [`--title=${title}`, `--error=${text}`]),
+  showError: (title, text) => display("kdialog", [`--title=${title}`, `--error=${text}`]),
 };
 
 /** Ways to show an error, the best first. Each throws if the desktop doesn't have it. */
@@ -51,7 +54,7 @@ const errorDisplays: ((title: string, text: string) => Promise<unknown>)[] = [
   (title, text) => kdialog.showError(title, text),
   (title, text) => {
     const message = toPlainText(title, text);
-    return runProgram("xmessage", ["-center", "-title", title, "-buttons", "OK:0", message]);
+    return display("xmessage", ["-center", "-title", title, "-buttons", "OK:0", message]);
   },
   // Stays until the user closes it.
   (title, text) => handToProgram("notify-send", ["--urgency=critical", "--", title, text]),
@@ -65,6 +68,7 @@ const errorDisplays: ((title: string, text: string) => Promise<unknown>)[] = [
 
 export const linuxDialogs: DialogTool = {
   chooseFiles,
+  isCancelled: ({ code }) => code === 1,
   async showError(title, text) {
     // Without a screen, some of the programs would wait for input in the terminal.
     if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return;
@@ -77,6 +81,12 @@ export const linuxDialogs: DialogTool = {
     }
   },
 };
+
+/** Throws if the program crashed, so that the next one is tried. */
+async function display(program: string, args: string[]): Promise<void> {
+  const { code } = await runProgram(program, args);
+  if (code === null) throw new Error(`${program} crashed`);
+}
 
 /** Breaks long lines, which xmessage and some editors cut off. */
 function toPlainText(title: string, text: string): string {

@@ -27,6 +27,8 @@ export const macDialogs: DialogTool = {
     const options = { withPrompt, ofType, multipleSelectionsAllowed: multiple };
     return runScript("chooseFile", options, defaultPath);
   },
+  // Every failure has the same exit code.
+  isCancelled: ({ errorOutput }) => errorOutput.includes("(-128)"),
   showError: (text, message) => runScript("displayAlert", { text, message, as: "critical" }),
 };
 

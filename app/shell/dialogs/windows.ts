@@ -14,13 +14,18 @@ $owner = New-Object System.Windows.Forms.Form -Property @{
 $owner.Show()
 $owner.Activate()`;
 
+/** PowerShell itself returns 1 when it fails. */
+const CANCELLED = 2;
+
 /** Writes to the console directly, because PowerShell's own output would wrap long paths at the console's width. */
 const CHOOSE_FILES = `${START}
 $dialog = New-Object "System.Windows.Forms.$($options.type)"
 foreach ($property in $options.properties.PSObject.Properties) {
   $dialog.($property.Name) = $property.Value
 }
-if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
+$answer = $dialog.ShowDialog($owner)
+if ($answer -eq 'Cancel') { exit ${CANCELLED} }
+if ($answer -ne 'OK') { exit 1 }
 $paths = if ($dialog.SelectedPath) { $dialog.SelectedPath } else { $dialog.FileNames }
 foreach ($path in $paths) { [Console]::WriteLine($path) }`;
 
@@ -46,6 +51,7 @@ export const windowsDialogs: DialogTool = {
     const type = kind === "save" ? "SaveFileDialog" : "OpenFileDialog";
     return runScript(CHOOSE_FILES, { type, properties });
   },
+  isCancelled: ({ code }) => code === CANCELLED,
   showError: (title, text) => runScript(SHOW_ERROR, { title, text }),
 };
 

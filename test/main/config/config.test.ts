@@ -125,11 +125,14 @@ test("the defaults that an earlier version saved are removed once, and nothing e
 
 test("a retired address follows the default, even if the file can't be written", () => {
   const [retired] = RETIRED_VALUES;
+  const [host, port] = retired!.split(":");
   save({
     daemonAddress: ` ${retired} `,
     zavarPartnerProxyBase: retired,
     ethRpcUrl: retired,
     monero: { daemonAddress: retired, lastWalletPath: "/m" },
+    bitcoin: { electrumServers: [{ host, port: Number(port) }] },
+    ethereum: { rpcEndpoints: [retired] },
     hardLock: false,
   });
   const blocked = `${configPath()}.${process.pid}.tmp`;

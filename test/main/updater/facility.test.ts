@@ -23,9 +23,11 @@ import { gzipSync } from "node:zlib";
 import { describeFault } from "../../../app/main/describe-fault.js";
 import { createUpdateFacility, type DownloadLimits } from "../../../app/main/updater/facility.js";
 import { archiveName, feedEntryName, type Release } from "../../../app/main/updater/release.js";
+import { tryVersion, UnfitRelease } from "../../../app/main/updater/trial-run.js";
 
 const maker = generateKeyPairSync("ed25519");
 const stranger = generateKeyPairSync("ed25519");
+const program = process.platform === "win32" ? "node.exe" : "node";
 
 async function writeFiles(folder: string, files: Record<string, string>): Promise<void> {
   for (const [name, text] of Object.entries(files)) {
@@ -127,13 +129,15 @@ type World = Awaited<ReturnType<typeof setUp>>;
 async function pack(
   { folder }: World,
   extra: (tar: (...names: string[]) => void, home: string) => unknown = () => {},
+  mainModule = "// new",
 ) {
   const home = "zuderud-eviduv/versions/1.1.0";
   const staging = path.join(folder, "staging");
   const file = path.join(folder, "packed.tar");
   const append = (...names: string[]) =>
     execFileSync("tar", ["-rPf", file, "-C", staging, ...names], { stdio: "ignore" });
-  await writeFiles(path.join(staging, home), { "application/app/main/main.js": "new" });
+  await writeFiles(path.join(staging, home), { "application/app/main/main.js": mainModule });
+  symlinkSync(process.execPath, path.join(staging, home, program));
   append(home);
   await extra(append, path.join(staging, home));
   const archive = gzipSync(readFileSync(file));
@@ -154,10 +158,9 @@ test("a newer release is downloaded, installed beside the old one and replaces i
 
   const folder = path.join(world.installation, "versions/1.1.0");
   const main = path.join(folder, "application/app/main/main.js");
-  const program = process.platform === "win32" ? "node.exe" : "node";
   assert.deepEqual(await old.install(), [path.join(folder, program), main]);
   assert.equal(world.readCurrent(), "1.1.0");
-  assert.equal(readFileSync(main, "utf8"), "new");
+  assert.equal(readFileSync(main, "utf8"), "// new");
   assert.ok(!existsSync(path.join(folder, "application/half")));
   assert.ok(existsSync(path.join(folder, "plugins/mine/plugin.json")));
   assert.deepEqual(world.versions(), ["1.0.0", "1.1.0"]);
@@ -332,6 +335,32 @@ test("doesn't install an archive that changes after the download", async (t) => 
   await writeFile(path.join(world.folder, "downloads/release.tar.gz"), "something else");
   await assert.rejects(facility.install(), /update is damaged/);
   assert.equal(world.readCurrent(), "1.0.0");
+});
+
+test("a release that can't start here is neither installed nor offered again, unlike its successor", async (t) => {
+  const world = await setUp(t);
+  const unfit = "This update doesn't run on this computer.";
+  world.publish(await pack(world, undefined, 'import "missing-package";'));
+  const facility = world.start();
+  await facility.checkAndDownload();
+  await assert.rejects(facility.prepare(), { message: unfit });
+  assert.equal(world.readCurrent(), "1.0.0");
+  assert.deepEqual(world.versions(), ["1.0.0"]);
+  const events = ["checking", "available", `error: ${unfit}`];
+  assert.deepEqual(await facility.checkAndDownload(), events);
+  assert.equal(world.requested.filter((name) => name === archiveName("1.1.0")).length, 1);
+
+  world.publish(await pack(world));
+  assert.deepEqual(await facility.checkAndDownload(), ["checking", "available", "downloaded"]);
+  await facility.install();
+  assert.equal(world.readCurrent(), "1.1.0");
+});
+
+test("a program that hangs counts as one that doesn't run", { timeout: 20_000 }, async (t) => {
+  const { folder } = await setUp(t);
+  const mainModule = path.join(folder, "main.mjs");
+  await writeFile(mainModule, 'process.on("SIGTERM", () => {}); setInterval(() => {}, 1000);');
+  await assert.rejects(tryVersion([process.execPath, mainModule], 1000), UnfitRelease);
 });
 
 test(

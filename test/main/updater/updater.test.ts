@@ -7,6 +7,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import { PRODUCT_SITE } from "../../../app/contract/build-settings.js";
 import { applyConfig } from "../../../app/main/config/config.js";
 import type { UpdateFacility, UpdateListener } from "../../../app/main/updater/facility.js";
+import { UnfitRelease } from "../../../app/main/updater/trial-run.js";
 import { createUpdater } from "../../../app/main/updater/updater.js";
 import { desktop, type DesktopWindow } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
@@ -170,6 +171,19 @@ test("says where newer versions are once the feed hasn't been read for a month",
   isReachable = false;
   assert.deepEqual(await checkAfter(29), plain);
   assert.deepEqual(await checkAfter(2), lost);
+});
+
+test("an update that doesn't run here isn't offered as ready any more", async (t) => {
+  const prepare = () => Promise.reject(new UnfitRelease());
+  const { wired } = startUpdater(t, { facility: { prepare } });
+  wired[0]!.downloaded("1.1.0");
+  const refusal = { ok: false, error: "This update doesn't run on this computer." };
+  // The button stays in the open dialog.
+  for (let click = 0; click < 2; click++) {
+    assert.deepEqual(await request("updater:prepare"), refusal);
+  }
+  const { downloadedVersion, lastError } = await request("updater:status");
+  assert.deepEqual([downloadedVersion, lastError], [null, refusal.error]);
 });
 
 test("installs once when asked, and only what was downloaded", async (t) => {

@@ -50,7 +50,7 @@ export async function refreshUpdaterStatus(): Promise<void> {
   const status = await zano.updaterStatus().catch(() => null);
   if (!status || isRestarting()) return;
   say(describeStatus(status));
-  if (status.downloadedVersion) offerInstall(true);
+  offerInstall(status.downloadedVersion !== null);
 }
 
 /** Called once at the start of every chain page. */
