@@ -2,6 +2,7 @@
 // Zano's wallet program opens.
 import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
+import { ZANO_ASSET_IDS } from "../app/contract/build-settings.js";
 import {
   buildSimplewallet,
   copyAsViewOnly,
@@ -45,10 +46,15 @@ export interface ZanoNetworkOptions {
 
 const FIRST_BLOCKS = 1000;
 const SUPPLY = 10n ** 18n;
-/** The ids are those of the application's build settings. */
 const DEFAULT_ASSETS: NetworkAsset[] = [
-  { id: "a1".repeat(32), ticker: "qUSD", fullName: "Q Dollar", decimals: 4 },
-  { id: "b2".repeat(32), ticker: "BTCX", fullName: "Wrapped Bitcoin", decimals: 8, isListed: true },
+  { id: ZANO_ASSET_IDS.qUSD, ticker: "qUSD", fullName: "Q Dollar", decimals: 4 },
+  {
+    id: ZANO_ASSET_IDS.BTCX,
+    ticker: "BTCX",
+    fullName: "Wrapped Bitcoin",
+    decimals: 8,
+    isListed: true,
+  },
 ];
 
 export type ZanoNetwork = Awaited<ReturnType<typeof startZanoNetwork>>;

@@ -1,5 +1,6 @@
 // The Settings view on a page of its own, with a stand-in for the main process that keeps a configuration.
 import type { Page } from "puppeteer-core";
+import { ZANO_NODE_ADDRESSES } from "../../app/contract/build-settings.js";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../app/contract/error-marks.js";
 import type { DiscoveredPlugin, PluginEntry } from "../../app/contract/records/application.js";
 import type { ConfigurationChange } from "../../app/contract/records/configuration.js";
@@ -9,11 +10,7 @@ import { loadModule, openPage } from "./renderer.js";
 import { ZANO_MARKUP } from "./zano-markup.js";
 
 /** The addresses of the first nodes on the list. */
-export const [SEOUL, MEXICO_CITY, NEW_YORK] = [
-  "192.0.2.11:10500",
-  "192.0.2.12:10500",
-  "192.0.2.10:10500",
-];
+export const { seoul: SEOUL, mexicoCity: MEXICO_CITY, newYork: NEW_YORK } = ZANO_NODE_ADDRESSES;
 export const PASSWORD = "right one";
 export const WALLET = "/wallets/savings.zan";
 

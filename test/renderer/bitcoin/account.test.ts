@@ -2,6 +2,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { BITCOIN_EXPLORER_URL } from "../../../app/contract/build-settings.js";
 import type {
   BitcoinHistoryRow,
   BitcoinState,
@@ -434,16 +435,16 @@ test("a payment request ends when its address has been paid, and with the sessio
 
 test("opens a transaction in its own network's explorer", async () => {
   const cases = [
-    ["mainnet", /example\/tx\/aa$/],
-    ["signet", /example\/signet\/tx\/aa$/],
-    ["testnet4", /^—$/],
+    ["mainnet", `${BITCOIN_EXPLORER_URL}/tx/aa`],
+    ["signet", `${BITCOIN_EXPLORER_URL}/signet/tx/aa`],
+    ["testnet4", "—"],
   ] as const;
   for (const [network, link] of cases) {
     const answers = { history: { ok: true, items: [RECEIVED] } };
     const page = await open({ ...RUNNING, network }, { answers });
     await page.click("#historyList li button");
     await page.click("#historyList summary");
-    assert.match((await textsOf(page, "#historyList .mono")).at(-1)!, link);
+    assert.equal((await textsOf(page, "#historyList .mono")).at(-1), link);
   }
 });
 

@@ -1,10 +1,13 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { BITCOIN_SERVERS } from "../../../app/contract/build-settings.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 import { openBitcoinPage } from "../../support/bitcoin-page.js";
 
-const KNOWN = { host: "electrum-2.example", port: 50002 };
+const { label, ...KNOWN } = BITCOIN_SERVERS.mainnet[1]!;
+const KNOWN_ADDRESS = `${KNOWN.host}:${KNOWN.port}`;
+const KNOWN_CHOICE = `${label} (${KNOWN_ADDRESS}) []`;
 const REFUSAL = "Enter the custom server as host:port (e.g. electrum.example.org:50002).";
 
 async function openSettings(bitcoin: object): Promise<Page> {
@@ -44,7 +47,7 @@ async function save(page: Page, typed: string): Promise<unknown> {
 test("Settings show the configured server", async () => {
   const cases: [settings: object, shown: string][] = [
     [{ autoSelectNode: true }, "Automatic (recommended) [] held"],
-    [{ electrumServers: [KNOWN] }, "Operator two (electrum-2.example:50002) []"],
+    [{ electrumServers: [KNOWN] }, KNOWN_CHOICE],
     [{ electrumServers: [{ host: "own.example", port: 1 }, KNOWN] }, "Custom… [own.example:1]"],
   ];
   for (const [settings, shown] of cases)
@@ -93,10 +96,10 @@ test("saves a typed server, and refuses an invalid one", async () => {
   await page.click("#serverSelect .assetDropdownTrigger");
   assert.match(
     await page.$eval("#serverSelect", (list) => list.textContent),
-    /50002\)1\.3 s.*unreachable/,
+    /\)1\.3 s.*unreachable/,
   );
-  await page.click('#serverSelect [data-value="electrum-2.example:50002"]');
-  assert.equal(await look(page), "Operator two (electrum-2.example:50002) []");
+  await page.click(`#serverSelect [data-value="${KNOWN_ADDRESS}"]`);
+  assert.equal(await look(page), KNOWN_CHOICE);
   assert.deepEqual(await save(page, ""), { bitcoin: { electrumServers: [KNOWN] } });
 });
 
@@ -107,7 +110,7 @@ test("the automatic choice clears the configured server, and is undone if it can
   await toggle();
   await page.waitForFunction(() => document.getElementById("settingsLog")!.textContent);
   assert.equal(await log(page), "Auto server selection: The disk is full");
-  assert.equal(await look(page), "Operator two (electrum-2.example:50002) []");
+  assert.equal(await look(page), KNOWN_CHOICE);
   await page.evaluate(() => delete engine.answers.configSet);
   await page.waitForSelector("#autoNodeToggle:enabled");
   await toggle();

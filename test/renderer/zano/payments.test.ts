@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { ZANO_PAY_HOST } from "../../../app/contract/build-settings.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/contract/zano-assets.js";
 import { formatAddress } from "../../../peers/zano-address.js";
 import { paste } from "../../support/paste.js";
@@ -122,7 +123,7 @@ test("a pasted link selects its own asset, and asks for its whole amount", async
   const page = await openPayments("Send");
   await page.waitForFunction(() => payments.state.balancesById.size);
   const form = () => read(page, "sendAddress", "sendAmount", "sendAmountTicker");
-  const link = (query: string) => `https://zano-pay.example/pay?${query}&to=${friend}`;
+  const link = (query: string) => `https://${ZANO_PAY_HOST}/pay?${query}&to=${friend}`;
   await page.type("#sendAmount", "3");
 
   await paste(page, "sendAddress", link("amount=4.25&asset=ZANO"));
@@ -425,7 +426,7 @@ test("the QR code holds the payment link or the address, and never another walle
 
   await page.type("#recvRequestAmount", "1234.50");
   await page.waitForSelector("#btnCopyRequestLink:enabled");
-  const link = `https://zano-pay.example/pay?amount=1234.50&asset=qUSD&to=${address}`;
+  const link = `https://${ZANO_PAY_HOST}/pay?amount=1234.50&asset=qUSD&to=${address}`;
   assert.deepEqual(
     [...(await shown()), await lastCode()],
     [address, link, "Scan to pay 1,234.5 qUSD", link],
@@ -446,7 +447,7 @@ test("the QR code holds the payment link or the address, and never another walle
   assert.deepEqual(await read(page, "recvRequestLink"), [""]);
   assert.equal(
     await page.evaluate((to) => payments.buildPaymentLink({ to, amount: "2" }), ` ${address} `),
-    `https://zano-pay.example/pay?amount=2&asset=qUSD&to=${address}`,
+    `https://${ZANO_PAY_HOST}/pay?amount=2&asset=qUSD&to=${address}`,
   );
 
   await page.evaluate(() => payments.walletLeft());

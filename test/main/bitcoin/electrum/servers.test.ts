@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { BITCOIN_SERVERS } from "../../../../app/contract/build-settings.js";
 import {
   bitcoinElectrumServersFor,
   bitcoinLastServerFor,
@@ -16,8 +17,10 @@ beforeEach(() => void setConfig({ bitcoin: DEFAULTS.bitcoin }));
 
 test("a wallet only gets servers of its own network", () => {
   const builtIn = bitcoinElectrumServersFor("mainnet");
-  assert.equal(builtIn.length, 5);
-  assert.deepEqual(Object.keys(builtIn[0]!), ["host", "port"]);
+  assert.deepEqual(
+    builtIn,
+    BITCOIN_SERVERS.mainnet.map(({ host, port }) => ({ host, port })),
+  );
   const signet = bitcoinElectrumServersFor("signet");
 
   setConfig({
@@ -30,7 +33,7 @@ test("a wallet only gets servers of its own network", () => {
   });
   assert.deepEqual(bitcoinElectrumServersFor("mainnet"), [OWN]);
   assert.deepEqual(bitcoinElectrumServersFor("signet"), signet);
-  assert.deepEqual(bitcoinElectrumServersFor("testnet4"), []);
+  assert.deepEqual(bitcoinElectrumServersFor("testnet4"), BITCOIN_SERVERS.testnet4);
 
   setConfig({
     bitcoin: {
@@ -44,8 +47,8 @@ test("a wallet only gets servers of its own network", () => {
 });
 
 test("remembers the last server of each network, as long as it's on the list", () => {
-  const [mainnet, signet] = (["mainnet", "signet"] as const).map(
-    (network) => bitcoinElectrumServersFor(network)[1]!,
+  const [mainnet, signet] = (["mainnet", "signet"] as const).map((network) =>
+    bitcoinElectrumServersFor(network).at(-1)!,
   );
   rememberBitcoinServer(mainnet!, "mainnet");
   rememberBitcoinServer(signet!, "signet");

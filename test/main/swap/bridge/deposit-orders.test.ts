@@ -1,6 +1,7 @@
 import { standIn } from "./page-road.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { NATIVE_PROVIDER_SITE } from "../../../../app/contract/native-provider.js";
 import type { SwapOrderReply, SwapStatus } from "../../../../app/contract/records/swap.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { request } from "../../../support/request.js";
@@ -128,8 +129,7 @@ test("follows coins until the qUSD for them have arrived", async () => {
     if (credit) standIn.orders.settlements.set(UUID, { ...credit });
     const order = (await statusOf(id)) as SwapOrderReply;
     assert.deepEqual([order.status, order.amountTo, order.depositAddress], [status, amountTo, ""]);
-    const ask =
-      " Contact DazodadOrozur support (stablecoin.example). Nobody there needs your seed phrase. Quote this transaction ID:";
+    const ask = ` Contact DazodadOrozur support (${NATIVE_PROVIDER_SITE}). Nobody there needs your seed phrase. Quote this transaction ID:`;
     assert.equal(order.failureMessage, reason && reason + ask);
     assert.equal(order.supportRef, reason && TXID);
     if (status === "success") assert.ok(order.explorerUrl.endsWith("/transaction/cd"));

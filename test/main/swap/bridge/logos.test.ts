@@ -3,6 +3,10 @@ import assert from "node:assert/strict";
 import { readFileSync, utimesSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import {
+  STABLECOIN_BRIDGE_PAGE_URL,
+  STABLECOIN_SITE_URL,
+} from "../../../../app/contract/build-settings.js";
 import { createLogos } from "../../../../app/main/swap/bridge/logos.js";
 
 test("a logo is a picture from one of two hosts, kept for a month and shown even longer", async () => {
@@ -12,12 +16,12 @@ test("a logo is a picture from one of two hosts, kept for a month and shown even
   let asked: string[] = [];
   const fetchImpl = (async (address: string) => {
     asked.push(address);
-    return replies[new URL(address).host]!();
+    return replies[address.replace(/\/img\/.*/, "")]!();
   }) as typeof fetch;
   const clock = { at: Date.now() };
   const logoDataUrl = createLogos({ fetchImpl, now: () => clock.at });
   const folder = path.join(dataFolder, "icons");
-  const [first, second] = ["bridge.stablecoin.example", "stablecoin.example"] as const;
+  const [first, second] = [STABLECOIN_BRIDGE_PAGE_URL, STABLECOIN_SITE_URL];
 
   for (const bad of [
     "/img/../x.svg",

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../app/contract/build-settings.js";
 import { createPayoutRegistry } from "../../../../app/main/swap/bridge/payouts/registry.js";
 import { createRates } from "../../../../app/main/swap/bridge/stablecoins/rates.js";
 import { createBridgeTransport } from "../../../../app/main/swap/bridge/transport.js";
@@ -87,9 +88,9 @@ test("reads a list of payout assets row by row", async () => {
   );
   assert.deepEqual(told, [
     "USDC|ETH|usdc|usdc|18|ERC20|",
-    "DAI|ETH|DAI|Listed|18|ERC20|https://bridge.stablecoin.example/img/dai.svg",
+    `DAI|ETH|DAI|Listed|18|ERC20|${STABLECOIN_BRIDGE_PAGE_URL}/img/dai.svg`,
     "USDT|ETH|USDT|USDT|6|ERC20|",
-    "USDT|TRX|USDT|Tether USD|6|TRC20|https://bridge.stablecoin.example/img/tether-usdt-logo.svg",
+    `USDT|TRX|USDT|Tether USD|6|TRC20|${STABLECOIN_BRIDGE_PAGE_URL}/img/tether-usdt-logo.svg`,
   ]);
   assert.equal(assets[0]?.address, address);
 });

@@ -1,6 +1,7 @@
 import { standIn } from "./page-road.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { NATIVE_PROVIDER_SITE } from "../../../../app/contract/native-provider.js";
 import type { SwapOrderReply, SwapSide } from "../../../../app/contract/records/swap.js";
 import { QUSD_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
@@ -263,9 +264,8 @@ test("a payout that failed after the qUSD arrived says what to quote to support"
   const { id } = await orderOf("QUSD/ZANO USDC/ETH", 100, ETHEREUM);
   const session = standIn.orders.receive(id.split("|")[0]!, { qusd: 160, at: Date.now() });
   const held = (leg: string, status: number) =>
-    `${leg} could not be completed (bridge status ${status}). Your qUSD was received by the bridge — contact DazodadOrozur support (stablecoin.example). Nobody there needs your seed phrase. Quote this deposit ID:`;
-  const byHand =
-    "The Monero payout couldn't be completed automatically, so DazodadOrozur will finish it by hand (bridge status 41). Your qUSD was received — if the XMR hasn't arrived, contact DazodadOrozur support (stablecoin.example). Nobody there needs your seed phrase. Quote this deposit ID:";
+    `${leg} could not be completed (bridge status ${status}). Your qUSD was received by the bridge — contact DazodadOrozur support (${NATIVE_PROVIDER_SITE}). Nobody there needs your seed phrase. Quote this deposit ID:`;
+  const byHand = `The Monero payout couldn't be completed automatically, so DazodadOrozur will finish it by hand (bridge status 41). Your qUSD was received — if the XMR hasn't arrived, contact DazodadOrozur support (${NATIVE_PROVIDER_SITE}). Nobody there needs your seed phrase. Quote this deposit ID:`;
   const cases: [Partial<SwapSession>, status: string, failureMessage?: string][] = [
     [{ destinationChain: "TRON", status: -3 }, "failed", held("The Tron payout", -3)],
     [{ destinationChain: "monero", status: -1 }, "failed", held("The Monero payout", -1)],

@@ -1,5 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import {
+  ETHEREUM_EXPLORER_URL,
+  TRON_EXPLORER_URL,
+  ZANO_EXPLORER_URL,
+  ZCASH_EXPLORER_URL,
+} from "../../../../app/contract/build-settings.js";
 import { explorerForChain } from "../../../../app/main/swap/bridge/replies.js";
 import { mapDepositStatus, mapSessionStatus } from "../../../../app/main/swap/bridge/progress.js";
 
@@ -21,10 +27,10 @@ test("reads an order's state from the bridge's numbers, and unknown ones don't e
 
 test("links each network's transactions to its explorer", () => {
   const cases = {
-    ZCASH: "https://zcash-explorer.example/zcash/transaction/ab",
-    TRON: "https://tron-explorer.example/#/transaction/ab",
-    ETHEREUM: "https://ethereum-explorer.example/tx/ab",
-    ZANO: "https://zano-explorer.example/transaction/ab",
+    ZCASH: `${ZCASH_EXPLORER_URL}/zcash/transaction/ab`,
+    TRON: `${TRON_EXPLORER_URL}/#/transaction/ab`,
+    ETHEREUM: `${ETHEREUM_EXPLORER_URL}/tx/ab`,
+    ZANO: `${ZANO_EXPLORER_URL}/transaction/ab`,
   };
   for (const [chain, link] of Object.entries(cases))
     assert.equal(explorerForChain(chain, "ab"), link);

@@ -1,5 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import {
+  BITCOIN_EXPLORER_URL,
+  ETHEREUM_EXPLORER_URL,
+  ZANO_EXPLORER_URL,
+} from "../../../../app/contract/build-settings.js";
 import { cleanHistoryEntry } from "../../../../app/renderer/lib/swap/history-entry.js";
 import {
   prettySwapAmountText,
@@ -17,11 +22,11 @@ const linksOf = (fields: object) =>
 test("links the transactions of both sides on their own networks", () => {
   const order = { networkFrom: "eth", networkTo: "BTC", payTxId: HASH };
   assert.deepEqual(linksOf({ envelope: { ...order, envelope: { payoutHash: `0x${OTHER}` } } }), [
-    `Ethereum transaction: https://ethereum-explorer.example/tx/0x${HASH}`,
-    `Bitcoin transaction: https://bitcoin-explorer.example/tx/${OTHER}`,
+    `Ethereum transaction: ${ETHEREUM_EXPLORER_URL}/tx/0x${HASH}`,
+    `Bitcoin transaction: ${BITCOIN_EXPLORER_URL}/tx/${OTHER}`,
   ]);
   assert.deepEqual(linksOf({ kind: "native", txId: HASH }), [
-    `Zano transaction: https://zano-explorer.example/transaction/${HASH}`,
+    `Zano transaction: ${ZANO_EXPLORER_URL}/transaction/${HASH}`,
   ]);
   const same = { networkFrom: "BTC", networkTo: "LTC", payTxId: HASH };
   const explorerUrl = "https://ltc.example/";

@@ -1,6 +1,7 @@
 import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { ZANO_NODE_ADDRESSES } from "../../../../app/contract/build-settings.js";
 import { noteReadHeight } from "../../../../app/renderer/zano/backend/read-height.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import {
@@ -46,7 +47,7 @@ Object.assign(globalThis, {
     },
     simplewalletStop: () => new Promise<void>((resolve) => (answerStop = resolve)),
     daemonGetinfo: async ({ daemonAddress = "" }) => ({
-      ok: daemonAddress.startsWith("192."),
+      ok: Object.values(ZANO_NODE_ADDRESSES).includes(daemonAddress),
       height: 1000,
     }),
   },

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { ZANO_ASSET_IDS } from "../../../../app/contract/build-settings.js";
 import type * as pageModule from "../../../../app/renderer/zano/wallet/asset-price.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 
@@ -11,7 +12,7 @@ const MINUTE_MS = 60_000;
 interface Market {
   /** The main process's answers. */
   answers?: Record<string, unknown>;
-  /** The explorer's answers by the first letter of the asset's id. */
+  /** The explorer's answers by ticker. */
   explorer?: Record<string, unknown>;
   /** The last saved prices. */
   stored?: Record<string, number>;
@@ -27,13 +28,18 @@ async function open({ answers, explorer = {}, stored = {}, storedAgeMs }: Market
     storage: { [STORAGE_KEY]: JSON.stringify(Object.fromEntries(saved)) },
   });
   const answer = (found: Record<string, unknown>) =>
-    page.evaluate((given) => {
-      globalThis.fetch = async (url) => {
-        const [, letter = ""] = /\/api\/price\?asset_id=(.)/.exec(url as string) ?? [];
-        if (!(letter in given)) throw new TypeError("Failed to fetch");
-        return Response.json(given[letter]);
-      };
-    }, found);
+    page.evaluate(
+      (given, ids) => {
+        globalThis.fetch = async (url) => {
+          const [, id] = /\/api\/price\?asset_id=(\w+)/.exec(url as string) ?? [];
+          const ticker = Object.keys(given).find((name) => ids[name] === id);
+          if (!ticker) throw new TypeError("Failed to fetch");
+          return Response.json(given[ticker]);
+        };
+      },
+      found,
+      ZANO_ASSET_IDS as Record<string, string>,
+    );
   await answer(explorer);
   await loadModule(page, "zano/wallet/asset-price.ts", "prices");
   /** The prices of ZANO, BTCX, ETHX, BCHX and qUSD. */
@@ -49,22 +55,26 @@ test("keeps the prices that arrive, and asks again only for ZANO's and missing o
   const price = (usd: number) => ({ success: true, data: { usd } });
   const { page, answer, refresh } = await open({
     answers: { priceZano: priceOf(9) },
-    explorer: { b: price(60_000), c: { success: false, data: { usd: 3000 } }, d: price(0) },
+    explorer: {
+      BTCX: price(60_000),
+      ETHX: { success: false, data: { usd: 3000 } },
+      BCHX: price(0),
+    },
   });
   assert.deepEqual(await refresh(), [9, 60_000, null, null, 1]);
-  await answer({ b: price(1), c: price(3000) });
+  await answer({ BTCX: price(1), ETHX: price(3000) });
   assert.deepEqual(await refresh(), [9, 60_000, 3000, null, 1]);
   assert.deepEqual(await page.evaluate(() => requests), [["priceZano"], ["priceZano"]]);
 });
 
 test("refuses a price that comes with a megabyte of padding", async () => {
   const data = { usd: 60_000, padding: " ".repeat(1e6) };
-  const { refresh } = await open({ explorer: { b: { success: true, data } } });
+  const { refresh } = await open({ explorer: { BTCX: { success: true, data } } });
   assert.deepEqual(await refresh(), [null, null, null, null, 1]);
 });
 
 test("a price that has changed a lot since the last start counts only if another source confirms it", async () => {
-  const explorer = { b: { success: true, data: { usd: 600 } } };
+  const explorer = { BTCX: { success: true, data: { usd: 600 } } };
   const stored = { ZANO: 9, BTCX: 60_000 };
   for (const [other, expected] of [
     [{}, [null, null]],

@@ -1,6 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { NATIVE_PROVIDER_ID } from "../../../../../app/contract/native-provider.js";
+import {
+  NATIVE_PROVIDER_ID,
+  NATIVE_PROVIDER_SITE,
+} from "../../../../../app/contract/native-provider.js";
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
 import { bridgeSignSteps } from "../../../../../app/renderer/lib/swap-view/bridge/sign-steps.js";
 
@@ -78,7 +81,7 @@ test("the bridge's progress comes next, and overrides what the wallet reported",
       [deposit, sent],
       [
         "done",
-        `active: ${waiting} If the swap does not complete, contact DazodadOrozur (stablecoin.example) and give them the order id dep:u1. Nobody there needs your seed phrase.`,
+        `active: ${waiting} If the swap does not complete, contact DazodadOrozur (${NATIVE_PROVIDER_SITE}) and give them the order id dep:u1. Nobody there needs your seed phrase.`,
       ],
     ],
     [
@@ -98,7 +101,7 @@ test("the bridge's progress comes next, and overrides what the wallet reported",
       [deposit, sent],
       [
         "done",
-        "error: DazodadOrozur could not complete this swap. You have sent your 25 USDC: contact DazodadOrozur (stablecoin.example) and give them the order id dep:u1. Nobody there needs your seed phrase.",
+        `error: DazodadOrozur could not complete this swap. You have sent your 25 USDC: contact DazodadOrozur (${NATIVE_PROVIDER_SITE}) and give them the order id dep:u1. Nobody there needs your seed phrase.`,
       ],
     ],
     [{ ...tracked, status: "success" }, [deposit, sent], ["done", "done"]],
