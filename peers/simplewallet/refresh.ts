@@ -1,6 +1,14 @@
 // Reads new blocks about as slowly as the real program, and logs the progress.
 import { ZANO_ASSET_ID, type MinedTransaction } from "../zano-node/index.js";
-import { formatAmount, listCoins, ownPart, shownAssets, ZANO, type Coin } from "./ledger.js";
+import {
+  describeTransaction,
+  formatAmount,
+  listCoins,
+  ownPart,
+  shownAssets,
+  ZANO,
+  type Coin,
+} from "./ledger.js";
 import { log } from "./output.js";
 import { nameOf, type Session } from "./session.js";
 import { labour, pause, scaled } from "./settings.js";
@@ -151,4 +159,9 @@ function logTransaction(wallet: WalletState, transaction: MinedTransaction, thre
   };
   spent.forEach((coin) => write("Spent", coin));
   received.forEach((coin) => write("Received", coin));
+  const details = JSON.stringify(describeTransaction(wallet, transaction), writeAmount, 2);
+  log(`[W:${nameOf(wallet)}] [MONEY SPENT]: ${details}`, thread);
 }
+
+const writeAmount = (_: string, value: unknown) =>
+  typeof value === "bigint" ? Number(value) : value;

@@ -6,6 +6,7 @@ import { checkPassword } from "./check-password.js";
 import { stopCompanionProxy } from "./companion/proxy.js";
 import { killOneShots } from "./one-shot.js";
 import {
+  emptyLeftLog,
   getProcessInstance,
   handleSystemResume,
   init,
@@ -28,7 +29,9 @@ export const engine = {
   label: "simplewallet",
   init(window) {
     init(window);
-    void settleLeftCopies(getUserDataPaths().simplewalletRuntimePath);
+    const { simplewalletRuntimePath } = getUserDataPaths();
+    void settleLeftCopies(simplewalletRuntimePath);
+    void emptyLeftLog(simplewalletRuntimePath);
   },
   handleSystemResume,
   async close({ endsScan = false, ...options }: CloseOptions = {}) {

@@ -2,6 +2,7 @@
 // standard input: other users of the machine can read a command line.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { getUserDataPaths } from "../config/folders.js";
 import { describeRefusal } from "../wallet-program/blocked-program.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
@@ -12,10 +13,12 @@ import { requireResolvedExe } from "./install/find-program.js";
 import {
   copyWallet,
   deleteCopy,
+  emptyFinishedLog,
   NO_ASSET_LIST_OPTION,
   redactWalletOutput,
   spawnSimplewalletEnv,
   toProgramPath,
+  waitForLastSaves,
 } from "./program/index.js";
 import { waitForStart } from "./start-in-turn.js";
 
@@ -78,10 +81,16 @@ export function serializeOneShot<T>(task: () => Promise<T>): Promise<T> {
   const run = lastOneShot.then(task);
   // Drops the result, which may be a seed phrase and would stay in memory until the next run.
   lastOneShot = run.then(
-    () => {},
+    () => void emptyLog(),
     () => {},
   );
   return run;
+}
+
+/** Not done at the end of each run, because a task may still read there why its run has failed. */
+async function emptyLog(): Promise<void> {
+  await waitForLastSaves();
+  await emptyFinishedLog(getUserDataPaths().simplewalletRuntimePath);
 }
 
 export async function runOneShot({

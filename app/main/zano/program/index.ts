@@ -23,6 +23,7 @@ export {
   runningWalletRpcUrl,
 } from "./program.js";
 export { copyWallet, createPrivatePath, deleteCopy } from "./copies.js";
+export { emptyFinishedLog, emptyLeftLog } from "./finished-log.js";
 export { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 export { findLostName } from "./kept-wallets.js";
 export { settleLeftCopies } from "./left-copies.js";
@@ -39,6 +40,6 @@ export { findClosedScan, takeBack } from "./take-back.js";
 export { handleSystemResume } from "./wake.js";
 export { createLogReader, walletLogBeside } from "./wallet-log.js";
 export { toProgramPath } from "./wallet-path.js";
-export { openCopy } from "./working-copy.js";
+export { openCopy, waitForLastSaves } from "./working-copy.js";
 
 endWithApplication(getLiveProgram);

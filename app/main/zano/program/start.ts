@@ -19,6 +19,7 @@ import { toProgramPassword } from "../../wallets/validators.js";
 import { createPasswordCheck } from "../../wallets/wallet-session.js";
 import { generateCompanionSecret } from "./access-token.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
+import { emptyFinishedLog, hasEndedNormally } from "./finished-log.js";
 import { FULL_DISK_TEXT, isDiskFull } from "./full-disk.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import { findKeptName } from "./kept-wallets.js";
@@ -287,8 +288,10 @@ function closeReplaced(program: Program): void {
 }
 
 /** Tells where a wallet whose file was deleted or replaced is now, unless another one was opened meanwhile. */
-async function saveLast({ child, copy, launch: { walletFile } }: Program): Promise<void> {
-  await copy.close(waitForLastWords(child));
+async function saveLast({ child, copy, launch }: Program): Promise<void> {
+  const { walletFile, simplewalletExePath } = launch;
+  const emptyLog = () => emptyFinishedLog(simplewalletExePath);
+  await copy.close(waitForLastWords(child), hasEndedNormally(child) ? emptyLog : undefined);
   const { status, walletFile: shown } = getSimplewalletState();
   if (status !== "stopped" || shown !== walletFile || !copy.findFault()) return;
   setSimplewalletState({ keptAs: findKeptName(walletFile) });

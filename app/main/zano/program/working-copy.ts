@@ -149,9 +149,14 @@ export async function openCopy(walletFile: string, { log }: { log?: string } = {
       }
     },
 
-    /** Call it when the program has ended. `lastWords` resolves when all that it has printed was heard. */
-    close(lastWords?: Promise<unknown>): Promise<void> {
-      const closing = saveLast(lastWords).finally(() => closings.delete(closing));
+    /**
+     * Call it when the program has ended. `lastWords` resolves when all that it has printed was heard. `tidyUp` runs
+     * once no other wallet is being saved either, because each save looks into the log.
+     */
+    close(lastWords?: Promise<unknown>, tidyUp?: () => Promise<void>): Promise<void> {
+      const closing = saveLast(lastWords)
+        .then(() => (closings.size === 1 ? tidyUp?.() : undefined))
+        .finally(() => closings.delete(closing));
       closings.add(closing);
       return closing;
     },

@@ -10,6 +10,7 @@ import { readFileSync } from "node:fs";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
+  getLiveProgram,
   getSimplewalletState,
   isManagedProcessRunning,
   setSimplewalletState,
@@ -99,8 +100,10 @@ function pretendWindows(t: TestContext): void {
 test("without a terminate signal, the program is asked to save first", async (t) => {
   const { log } = await openWallet(t);
   pretendWindows(t);
+  let logged = "";
+  getLiveProgram()!.child.once("exit", () => (logged = readFileSync(log, "utf8")));
   assert.equal((await stopSimplewallet()).exited, true);
-  assert.match(readFileSync(log, "utf8"), /_rpc\[store\] processed[^]*net_service loop stopped/);
+  assert.match(logged, /_rpc\[store\] processed[^]*net_service loop stopped/);
 });
 
 /** Opens a program that reads the chain for three more seconds, and that any signal kills. */
