@@ -114,6 +114,8 @@ export interface BitcoinHistoryRow {
   toAddress?: string;
   /** The ids that the payment had before its sender raised the fee. */
   replaced?: string[];
+  /** This wallet made the payment, and the blocks of more than a day have left it out. */
+  waitsLong?: true;
 }
 
 /** A payment that the wallet's history doesn't show yet. */

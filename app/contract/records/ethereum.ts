@@ -146,6 +146,8 @@ export interface EthereumHistoryRow {
   status: TransactionStatus;
   /** No endpoint has shown it yet, so it may not have gone out. */
   broadcastUnconfirmed?: true;
+  /** The network has it, but no block has taken it for more than a day. */
+  waitsLong?: true;
   /** Only when the account paid it. */
   feeWei?: string | null;
 }

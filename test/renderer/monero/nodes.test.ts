@@ -56,7 +56,7 @@ test("an unresponsive node can be replaced in the unlock prompt", async () => {
   await waitForText(
     page,
     "unlockLog",
-    `On hotel or train Wi-Fi, log in with your browser first. ${SILENT} didn't respond. ${advice}`,
+    `${SILENT} didn't respond. ${advice} On hotel or train Wi-Fi, log in with your browser first.`,
   );
   const count = (selector: string) =>
     page.$$eval(`#unlockNodePicker ${selector}`, (all) => all.length);

@@ -131,7 +131,7 @@ test("names an unresponsive node before using the password, and goes on with it 
   await page.waitForSelector("#unlockLog.error");
   assert.equal(
     await text(page, "unlockLog"),
-    `On hotel or train Wi-Fi, log in with your browser first. ${NODE} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
+    `${NODE} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway. On hotel or train Wi-Fi, log in with your browser first.`,
   );
   assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
   // The node list in the prompt tests the other nodes too.

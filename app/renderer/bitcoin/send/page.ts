@@ -14,7 +14,7 @@ import { planPayment, sendPlan } from "./payment.js";
 import { confirmUnusualFee } from "./unusual-fee.js";
 
 export function createSendPage(resetForm: () => void): void {
-  const { findContactName, promptSaveRecipient } = initContacts();
+  const { findContact, promptSaveRecipient } = initContacts();
   createSendFlow({
     network: "Bitcoin",
     state,
@@ -27,7 +27,7 @@ export function createSendPage(resetForm: () => void): void {
       asset: BITCOIN_PAY_ASSETS[0],
       amountAtomic: toSatBig(amountSat),
     }),
-    findContactName,
+    findContact,
     paintConfirmation,
     confirmPlan: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     send: sendPlan,

@@ -28,6 +28,10 @@ const CONFIRMATION_THRESHOLD = NETWORKS.ethereum.settledAfterConfirmations;
 const UNCONFIRMED_TEXT =
   "No Ethereum endpoint has confirmed receiving this yet. The wallet keeps sending it while it is open and unlocked. Do not send it again.";
 
+/** Transactions of an account can only go through in their order. */
+const WAITS_LONG_TEXT =
+  "This has waited for more than a day, probably because its network fee, or that of an earlier transaction from this account, is too low now. Do not send it again: it can still go through. To speed it up, raise the fee of your earliest pending transaction in another Ethereum wallet with the same recovery phrase.";
+
 const REPLACED_TEXT =
   "Another transaction from this account took its place. It may have been the same one with another network fee.";
 const REPEATED_TEXT =
@@ -57,8 +61,14 @@ export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalan
   };
 }
 
-function describeTrouble({ broadcastUnconfirmed, status, sentAs }: EthereumHistoryRow): string {
+function describeTrouble({
+  broadcastUnconfirmed,
+  waitsLong,
+  status,
+  sentAs,
+}: EthereumHistoryRow): string {
   if (broadcastUnconfirmed) return UNCONFIRMED_TEXT;
+  if (waitsLong) return WAITS_LONG_TEXT;
   if (status === "replaced") return REPLACED_TEXT;
   return status === "confirmed" && sentAs ? REPEATED_TEXT : "";
 }

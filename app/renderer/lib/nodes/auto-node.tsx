@@ -20,6 +20,14 @@ export function AutoNodeRow(row: { title: string; text: string }) {
   return <SwitchRow id="autoNodeToggle" noteId="autoNodeMessage" {...row} />;
 }
 
+export function ProxyHint() {
+  return (
+    <p class="hint">
+      The wallet ignores proxy settings. To hide your address, use a VPN for the whole computer.
+    </p>
+  );
+}
+
 /** `manualControls` are the ids of the controls for a manual choice. */
 export function showAutoNode(isAuto: boolean, manualControls: readonly string[]): void {
   $<HTMLInputElement>("autoNodeToggle").checked = isAuto;

@@ -1,7 +1,7 @@
 // The card in Settings where the user lets the wallet choose its node, picks one from a list, or types an address.
 import { $ } from "../ui/dom.js";
 import { SelectField, TextField } from "../ui/fields.js";
-import { AutoNodeRow } from "./auto-node.js";
+import { AutoNodeRow, ProxyHint } from "./auto-node.js";
 import { createNodePicker, CUSTOM_NODE, type NodePickerOptions } from "./node-picker.js";
 
 interface NodeCardProps {
@@ -31,6 +31,7 @@ export function NodeCard({ auto, list, custom }: NodeCardProps) {
           }
           {...custom}
         />
+        <ProxyHint />
       </div>
     </div>
   );

@@ -37,7 +37,7 @@ export async function findSilentNode(signal: AbortSignal): Promise<string> {
   }
   silentNode = address;
   if (probe.wrongDate) return probe.wrongDate;
-  return `On hotel or train Wi-Fi, log in with your browser first. ${address} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway.`;
+  return `${address} didn't respond. It may be full. Check your internet connection, pick another node below, or click Ok to try it anyway. On hotel or train Wi-Fi, log in with your browser first.`;
 }
 
 /** Called each time the prompt opens or closes. */

@@ -1,4 +1,4 @@
-import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
+import { AutoNodeRow, ProxyHint } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
@@ -211,6 +211,7 @@ function NetworkCard() {
             </button>
           }
         />
+        <ProxyHint />
       </div>
     </div>
   );

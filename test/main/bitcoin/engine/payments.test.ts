@@ -352,6 +352,31 @@ test("a payment that the network drops after it was in the history is neither lo
   assert.equal(getBalance().totalSat, totalSat);
 });
 
+test("tells which payment the blocks of more than a day have left out, also after a restart", async (t) => {
+  const hourMs = 60 * 60_000;
+  let clock = Date.now() - 25 * hourMs;
+  const { network, openWallet } = await prepareFundedWallet(t, {
+    coinsSat: [500_000n, 500_000n],
+    timing: { now: () => clock },
+  });
+  const old = await pay(PAYEE, 20_000);
+  clock += 2 * hourMs;
+  const young = await pay(OTHER_PAYEE, 20_000);
+  const income = network.fund(getReceiveAddress().address, 30_000n);
+  const txids = [old.txid, young.txid, income];
+  const waiting = () => getHistory().flatMap((row) => (row.waitsLong ? [row.txid] : []));
+  const areShown = () => txids.every((txid) => getHistory().some((row) => row.txid === txid));
+  await until(({ pendingSends }) => areShown() && !pendingSends.length);
+  assert.deepEqual(waiting(), [old.txid]);
+
+  close();
+  await openWallet();
+  await until(() => waiting().length > 0);
+  assert.deepEqual(waiting(), [old.txid]);
+  network.mine();
+  await until(() => waiting().length === 0);
+});
+
 test("resends a payment whose block is replaced by one without it, however old it is", async (t) => {
   let clock = Date.now();
   const { network, openWallet } = await prepareFundedWallet(t, { timing: { now: () => clock } });

@@ -110,6 +110,22 @@ async function reopenLater(file: string): Promise<void> {
   Object.assign(requireSession(), { now: () => Date.now() + 48 * HOUR_MS, sleep: async () => {} });
 }
 
+test("a payment counts as waiting long after a day, but only if an endpoint shows that it still waits", async () => {
+  const { file, hash } = await sendHalf();
+  await setBaseFee(3n * GWEI);
+  const waitsLong = async () =>
+    (await getHistory()).rows.find((row) => row.hash === hash)?.waitsLong ?? false;
+  assert.equal(await waitsLong(), false);
+  await reopenLater(file);
+  for (const { behaviour } of endpointPair) behaviour.fails = { status: 502 };
+  assert.equal(await waitsLong(), false);
+  for (const { behaviour } of endpointPair) delete behaviour.fails;
+  assert.equal(await waitsLong(), true);
+  await setBaseFee(GWEI);
+  await ethereum.mine();
+  assert.equal(await waitsLong(), false);
+});
+
 for (const isSecondDown of [false, true]) {
   const beside = isSecondDown ? " beside an endpoint that is down" : "";
   test(`the first payment after a long break takes the place of one that the network dropped${beside}`, async () => {
