@@ -23,6 +23,7 @@ export const KEPT_ITEMS = {
   zuderud_eviduv_monero_answered_payments: "monero",
   zuderud_eviduv_tx_swaps: "all",
   zuderud_eviduv_paid_deposits: "all",
+  zuderud_eviduv_paid_contacts: "all",
   zuderud_eviduv_swaps: "zano",
   zuderud_eviduv_bitcoin_swaps: "bitcoin",
   zuderud_eviduv_ethereum_swaps: "ethereum",

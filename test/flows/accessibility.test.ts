@@ -111,7 +111,7 @@ test("with the text at twice its size, everything fits into the default window",
   await page.setViewport({ width: 640, height: 400, deviceScaleFactor: 2 });
   for (const id of ["navWallet", "btnOpenSend", "btnOpenReceive", "navSwap", "navSettings"]) {
     await page.locator(`#${id}`).click();
-    await page.waitForSelector(`#${id}.active`);
+    await page.waitForSelector(`#${id}[aria-current=page]`);
     assert.deepEqual(await page.evaluate(findMisfits), [], id);
   }
   for (const name of ["Wallet", "Send", "Receive", "Swap", "Settings", "Lock wallet"]) {

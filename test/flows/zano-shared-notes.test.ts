@@ -137,7 +137,7 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   // The button waits only a moment for its second click.
   await ben.waitForFunction(() => {
     const button = document.querySelector<HTMLElement>(
-      "#contactBookList :is(.danger, [title='Delete contact for everyone who shares it'])",
+      "#contactBookList :is(.danger, [title='Delete Marta for everyone who shares it'])",
     );
     button?.click();
     return button === null;
@@ -150,7 +150,7 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await waitForText(ben, "#contactBookList .rowTitle", "Marta");
 
   const moved = network.createWallet(`${wallet.file}.moved`, PASSWORD);
-  await ann.locator("[aria-label='Edit contact']").click();
+  await ann.locator("[aria-label='Edit Marta']").click();
   await ann.waitForSelector("#contactDialog[open]");
   await ann.locator("#contactNameInput").fill("Tina");
   await ann.locator("#contactAddressInput").fill(moved.address);

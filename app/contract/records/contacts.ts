@@ -9,6 +9,8 @@ export interface ContactRecord {
   alias: string;
   createdAt: number;
   updatedAt: number;
+  /** When it came to stand for another recipient. Missing if it never did. */
+  addressChangedAt?: number;
 }
 
 export interface ListedContact extends ContactRecord {

@@ -1,4 +1,5 @@
 // The contact book, and its contacts as wallets share them.
+import type { FormerPayees } from "../../contract/changed-payees.js";
 import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
 
 /** Times in epoch milliseconds, keyed by contact key. */
@@ -27,6 +28,7 @@ export interface ContactBook {
    */
   earlier: Record<string, ContactRecord>;
   origins: Record<string, Origin>;
+  formerPayees: FormerPayees;
   /** What the other holders of each wallet have yet to get. */
   sync: Record<string, { dirty: Stamps }>;
 }

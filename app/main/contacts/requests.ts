@@ -3,7 +3,7 @@ import type { Failure } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { writeFileAtomic } from "../atomic-file.js";
 import { handle } from "../handle.js";
-import { listContactWallets } from "../notes/sharing-entry.js";
+import { isContactBookShared } from "../notes/sharing-entry.js";
 import { pages } from "../window/pages.js";
 import { getDamage } from "./book-file.js";
 import { importContacts, previewImport } from "./import.js";
@@ -23,7 +23,7 @@ const ANY_FILE = { name: "All files", extensions: ["*"] };
 handle("contacts:list", () => ({
   contacts: listContacts(),
   deleted: listDeletedContacts(),
-  isShared: listContactWallets().length > 0,
+  isShared: isContactBookShared(),
   ...getDamage(),
 }));
 handle("contacts:add", addContact);

@@ -27,15 +27,18 @@ export const byKeyHash: Rewrite = (text, { keys }) =>
     keys.has(key) ? `"${keys.get(key)}"` : quoted,
   );
 
+/** The names of the entries are lists that begin with the wallet that paid. */
+const byPayer = byEntryName((name, follow) => {
+  const [walletFile, ...payment] = JSON.parse(name) as [string, ...unknown[]];
+  return JSON.stringify([follow(walletFile), ...payment]);
+});
+
 export const KEPT_PATHS: Readonly<Record<KeptKey, Rewrite>> = {
   zuderud_eviduv_tx_notes: byField,
   zuderud_eviduv_shared_notes: byKeyHash,
   zuderud_eviduv_tx_recipients: namesNone,
   zuderud_eviduv_unconfirmed_payments: namesNone,
-  zuderud_eviduv_unknown_sends: byEntryName((name, follow) => {
-    const [walletFile, ...payment] = JSON.parse(name) as [string, ...unknown[]];
-    return JSON.stringify([follow(walletFile), ...payment]);
-  }),
+  zuderud_eviduv_unknown_sends: byPayer,
   zuderud_eviduv_unsaved_seeds: byEntryName((name, follow) => {
     const [chain, ...walletFile] = name.split(":");
     return `${chain}:${walletFileIdentity(follow(walletFile.join(":")))}`;
@@ -50,6 +53,7 @@ export const KEPT_PATHS: Readonly<Record<KeptKey, Rewrite>> = {
   zuderud_eviduv_monero_answered_payments: namesNone,
   zuderud_eviduv_tx_swaps: namesNone,
   zuderud_eviduv_paid_deposits: namesNone,
+  zuderud_eviduv_paid_contacts: byPayer,
   zuderud_eviduv_swaps: byField,
   zuderud_eviduv_bitcoin_swaps: byField,
   zuderud_eviduv_ethereum_swaps: byField,

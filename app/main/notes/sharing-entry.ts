@@ -2,7 +2,7 @@
 import { existsSync } from "node:fs";
 import type { NotesSyncEntry } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { normalizeWalletPath, walletKeyHash } from "../wallet-path.js";
+import { isWalletDeleted, normalizeWalletPath, walletKeyHash } from "../wallet-path.js";
 import { wipeKeys } from "./keys.js";
 
 const NO_ENTRY: NotesSyncEntry = { enabled: false, author: "", deviceId: "", updatedAt: 0 };
@@ -14,10 +14,12 @@ export function notesConfigEntry(walletFile: string): NotesSyncEntry {
 
 /** Returns the keys of the wallets that share the contact book. */
 export function listContactWallets(): string[] {
-  return Object.entries(getConfig().notesSync)
-    .filter(([, { enabled, contactsSync }]) => enabled && contactsSync)
-    .map(([walletFile]) => walletKeyHash(walletFile));
+  return listContactWalletFiles().map((walletFile) => walletKeyHash(walletFile));
 }
+
+/** Whether other people get the contacts that the user adds. A deleted wallet keeps its entry, but sends nothing. */
+export const isContactBookShared = (): boolean =>
+  listContactWalletFiles().some((walletFile) => !isWalletDeleted(walletFile));
 
 export function saveEntry(walletFile: string, change: Partial<NotesSyncEntry>): void {
   const entry = { ...notesConfigEntry(walletFile), ...change, updatedAt: Date.now() };
@@ -34,4 +36,10 @@ export function beginUnshared(walletFile: string): void {
   if (existsSync(walletFile) || !getConfig().notesSync[wallet]) return;
   setConfig({ notesSync: { [wallet]: NO_ENTRY } });
   wipeKeys(walletFile);
+}
+
+function listContactWalletFiles(): string[] {
+  return Object.entries(getConfig().notesSync)
+    .filter(([, { enabled, contactsSync }]) => enabled && contactsSync)
+    .map(([walletFile]) => walletFile);
 }

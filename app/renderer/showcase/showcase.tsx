@@ -85,7 +85,7 @@ for (const element of document.querySelectorAll("[hidden]:not(.assetDropdownPane
   element.removeAttribute("hidden");
 }
 for (const view of document.querySelectorAll(".view")) view.classList.remove("hidden");
-document.querySelector(".navItem")!.classList.add("active");
+document.querySelector(".navItem")!.ariaCurrent = "page";
 byId("scanBanner")!.dataset.open = "true";
 byId("scanBannerFill")!.style.width = "42%";
 const badge = document.querySelector<HTMLElement>(".balanceBadge")!;

@@ -3,6 +3,7 @@
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
 import type { PluginEntry } from "../../contract/records/application.js";
+import { markNavigationItem } from "../lib/page/views.js";
 import { Icon } from "../lib/ui/icon.js";
 import { getSessionPassword, state } from "./state.js";
 import { onViewShown } from "./views.js";
@@ -90,9 +91,7 @@ function open(plugin: MountedPlugin, button: HTMLElement): void {
   for (const view of document.querySelectorAll(".view")) {
     view.classList.toggle("hidden", view !== plugin.container);
   }
-  for (const item of document.querySelectorAll(".navItem")) {
-    item.classList.toggle("active", item === button);
-  }
+  markNavigationItem(button.id);
   void mount(plugin);
 }
 

@@ -1,6 +1,6 @@
 import { ALICE, BOB, describe, listContacts, newFolder, shareWith, openBook } from "./book.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import {
@@ -613,6 +613,39 @@ test("reads a saved book completely", async () => {
   const gone = (address: string, at = 9) => shared("", { key: keyOf(address), at, deleted: true });
   applyRemoteContacts([gone(ALICE), shared("Fred", { address: FRED, at: 9 }), gone(FRED, 10)], "w");
   assert.deepEqual(await listDeleted(), ["Alice", "Dave", "Bob > New Bob"]);
+});
+
+test("remembers which contacts got another address, also from another holder and after a deletion", async () => {
+  const file = openBook();
+  const readMarked = async () =>
+    (await request("contacts:list")).contacts
+      .filter(({ addressChangedAt }) => addressChangedAt)
+      .map(({ name }) => name);
+  const bob = await request("contacts:add", { name: "Bob", address: BOB });
+  applyRemoteContacts([shared("Alice", { address: ALICE })], "w");
+  assert.deepEqual(await readMarked(), []);
+  const moved = shared("Alice", { address: CAROL, at: 9 });
+  const gone = shared("", { key: keyOf(ALICE), at: 9, deleted: true, replacedBy: moved.key });
+  applyRemoteContacts([moved], "w");
+  applyRemoteContacts([gone], "w");
+  assert.deepEqual(await readMarked(), ["Alice"]);
+  await request("contacts:remove", bob.id);
+
+  const folder = newFolder();
+  writeFileSync(path.join(folder, "contacts.json"), readFileSync(file));
+  openBook(folder);
+  await request("contacts:add", { name: "Bob", address: ALICE });
+  assert.deepEqual(await readMarked(), ["Alice", "Bob"]);
+});
+
+test("the book isn't shared through a wallet that was deleted", async () => {
+  const walletFile = path.join(newFolder(), "family.zan");
+  writeFileSync(walletFile, "");
+  openBook();
+  shareWith(walletFile);
+  assert.equal((await request("contacts:list")).isShared, true);
+  rmSync(walletFile);
+  assert.equal((await request("contacts:list")).isShared, false);
 });
 
 test("a damaged book is copied before another takes its place", async () => {

@@ -149,7 +149,7 @@ test("a contact that can't be saved or deleted stays as it was in the list", asy
   assert.equal((await rows(page)).length, 1);
 
   // A double click is no answer to the question that it brings up.
-  await page.click("[aria-label='Delete contact']", { count: 2 });
+  await page.click("[aria-label='Delete Alice']", { count: 2 });
   await page.waitForSelector("#contactBookList .danger");
   assert.deepEqual(await notices(page), []);
   await page.click("#contactBookList .danger");
@@ -158,16 +158,29 @@ test("a contact that can't be saved or deleted stays as it was in the list", asy
   assert.equal((await rows(page)).length, 1);
 
   await page.evaluate(() => delete engine.answers.keptWrite);
-  await page.click("[aria-label='Edit contact']");
+  await page.click("[aria-label='Edit Alice']");
   await save(page, "Alicia", ALICE);
   await closed(page);
   assert.equal((await rows(page))[0]![1], "Alicia");
 
-  await page.focus("[aria-label='Delete contact']");
+  await page.focus("[aria-label='Delete Alicia']");
   await page.keyboard.press("Enter");
   await page.keyboard.press("Enter");
   await page.waitForSelector("#btnAddContact:focus");
   assert.deepEqual(await rows(page), []);
+});
+
+test("a contact that was deleted and added with another address counts as changed", async () => {
+  const page = await open(bookOf(contact("Alice", ALICE)));
+  await page.click("[aria-label='Delete Alice']");
+  await page.click("[aria-label='Click again to delete: Alice']");
+  await page.waitForSelector("#btnAddContact:focus");
+  await page.click("#btnAddContact");
+  await save(page, "Alice", BOB);
+  await closed(page);
+  const { contacts } = (await writes(page)).at(-1) as { contacts: Record<string, unknown>[] };
+  assert.equal(contacts.length, 1);
+  assert.equal(contacts[0]!.addressChangedAt, contacts[0]!.createdAt);
 });
 
 test("reports a damaged contact book, and copies it before overwriting it", async () => {

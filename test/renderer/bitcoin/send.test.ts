@@ -145,6 +145,43 @@ test("sends exactly the engine's plan that the confirmation showed", async () =>
   );
 });
 
+test("says that a contact's address was changed, until this wallet has paid it", async () => {
+  const friend = { id: "c_1", name: "Ann", address: FRIEND, createdAt: 1, updatedAt: 1 };
+  const contacts = [{ ...friend, addressChangedAt: new Date(2027, 0, 2, 12).getTime() }];
+  const page = await openSend({
+    answers: { keptRead: { zuderud_eviduv_bitcoin_contacts: JSON.stringify({ contacts }) } },
+  });
+  const readWarning = async () => {
+    await preview(page);
+    return text(page, "confirmAddressWarning");
+  };
+  const pay = async () => {
+    await page.click("#btnConfirmSend");
+    await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+    await page.waitForSelector("#sendStatusDialog:not([open])");
+  };
+  const useWallet = (file: string) =>
+    page.evaluate((walletFile) => void (btc.state.currentWalletFile = walletFile), file);
+  const warning = "This contact's address was changed on Jan 2.";
+  await useWallet("/wallets/new");
+  assert.equal(await readWarning(), warning);
+  await pay();
+  assert.equal(await readWarning(), "");
+  await page.click("#btnConfirmCancel");
+
+  await useWallet(WALLET);
+  assert.equal(await readWarning(), warning);
+  await page.click("#btnConfirmCancel");
+  await page.evaluate(() => (engine.answers.send = { error: "Not enough funds." }));
+  assert.equal(await readWarning(), warning);
+  await page.click("#btnConfirmSend");
+  await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
+  await page.evaluate((answer) => void (engine.answers.send = answer), { ok: true, ...result });
+  assert.equal(await readWarning(), warning);
+  await pay();
+  assert.equal(await readWarning(), "");
+});
+
 test("reads an amount in the pill's unit, to the last satoshi", async () => {
   const page = await openSend();
   await page.click("#btnSendAmountMode");

@@ -521,6 +521,10 @@ test("a notice waits until no other dialog is open, and never shows over a locke
 
   await page.evaluate(() => wallet.setSessionPassword("right one"));
   await untilShown();
+  // The user was typing when it opened.
+  await page.keyboard.type(" 1 \n");
+  assert.equal(await isShown(), true);
+  await page.keyboard.press("Tab");
   await page.keyboard.press("Enter");
   await untilSeen(1);
   await untilShown();

@@ -13,7 +13,7 @@ interface StateCase {
 const STATES: Record<string, StateCase> = {
   "the current view": {
     selector: "#navSettings",
-    change: (item) => item.classList.toggle("active"),
+    change: (item) => (item.ariaCurrent = "page"),
   },
   "a switch that is on": {
     selector: ".switch",

@@ -11,7 +11,9 @@ function describePlugin(name: string, more: Partial<PluginEntry> = {}): PluginEn
 }
 
 const shownViews = () =>
-  [...document.querySelectorAll(".view:not(.hidden), .navItem.active")].map(({ id }) => id);
+  [...document.querySelectorAll(".view:not(.hidden), .navItem[aria-current=page]")].map(
+    ({ id }) => id,
+  );
 
 test("a plug-in's view replaces the wallet's, and the other way round", async () => {
   const plugins = [

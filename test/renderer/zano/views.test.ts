@@ -47,7 +47,7 @@ test("one view shows at a time, with its navigation item", async () => {
       views.switchView(view);
       return [
         ids(".view:not(.hidden)"),
-        ids(".active"),
+        ids("[aria-current=page]"),
         document.body.classList.contains("welcomeMode"),
       ];
     });

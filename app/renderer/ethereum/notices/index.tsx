@@ -3,7 +3,7 @@
 import type { TxNotice } from "../../../contract/records/ethereum.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { find } from "../../lib/ui/dom.js";
-import { renderDialog } from "../../lib/ui/show-dialog.js";
+import { renderDialog, showUnasked } from "../../lib/ui/show-dialog.js";
 import { onEthState } from "../current-record.js";
 import { refreshHistory } from "../history/rows.js";
 import { currentSession, isUnlocked, onSessionChange } from "../state.js";
@@ -51,8 +51,7 @@ async function showNoticeDialog(notice: TxNotice): Promise<boolean> {
   let wasCancelled = false;
   dialog.oncancel = () => void (wasCancelled = true);
   dialog.returnValue = "";
-  dialog.showModal();
-  dialog.querySelector("button")!.focus();
+  showUnasked(dialog);
   await closing(dialog);
   return wasCancelled || dialog.returnValue === "ok";
 }

@@ -17,7 +17,7 @@ import { describeSendResult } from "./result-text.js";
 const NONCE_TAKEN_CODE = "nonce-taken";
 
 export function createSendPage(resetForm: () => void) {
-  const { findContactName, promptSaveRecipient } = initContacts();
+  const { findContact, promptSaveRecipient } = initContacts();
   return createSendFlow({
     network: "Ethereum",
     state,
@@ -32,7 +32,7 @@ export function createSendPage(resetForm: () => void) {
       ),
       amountAtomic: BigInt(amountAtomic),
     }),
-    findContactName,
+    findContact,
     paintConfirmation,
     confirmPlan,
     send: sendPlan,

@@ -9,7 +9,7 @@ import { fillField } from "../ui/fill-field.js";
 import { createContactDialog, type ContactDialogOptions } from "./contact-dialog.js";
 import { ContactPicker, ContactRows, type BookMessage } from "./contact-rows.js";
 import type { Contact } from "./contact-store.js";
-import { recipientOf } from "./contact-texts.js";
+import { describeReaders, recipientOf } from "./contact-texts.js";
 import { askToSaveRecipient } from "./save-recipient.js";
 
 export interface ContactBookOptions extends Omit<ContactDialogOptions, "onSaved"> {
@@ -85,14 +85,9 @@ export function createContactBook(options: ContactBookOptions) {
     paintRecipientName();
   }
 
-  /** Returns the name of the contact with exactly this address, or "". */
-  function findContactName(address: string): string {
-    return store.findContactByAddress(address)?.name ?? "";
-  }
-
   function paintRecipientName(): void {
     const address = options.getResolvedAddress?.() ?? addressField.value.trim();
-    showLine("sendContactName", findContactName(address));
+    showLine("sendContactName", store.findContactByAddress(address)?.name ?? "");
   }
 
   function fill(recipient: string): void {
@@ -117,11 +112,17 @@ export function createContactBook(options: ContactBookOptions) {
   async function promptSaveRecipient(address: string, name = ""): Promise<void> {
     if (!address || store.findContactByAddress(address) || isSwapDeposit(address)) return;
     if (store.isSame(getInvoiceAddress(), address)) return;
-    if (await askToSaveRecipient(address, options.neverAskKey)) openDialog({ name, address });
+    const isWanted = await askToSaveRecipient(address, options.neverAskKey, describeReaders(store));
+    if (isWanted) openDialog({ name, address });
   }
 
   $("btnAddContact").addEventListener("click", () => openDialog());
   addressField.addEventListener("input", paintRecipientName);
   repaint();
-  return { findContactName, paintRecipientName, promptSaveRecipient, repaint };
+  return {
+    findContact: store.findContactByAddress,
+    paintRecipientName,
+    promptSaveRecipient,
+    repaint,
+  };
 }

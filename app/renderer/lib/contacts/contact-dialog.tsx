@@ -5,7 +5,7 @@ import { Dialog } from "../ui/dialog.js";
 import { $, setText, showLine } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import type { Contact, ContactFields, ContactStore } from "./contact-store.js";
-import { describeNamesake, recipientOf } from "./contact-texts.js";
+import { describeNamesake, describeReaders, recipientOf } from "./contact-texts.js";
 
 export interface ContactDialogProps {
   /** As in "Bitcoin address". */
@@ -57,6 +57,7 @@ export function ContactDialog({ addressLabel, placeholder, addressStatus }: Cont
         label="Name (optional)"
         maxLength={MAX_CONTACT_NAME_LENGTH}
         placeholder="e.g. Alice"
+        aria-describedby="contactDialogReaders"
         autocapitalize="off"
       />
       <TextField
@@ -68,6 +69,7 @@ export function ContactDialog({ addressLabel, placeholder, addressStatus }: Cont
         autocapitalize="off"
         messageId="contactDialogError"
       />
+      <p id="contactDialogReaders" class="hint" hidden />
     </Dialog>
   );
 }
@@ -87,6 +89,7 @@ export function createContactDialog(options: ContactDialogOptions) {
     addressField.value = recipientOf(content);
     setText($("contactDialogTitle"), content.id ? "Edit contact" : "Add contact");
     setText($("btnContactSave"), content.id ? "Save changes" : "Add contact");
+    showLine("contactDialogReaders", content.id ? "" : describeReaders(options.store));
     showProblem("");
     setSaving(false);
     dialog.showModal();

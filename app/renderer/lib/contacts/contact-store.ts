@@ -1,5 +1,6 @@
 // The contacts of one network: names for addresses that the user pays repeatedly. They belong to this
 // computer, not to a wallet.
+import { type FormerPayees, markChangedPayees } from "../../../contract/changed-payees.js";
 import type { KeptKey } from "../../../contract/kept-items.js";
 import { createListeners } from "../listeners.js";
 import { isUnread } from "../page/kept-items.js";
@@ -19,6 +20,8 @@ export interface ContactFields {
 
 export interface Contact extends ContactFields {
   id: string;
+  /** When it came to stand for another recipient, in epoch milliseconds. Missing if it never did. */
+  addressChangedAt?: number;
 }
 
 /** Changes throw with a message for the user, and then nothing has changed. */
@@ -33,7 +36,7 @@ export interface ContactStore {
   removeContact: (id: string) => Promise<void>;
   /** What the user has to know about the whole book, or "". */
   describeFault: () => string;
-  /** Whether a deletion reaches other people's books. Without this function, it never does. */
+  /** Whether additions and deletions reach other people's books. Without this function, they never do. */
   isShared?: () => boolean;
 }
 
@@ -113,8 +116,13 @@ export function createContactStore({
   async function change(edit: (contacts: StoredContact[]) => StoredContact[]): Promise<void> {
     try {
       await book.change((entries) => {
+        const before = getContacts();
+        const contacts = structuredClone(edit(before));
+        const formerPayees = { ...(entries.get("formerPayees") as FormerPayees | undefined) };
+        markChangedPayees(before, contacts, formerPayees);
         entries.set("version", 1);
-        entries.set("contacts", edit(getContacts()));
+        entries.set("contacts", contacts);
+        entries.set("formerPayees", formerPayees);
       });
     } catch (cause) {
       const notSaved = `Your contacts could not be saved. ${(cause as Error).message}`;

@@ -1,6 +1,6 @@
 // The texts that describe a contact.
 import { shortenAddress } from "../addresses/shorten-address.js";
-import type { Contact } from "./contact-store.js";
+import type { Contact, ContactStore } from "./contact-store.js";
 
 export function titleOf(contact: Contact): string {
   return contact.name || shortRecipientOf(contact);
@@ -15,6 +15,13 @@ export function explainTitle(contact: Contact): string {
 export function describeNamesake(contact: Contact): string {
   const address = shortenAddress(contact.address) || recipientOf(contact);
   return `${contact.name} is saved with ${address}. To replace that address, edit the contact.`;
+}
+
+/** Says who else sees a contact that is added now, or "" for nobody. */
+export function describeReaders({ isShared }: Pick<ContactStore, "isShared">): string {
+  return isShared?.()
+    ? "Everyone who shares notes with you in any of your Zano wallets will see this contact."
+    : "";
 }
 
 /**

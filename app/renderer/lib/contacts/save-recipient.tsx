@@ -9,18 +9,22 @@ const ID = "saveRecipientDialog";
 
 /**
  * Returns whether the user wants to save the address as a contact. Doesn't ask any more once the user has
- * declined for good.
+ * declined for good. `readers` says who else will see the contact.
  */
-export async function askToSaveRecipient(address: string, neverKey: string): Promise<boolean> {
+export async function askToSaveRecipient(
+  address: string,
+  neverKey: string,
+  readers: string,
+): Promise<boolean> {
   if (readItem(neverKey) === "1") return false;
-  const dialog = renderDialog(<SaveRecipientDialog address={address} />, ID);
+  const dialog = renderDialog(<SaveRecipientDialog address={address} readers={readers} />, ID);
   setAddressTip(dialog.querySelector<HTMLElement>("#saveRecipientAddr")!, address);
   const answer = await ask(dialog, "add");
   if (answer === "never") writeItem(neverKey, "1");
   return answer === "add";
 }
 
-function SaveRecipientDialog({ address }: { address: string }) {
+function SaveRecipientDialog({ address, readers }: { address: string; readers: string }) {
   return (
     <Dialog
       id={ID}
@@ -43,6 +47,7 @@ function SaveRecipientDialog({ address }: { address: string }) {
       <p class="mono">
         <span id="saveRecipientAddr">{shortenAddress(address)}</span>
       </p>
+      {readers && <p class="hint">{readers}</p>}
     </Dialog>
   );
 }

@@ -22,9 +22,7 @@ export function createViews<View extends string>(views: Readonly<Record<View, Vi
     for (const element of document.querySelectorAll(".view")) {
       element.classList.toggle("hidden", element.id !== `${view}View`);
     }
-    for (const element of document.querySelectorAll(".navItem")) {
-      element.classList.toggle("active", element.id === item);
-    }
+    markNavigationItem(item);
     // All views scroll in the same element.
     document.querySelector("main")?.scrollTo(0, 0);
     clearRowNotes();
@@ -37,6 +35,18 @@ export function createViews<View extends string>(views: Readonly<Record<View, Vi
     /** The listener is called with each view that is shown, even if it was already on screen. */
     onViewShown: listeners.add,
   };
+}
+
+/**
+ * Marks the open view's item in the sidebar, and no other. The styles read the same attribute as screen readers; the
+ * class is for plug-ins.
+ */
+export function markNavigationItem(id?: string): void {
+  for (const item of document.querySelectorAll(".navItem")) {
+    const isOpen = item.id === id;
+    item.ariaCurrent = isOpen ? "page" : null;
+    item.classList.toggle("active", isOpen);
+  }
 }
 
 /**

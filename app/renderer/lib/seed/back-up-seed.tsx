@@ -43,6 +43,7 @@ export async function askAboutUnsavedSeed(): Promise<void> {
     text: "You haven't confirmed yet that you have written down this new wallet's words. Without them, the wallet can't be restored.",
     no: "Not now",
     yes: "Show seed phrase",
+    isUnasked: true,
   });
   if (!isWanted || !isCurrent()) return;
   show(

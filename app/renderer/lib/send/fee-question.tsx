@@ -36,6 +36,7 @@ function FeeDialog({ title, children, reasons, hint, confirmLabel }: FeeQuestion
     <Dialog
       id={DIALOG_ID}
       title={title}
+      firstWords="feeConfirmDetails"
       actions={
         <>
           <button class={isUnusual ? "button primary" : "button"} value="cancel">
@@ -47,14 +48,16 @@ function FeeDialog({ title, children, reasons, hint, confirmLabel }: FeeQuestion
         </>
       }
     >
-      {children}
-      {isUnusual && (
-        <div>
-          {reasons.map((reason) => (
-            <p class="error">{reason}</p>
-          ))}
-        </div>
-      )}
+      <div id="feeConfirmDetails">
+        {children}
+        {isUnusual && (
+          <div>
+            {reasons.map((reason) => (
+              <p class="error">{reason}</p>
+            ))}
+          </div>
+        )}
+      </div>
       <p class="hint">{hint}</p>
     </Dialog>
   );

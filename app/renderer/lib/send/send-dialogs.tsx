@@ -22,6 +22,7 @@ export function SendConfirmDialog(props: SendConfirmDialogProps) {
     <Dialog
       id="sendConfirmDialog"
       title="Confirm Transaction"
+      firstWords="confirmAddressWarning confirmRepeatWarning confirmPaid confirmRecipient"
       actions={
         <>
           <button id="btnConfirmCancel" class="button" type="button">
@@ -37,12 +38,12 @@ export function SendConfirmDialog(props: SendConfirmDialogProps) {
       <p id="confirmRepeatWarning" class="notice" role="alert" hidden />
       <div class="confirmHero">
         {assetIcon ?? <img id="confirmAssetIcon" class="coin" alt="" hidden />}
-        <div>
+        <div id="confirmPaid">
           <p id="confirmAmount" class="amount" />
           <p id="confirmUsdValue" class="hint figures" />
         </div>
       </div>
-      <div class="labelled">
+      <div id="confirmRecipient" class="labelled">
         <h3>To</h3>
         <p id="confirmContactName" hidden />
         {recipientNameId && <p id={recipientNameId} hidden />}

@@ -1,6 +1,8 @@
 // Takes a payment from the Send button to a single outcome. What the confirmation shows is paid once, or not
 // at all if the session in which it was confirmed has ended.
 import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import { changedAddressWarning, notePaidContact } from "../contacts/changed-address.js";
+import type { Contact } from "../contacts/contact-store.js";
 import { createLogger } from "../logger.js";
 import type { TxNotes } from "../notes/tx-notes.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
@@ -19,6 +21,7 @@ import { SEND_OUTCOME_UNKNOWN_TEXT } from "./send-outcome.js";
 import {
   closeSendConfirmation,
   closeSendStatus,
+  focusSendMessage,
   holdSendStatus,
   openSendConfirmation,
   openSendStatus,
@@ -50,8 +53,7 @@ export interface SendFlowOptions<Plan extends { note: string }, Result> {
   /** Reads the form. Throws a `FormProblem`, or another reason why this payment can't be made. */
   plan: () => Plan | Promise<Plan>;
   getPayment: (plan: Plan) => AddressPayment;
-  /** Returns the name of the contact with this address, or "". */
-  findContactName: (address: string) => string;
+  findContact: (address: string) => Contact | undefined;
   paintConfirmation: (plan: Plan) => void;
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
   confirmPlan?: (plan: Plan) => Promise<boolean>;
@@ -115,8 +117,13 @@ export function createSendFlow<Plan extends { note: string }, Result>(
       if (!isWanted()) return;
       page.paintConfirmation(plan);
       const payment = page.getPayment(plan);
-      showLine("confirmContactName", page.findContactName(payment.address));
-      showLine("confirmAddressWarning", oneTimeAddressWarning(payment.address, payment));
+      const contact = page.findContact(payment.address);
+      showLine("confirmContactName", contact?.name ?? "");
+      const warnings = [
+        oneTimeAddressWarning(payment.address, payment),
+        changedAddressWarning(contact, session.currentWallet.getWalletFile()),
+      ];
+      showLine("confirmAddressWarning", warnings.filter(Boolean).join(" "));
       openSendConfirmation();
       offered = plan;
     } catch (error) {
@@ -145,6 +152,8 @@ export function createSendFlow<Plan extends { note: string }, Result>(
   }
 
   async function pay(plan: Plan, isSameSession: () => boolean): Promise<void> {
+    const contact = page.findContact(page.getPayment(plan).address);
+    const walletFile = session.currentWallet.getWalletFile();
     // Only now, because an unanswered question must not hold back the auto-lock.
     state.sendInProgress = true;
     showSendProblem("");
@@ -156,6 +165,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
       return fail(plan, error, isSameSession());
     }
     void notePaidAddress(page.getPayment(plan));
+    void notePaidContact(contact, walletFile);
     try {
       finish(plan, result, isSameSession);
     } catch (error) {
@@ -188,6 +198,8 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     if (isUnknown) {
       void notePaidAddress(page.getPayment(plan));
       showSendProblem(SEND_OUTCOME_UNKNOWN_TEXT);
+      // After a lock, the user may already be typing something else.
+      if (isSameSession) focusSendMessage();
       isFormPaid = page.keepsRecipient === true;
       page.afterUnknown?.(plan, error);
       return;
@@ -195,6 +207,7 @@ export function createSendFlow<Plan extends { note: string }, Result>(
     isEndUnread = !isSameSession;
     if (isEndUnread) return refuse(SESSION_ENDED_TEXT);
     refuse((page.describeFailure ?? describeFailedPayment)(error));
+    focusSendMessage();
     void clearOnceConnected();
   }
 

@@ -43,6 +43,11 @@ function showMessage(content: string | Node, isError: boolean): void {
   if (content) $("sendLog").scrollIntoView({ block: "nearest" });
 }
 
+/** Screen readers miss a message that appears while a dialog closes, unless it has the focus. */
+export function focusSendMessage(): void {
+  $("sendLog").focus({ preventScroll: true });
+}
+
 export function openSendConfirmation(): void {
   if (!getConfirmation().open) getConfirmation().showModal();
   // The focus moves to a button, which may be far below the amount.

@@ -4,6 +4,12 @@
 export const FIRST_FOCUS = { "data-first-focus": true, tabIndex: -1 };
 
 /**
+ * Marks a message that takes the focus from a control that was disabled meanwhile. Screen readers would miss it,
+ * because it appears while a dialog closes.
+ */
+export const TAKES_FOCUS = { "data-takes-focus": true, tabIndex: -1 };
+
+/**
  * Returns a function that draws on the card. A control that was disabled gets the focus back. If the focused
  * control is gone, the view that replaced it takes the focus.
  */
@@ -24,7 +30,8 @@ export function keepCardFocus(card: HTMLElement): (draw: () => void) => void {
     follow();
     draw();
     if (!focused || !isFocusLost()) return;
-    focused.focus();
+    const message = card.querySelector<HTMLElement>("[data-takes-focus]");
+    (message ?? focused).focus();
     const isWaitedFor = focused.isConnected && focused.ariaBusy === "true";
     if (isFocusLost() && !isWaitedFor) focusCard(card);
   };

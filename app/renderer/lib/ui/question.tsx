@@ -11,11 +11,13 @@ interface Question {
   no?: string;
   /** Marks the yes button as dangerous, and makes Enter answer no. */
   isDangerous?: boolean;
+  /** Set if the question comes up by itself, perhaps while the user is typing. Enter then gives no answer. */
+  isUnasked?: boolean;
 }
 
 /** Asks a yes-or-no question. Dismissing it means no. */
 export async function askYesOrNo(question: Question): Promise<boolean> {
-  const { id, title, text, consequence, yes, no = "Cancel", isDangerous } = question;
+  const { id, title, text, consequence, yes, no = "Cancel", isDangerous, isUnasked } = question;
   const actions = (
     <>
       <button class="button" value="">
@@ -32,5 +34,6 @@ export async function askYesOrNo(question: Question): Promise<boolean> {
     </Dialog>,
     id,
   );
-  return (await ask(dialog, isDangerous ? "" : "yes")) === "yes";
+  const suggested = isDangerous ? "" : "yes";
+  return (await ask(dialog, isUnasked ? null : suggested)) === "yes";
 }

@@ -14,16 +14,31 @@ export function renderDialog(dialog: VNode, id: string): HTMLDialogElement {
 }
 
 /**
- * Shows a dialog and returns the value of the button that the user presses, or "" when they dismiss the
- * dialog or it is open already. Enter gives the `suggested` answer.
+ * Shows a dialog that opens by itself. The dialog gets the focus, and not one of its buttons: the user may be
+ * typing, and the next space would press it.
  */
-export async function ask(dialog: HTMLDialogElement, suggested: string): Promise<string> {
+export function showUnasked(dialog: HTMLDialogElement): void {
+  dialog.showModal();
+  dialog.focus();
+}
+
+/**
+ * Shows a dialog and returns the value of the button that the user presses, or "" when they dismiss the
+ * dialog or it is open already. Enter gives the `suggested` answer, which is null if the dialog opens by itself.
+ */
+export async function ask(dialog: HTMLDialogElement, suggested: string | null): Promise<string> {
   if (dialog.open) return "";
   dialog.returnValue = "";
-  // A click outside the dialog closes it too.
-  dialog.closedBy = "any";
-  dialog.showModal();
-  dialog.querySelector<HTMLElement>(`button[value="${suggested}"]`)?.focus();
+  if (suggested === null) {
+    showUnasked(dialog);
+  } else {
+    // A click outside the dialog closes it too.
+    dialog.closedBy = "any";
+    dialog.showModal();
+    dialog.querySelector<HTMLElement>(`button[value="${suggested}"]`)?.focus();
+    // The button may be far below what the user has to read first.
+    dialog.scrollTop = 0;
+  }
   await new Promise((resolve) => dialog.addEventListener("close", resolve, { once: true }));
   return dialog.returnValue;
 }

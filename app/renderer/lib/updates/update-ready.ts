@@ -3,6 +3,7 @@
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
+import { showUnasked } from "../ui/show-dialog.js";
 import { PREPARING_TEXT, restartIntoUpdate } from "./restart.js";
 
 export interface UpdateReadyGates {
@@ -90,7 +91,7 @@ async function tryToShow(): Promise<void> {
   offeredVersion = version;
   setText($("updateReadyText"), readyText(version));
   $("btnUpdateReadyRestart").removeAttribute("disabled");
-  dialog.showModal();
+  showUnasked(dialog);
 }
 
 function canOffer(version: string): boolean {

@@ -3,6 +3,7 @@ import { render } from "preact";
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
+import { showUnasked } from "../ui/show-dialog.js";
 import { WHATS_NEW, type ReleaseNotes } from "./release-notes.js";
 import { compareVersions } from "./versions.js";
 
@@ -89,5 +90,5 @@ function showNotes(version: string, releases: Release[]): void {
   const list = $("whatsNewList");
   render(<ReleaseList releases={releases} />, list);
   list.toggleAttribute("hidden", !releases.length);
-  $<HTMLDialogElement>("whatsNewDialog").showModal();
+  showUnasked($("whatsNewDialog"));
 }

@@ -18,7 +18,7 @@ const SENT_TEXT =
   "It will appear in your history within a minute or two as the Monero network confirms it.";
 
 export function createSendPage(resetForm: () => void): void {
-  const { findContactName, promptSaveRecipient } = initContacts();
+  const { findContact, promptSaveRecipient } = initContacts();
   createSendFlow({
     network: "Monero",
     state,
@@ -32,7 +32,7 @@ export function createSendPage(resetForm: () => void): void {
       asset: MONERO_PAY_ASSETS[0],
       amountAtomic,
     }),
-    findContactName,
+    findContact,
     paintConfirmation,
     send,
     async isConnected() {

@@ -45,7 +45,7 @@ async function switchToNextNode(): Promise<void> {
     const text =
       "No other node is reachable on the upgraded Zano chain right now. If the wallet is offline, check your internet connection.";
     appendLog($("logArea"), text);
-    return showNotice({ id: "noOtherNodeDialog", title: "The node stays", text });
+    return showNotice({ id: "noOtherNodeDialog", title: "The node stays", text, isLate: true });
   }
   if (!(await confirmNode(node.address, node.label)) || !isCurrent()) return;
   await saveConfiguration({ daemonAddress: node.address });

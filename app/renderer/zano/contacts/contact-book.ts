@@ -3,7 +3,7 @@ import { createContactBook } from "../../lib/contacts/contact-book.js";
 import { onAliasResolved } from "../send/alias.js";
 import { state } from "../state.js";
 import { watchContactAddress } from "./contact-address.js";
-import { contactStore, onContactsLoaded } from "./contact-list.js";
+import { contactStore, findContactByAddress, onContactsLoaded } from "./contact-list.js";
 import { renderDeletedContacts, renderReplacedContacts } from "./deleted-contacts.js";
 import { initImportExport } from "./import-export.js";
 
@@ -20,5 +20,19 @@ export function initContacts() {
   onContactsLoaded(() => repaint());
   onAliasResolved(paintRecipientName);
   initImportExport(repaint);
-  return book;
+  return { ...book, findContact };
+}
+
+/** Finds the contact that a payment to the address goes to. It may only have the alias that was typed. */
+function findContact(address: string) {
+  const { resolvedAlias, contacts } = state;
+  return (
+    findContactByAddress(address) ??
+    contacts.find(
+      (contact) =>
+        !contact.address &&
+        contact.alias === resolvedAlias?.alias &&
+        resolvedAlias.address === address,
+    )
+  );
 }

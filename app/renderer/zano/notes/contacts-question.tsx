@@ -25,7 +25,7 @@ export async function offerContactsSync(): Promise<void> {
   }
   if (!isDue()) return;
 
-  const answer = await ask(renderDialog(<ContactsSyncDialog />, ID), "yes");
+  const answer = await ask(renderDialog(<ContactsSyncDialog />, ID), null);
   if (!answer || !isCurrent()) return;
   const problem = await chooseContactsSync(answer === "yes");
   if (!isCurrent() || (answer === "no" && !problem)) return;
@@ -33,6 +33,7 @@ export async function offerContactsSync(): Promise<void> {
     id: "contactsSyncResult",
     title: problem ? "Your choice could not be saved" : "Contact Book sync is on",
     text: problem || "Contacts now stay in sync with co-holders.",
+    isLate: true,
   });
 }
 

@@ -23,7 +23,7 @@ const SENT_TEXT =
   "It will appear in your history within a minute or two as the network confirms it.";
 
 export function createSendPage(resetForm: () => void) {
-  const { findContactName, promptSaveRecipient } = initContacts();
+  const { findContact, promptSaveRecipient } = initContacts();
   /** The last payment of unknown outcome, and how the form describes it. */
   let doubted: { plan: SendPlan; typed: string } | null = null;
 
@@ -44,7 +44,7 @@ export function createSendPage(resetForm: () => void) {
       asset: ZANO_PAY_ASSETS.find((asset) => asset.assetId === assetId),
       amountAtomic,
     }),
-    findContactName,
+    findContact,
     paintConfirmation,
     send,
     describeFailure(error) {

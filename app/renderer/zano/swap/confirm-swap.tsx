@@ -34,6 +34,7 @@ function SwapDialog({ terms, getMsLeft, warning }: FirmOffer & { warning: string
     <Dialog
       id={DIALOG_ID}
       title="Confirm Swap"
+      firstWords="swapConfirmFrom swapConfirmTo"
       actions={
         <>
           <button id="btnSwapConfirmCancel" class="button" value="cancel">
@@ -50,8 +51,8 @@ function SwapDialog({ terms, getMsLeft, warning }: FirmOffer & { warning: string
           {warning}
         </p>
       )}
-      <Leg title="You send" id="swapConfirmFromAmount" {...terms.send} />
-      <Leg title="You receive" id="swapConfirmToAmount" {...terms.receive} />
+      <Leg title="You send" id="swapConfirmFrom" {...terms.send} />
+      <Leg title="You receive" id="swapConfirmTo" {...terms.receive} />
       <div class="labelled">
         <h3>Paid out to this wallet</h3>
         <p class="mono">{state.walletAddress}</p>
@@ -78,11 +79,11 @@ function SwapDialog({ terms, getMsLeft, warning }: FirmOffer & { warning: string
 
 function Leg({ title, id, assetId, amount, ticker }: SwapLeg & { title: string; id: string }) {
   return (
-    <div class="labelled">
+    <div id={id} class="labelled">
       <h3>{title}</h3>
       <div class="confirmHero">
         <img class="coin" src={getAssetLogoUrl(assetId)} alt="" />
-        <p id={id} class="amount">
+        <p id={`${id}Amount`} class="amount">
           {amount} {ticker}
         </p>
       </div>

@@ -67,7 +67,7 @@ beforeEach(async () => {
         return { to: address.value, note: "" };
       },
       getPayment: ({ to }) => ({ address: to, asset: undefined, amountAtomic: 1n }),
-      findContactName: () => "",
+      findContact: () => undefined,
       isConnected: async () => form.isConnected,
       paintConfirmation() {},
       send({ to }, sessionEnded) {
@@ -146,6 +146,8 @@ test("a refused payment stays in the form, and so does one that may have gone ou
     await end({ error });
     assert.deepEqual(await read(), ["Bob", message, event]);
     assert.equal(await page.$("#sendStatusDialog[open]"), null);
+    // A screen reader wouldn't say it otherwise.
+    assert.equal(await page.evaluate(() => document.activeElement!.id), "sendLog");
     await page.type("#sendAddress", "by");
     assert.deepEqual(await read(), ["Bobby", afterEdit, ""]);
   }
@@ -200,4 +202,16 @@ test("the next session's form says once that a lock kept a payment from being se
     assert.equal((await read())[1], message);
     await page.evaluate(() => changeSession());
   }
+});
+
+test("a payment that ends after a lock leaves the focus where the user is typing", async () => {
+  await confirmPayment();
+  await page.evaluate((error) => {
+    document.querySelector<HTMLDialogElement>("#sendStatusDialog")!.close();
+    changeSession();
+    document.getElementById("sendAmount")!.focus();
+    settle({ error });
+  }, markSendOutcomeUnknown("time-out"));
+  await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
+  assert.equal(await page.evaluate(() => document.activeElement!.id), "sendAmount");
 });

@@ -108,6 +108,8 @@ test("offers a version once the wallet is unlocked, and only once", async () => 
   const text = await page.$eval("#updateReadyText", (element) => element.textContent);
   assert.equal(text, "Wallet v1.2.0 has been downloaded and is ready to install.");
 
+  // The user was typing when it opened, and must not put it off unread.
+  assert.equal(await page.evaluate(() => document.activeElement!.id), "updateReadyDialog");
   await page.keyboard.press("Escape");
   await page.evaluate(() => updateReady.maybeShowUpdateReady());
   assert.equal(await isOpen(page), false);

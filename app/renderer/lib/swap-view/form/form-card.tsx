@@ -2,7 +2,7 @@ import { ArrowDownUp } from "lucide-static";
 import type { SwapRateType } from "../../../../contract/records/swap.js";
 import { Choice } from "../../ui/choice.js";
 import { Icon } from "../../ui/icon.js";
-import { FIRST_FOCUS } from "../card-focus.js";
+import { FIRST_FOCUS, TAKES_FOCUS } from "../card-focus.js";
 import { SwapCard } from "../card.js";
 import { AmountField } from "./amount-field.js";
 import type { SwapFormActions, SwapFormFigures } from "./figures.js";
@@ -155,9 +155,8 @@ function StartButton({ figures, actions }: FormCardProps) {
 }
 
 function Progress({ state, text }: InnerProgress) {
-  // Takes the focus: in a small window, the emptied form would otherwise hide that the swap may have gone
-  // through.
-  const focus = state === "unknown" && FIRST_FOCUS;
+  // In a small window, the emptied form would otherwise hide that the swap may have gone through.
+  const focus = (state === "unknown" && FIRST_FOCUS) || (state === "error" && TAKES_FOCUS);
   return (
     <p class="swapStatus" role="status" {...focus}>
       {state === "active" ? <span class="spinner" /> : <span class={`statusDot ${DOTS[state]}`} />}

@@ -157,6 +157,31 @@ test("shows a swap with an unknown outcome within the smallest window", async ()
   assert.equal(await page.$eval("#extQuoteError", ({ textContent }) => textContent), "");
 });
 
+test("the reason why a swap stopped takes the focus, unless the user has left the card", async () => {
+  const page = await open();
+  const readFocus = () => page.evaluate(() => document.activeElement!.textContent);
+  const stop = async () => {
+    await page.focus("#btnExtSwapCreate");
+    await draw(page, { isHeld: true, progress: { state: "active", text: "Waiting…" } });
+    await page.waitForFunction(() => document.activeElement === document.body);
+  };
+  const progress = { state: "error", text: "The offer expired." } as const;
+  await stop();
+  await draw(page, { isHeld: true, progress });
+  await draw(page, { isHeld: false, progress });
+  assert.equal(await readFocus(), progress.text);
+
+  await stop();
+  await page.evaluate(() => {
+    const field = document.body.appendChild(document.createElement("textarea"));
+    field.value = field.textContent = "elsewhere";
+    field.focus();
+  });
+  await draw(page, { isHeld: true, progress });
+  await draw(page, { isHeld: false, progress });
+  assert.equal(await readFocus(), "elsewhere");
+});
+
 test("the focus moves to a field that needs an entry", async () => {
   const page = await open();
   await draw(page, CHANGES["a wrong address"]!);
