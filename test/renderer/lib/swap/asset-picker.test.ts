@@ -119,18 +119,31 @@ test("finds an asset by its name or network, an exact match first, and Enter pic
 test("a coin without its own picture gets a downloaded one, or its first letter", async () => {
   const dataUrl = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>";
   const readMarks = async () => {
-    await page.keyboard.type("on");
-    await clickChip("Tron");
+    await page.keyboard.type("ne");
+    await page.waitForFunction(() => document.querySelectorAll(".pickerRow").length === 2);
     return page.$$eval(".pickerRow .coin", (marks) =>
       marks.map((mark) => mark.getAttribute("src")),
     );
   };
   await openPicker("zano", "dark", { zavarCoinIcon: { ok: true, dataUrl } });
-  const [tron, dollar] = await readMarks();
-  assert.equal(tron, dataUrl);
-  assert.match(dollar!, /usdt.svg$/);
+  const [monero, near] = await readMarks();
+  assert.match(monero!, /xmr.png$/);
+  assert.equal(near, dataUrl);
   await openPicker();
-  assert.equal((await readMarks())[0], null);
+  assert.equal((await readMarks())[1], null);
+});
+
+test("every coin but NEAR has its own picture", async () => {
+  await openPicker();
+  // Lazy images load only once they are scrolled into view.
+  await page.$$eval("img", (images) => images.forEach((image) => (image.loading = "eager")));
+  await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
+  const letters = await page.$$eval(".pickerRow", (rows) =>
+    rows
+      .filter((row) => !row.querySelector("img")?.naturalWidth)
+      .map((row) => row.querySelector("b")!.textContent),
+  );
+  assert.deepEqual(letters, ["NEAR"]);
 });
 
 test("the dialog can be closed without a choice", async () => {

@@ -17,6 +17,7 @@ import { loadOwnTokens } from "../../../../../app/renderer/lib/swap/token-contra
 import { formatAddress } from "../../../../../peers/zano-address.js";
 
 const USDT = "0xdAC17F958D2ee523a2206206994597C13D831ec7";
+const USDC_ON_SOLANA = "EPjFWdd5AufqSSqeM2qN1xzybapC8G4wEGGkZwyTDt1v";
 const OWN_TOKEN = "0x514910771AF9Ca656af840dff83E8264EcF986CA";
 const OFFERED_TOKEN = "0x5f98805A4E8be255a32880FDeC7F6728C6568bA0";
 
@@ -126,6 +127,9 @@ test("refuses the contracts of all tokens that the application knows", async () 
         );
       }
     }
+  }
+  for (const coin of ["USDC", "SOL"]) {
+    assert.match(judge(coin, "SOL", USDC_ON_SOLANA), /^This is the contract of USDC,/);
   }
 });
 
