@@ -305,8 +305,7 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
   for (const [amount, message] of [
     ["", /^Enter an amount greater than zero\.$/],
     ["0", /^Enter an amount greater than zero\.$/],
-    ["100,", /^An amount can't begin or end with a dot or a comma\. Write .+ 1\.5\.$/],
-    [".5", /^An amount can't begin or end with a dot or a comma\./],
+    ["100,", /^An amount can't end with a dot or a comma\. Write .+ 1\.5\.$/],
     ["1 000", /^An amount can't contain spaces\. Write .+ 1\.5\.$/],
     ["-1", /^Write the amount using only digits/],
     ["1.123456789", /^BTC amounts can have at most 8 decimal places\.$/],

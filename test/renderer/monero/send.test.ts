@@ -235,7 +235,7 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
     [ADDRESS, "", /^Enter an amount\.$/, "sendAmount"],
     [ADDRESS, "0", /^Amount must be greater than zero\.$/, "sendAmount"],
     [ADDRESS, "1e3", /^Write the amount using only digits/, "sendAmount"],
-    [ADDRESS, "5.", /^An amount can't begin or end with a dot/, "sendAmount"],
+    [ADDRESS, "5.", /^An amount can't end with a dot/, "sendAmount"],
     [ADDRESS, "0.1234567890123", /^XMR amounts can have at most 12 decimal/, "sendAmount"],
     [ADDRESS, "1.5", /^Not enough unlocked XMR\. Available: 1 XMR\.$/, "sendAmount"],
   ] as const) {
@@ -246,7 +246,7 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
     assert.equal(await page.evaluate(() => document.activeElement!.id), field);
   }
 
-  await fill(page, "sendAmount", "0.5");
+  await fill(page, "sendAmount", ".5");
   const scan = { isScanning: true, scanConfident: true };
   for (const [program, words] of [
     [scan, /^The wallet is still reading the chain/],

@@ -1,7 +1,6 @@
 // The fees that the Send form offers. They only help the user choose: the engine reads them again for each
 // payment.
 import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum.js";
-import { withDecimalPoint } from "../../lib/amounts/currency.js";
 import { approxWorth } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import {
@@ -64,7 +63,7 @@ export function formatGwei(wei: string): string {
 
 /** Returns null for anything but an amount above 0. */
 export function parseGweiToWei(text: string): bigint | null {
-  const reading = readSendAmount({ text: withDecimalPoint(text), decimalPoint: GWEI_DECIMALS });
+  const reading = readSendAmount({ text, decimalPoint: GWEI_DECIMALS });
   return reading.ok && isFinished(text) ? reading.atomic : null;
 }
 

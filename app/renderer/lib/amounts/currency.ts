@@ -4,13 +4,14 @@
 const DEFAULT_DECIMALS = 12;
 const FORMAT_TEXT = "Write the amount using only digits and a dot for decimals, for example 1.5.";
 const MISTAKES: [RegExp, text: string][] = [
-  [/^[.,]|[.,]$/, "An amount can't begin or end with a dot or a comma."],
+  [/[.,]$/, "An amount can't end with a dot or a comma."],
   [/,/, "A comma can mean thousands or decimals."],
   [/\s/, "An amount can't contain spaces."],
 ];
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 /** "1,000" may mean a thousand or one, but "0,125" can only be a fraction. */
-const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}(?!\d)/;
+const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}$/;
+const ONLY_COMMA = /^\d*,\d*$/;
 
 export interface AmountRefusal {
   ok: false;
@@ -87,10 +88,14 @@ export function describeMistake(text: string): string {
   return mistake ? `${mistake[1]} ${FORMAT_TEXT}` : FORMAT_TEXT;
 }
 
-/** Turns a decimal comma into a dot. A comma that may separate thousands stays, to be refused. */
+/**
+ * Turns a decimal comma into a dot. A comma that may separate thousands stays, to be refused, and so does one beside
+ * other separators.
+ */
 export function withDecimalPoint(text: string): string {
   const amount = text.trim();
-  return UNCLEAR_COMMA.test(amount) ? amount : amount.replace(",", ".");
+  const isDecimal = ONLY_COMMA.test(amount) && !UNCLEAR_COMMA.test(amount);
+  return isDecimal ? amount.replace(",", ".") : amount;
 }
 
 function describeDecimals(decimalPoint: number, ticker: string): string {

@@ -1,7 +1,7 @@
 // Interprets the amount field of a Send form. It is converted to the asset's atomic units once, and the
 // summary, the confirmation and the payment all use that figure. What the page writes into the field
 // comes from the same units, so it reads back exactly.
-import { parseAmountToAtomic, readAmount } from "../amounts/currency.js";
+import { parseAmountToAtomic, readAmount, withDecimalPoint } from "../amounts/currency.js";
 import type { AmountRefusal } from "../amounts/currency.js";
 import { describeDoubt } from "../amounts/known-price.js";
 
@@ -41,8 +41,9 @@ export function readSendAmount({
   priceUsd = null,
   isPriceDoubted = false,
 }: AmountField): AmountReading {
-  if (!usdMode) return readAmount(text, decimalPoint, ticker);
-  const dollars = readAmount(text, USD_DECIMALS, "USD");
+  const amount = withDecimalPoint(text);
+  if (!usdMode) return readAmount(amount, decimalPoint, ticker);
+  const dollars = readAmount(amount, USD_DECIMALS, "USD");
   if (!dollars.ok) return dollars;
   const price = scalePrice(priceUsd);
   if (price === 0n) {

@@ -1,5 +1,5 @@
 // The typed amount, and its conversion to atomic units.
-import { describeMistake, withDecimalPoint } from "../amounts/currency.js";
+import { describeMistake } from "../amounts/currency.js";
 import { FormProblem } from "./form-problem.js";
 import { readSendAmount, type AmountField, type AmountReading } from "./send-amount.js";
 
@@ -28,7 +28,7 @@ const ZERO_TEXT = "Enter an amount greater than zero.";
 export function toField({ text, usdMode }: TypedAmount, asset: AmountAsset) {
   const { ticker, decimalPoint, recentPriceUsd: priceUsd, isPriceDoubted } = asset;
   return {
-    text: withDecimalPoint(text),
+    text,
     usdMode,
     decimalPoint: usdMode ? Math.min(decimalPoint, MAX_CONVERTED_DECIMALS) : decimalPoint,
     ticker,
@@ -53,9 +53,9 @@ export function toPayable(amount: TypedAmount, asset: AmountAsset): bigint {
   throw new FormProblem(message, "sendAmount");
 }
 
-/** A number that begins or ends with a dot may be missing a digit. */
+/** A number that ends with a dot or a comma may be missing a digit. */
 export function isFinished(text: string): boolean {
-  return /^\d(.*\d)?$/.test(text.trim());
+  return /\d$/.test(text.trim());
 }
 
 function describeRefusal(

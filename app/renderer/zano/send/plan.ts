@@ -3,7 +3,7 @@
 import { VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { isPayableAddress } from "../../../contract/zano-recipient.js";
-import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { atomicToDisplayString, describeMistake } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
@@ -12,6 +12,7 @@ import {
   hasLostSends,
   type SendAttempt,
 } from "../../lib/send/send-attempts.js";
+import { isFinished } from "../../lib/send/typed-amount.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { $ } from "../../lib/ui/dom.js";
 import { FEE_ATOMIC } from "../constants.js";
@@ -84,6 +85,7 @@ export function planSend({
   }
   const reading = readSendAmount({ ...field, text: amount });
   if (!reading.ok) throw new SendRefusal(reading.message);
+  if (!isFinished(amount)) throw new SendRefusal(describeMistake(amount));
   return {
     plannedAt: Date.now(),
     walletFile: state.currentWalletFile,

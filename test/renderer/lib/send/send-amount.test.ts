@@ -9,7 +9,8 @@ test("reads a typed amount exactly, and dollars at the current price", () => {
     [{ text: " 0.000000000001 " }, 1n],
     [{ text: "98765432109.123456789012" }, 98_765_432_109_123_456_789_012n],
     [{ text: "1.23456", decimalPoint: 4 }, "decimals"],
-    [{ text: "1,5" }, "format"],
+    [{ text: "1,5" }, 1_500_000_000_000n],
+    [{ text: "1,000" }, "format"],
     [{ text: "" }, "empty"],
     // 5 / 8.12 = 0.61576354679802955…
     [{ ...dollars, text: "5" }, 615_763_546_798n],

@@ -18,7 +18,13 @@ test("reads a comma as a decimal point, unless it may separate thousands", () =>
     ["0,125", 12_500_000n],
     ["1,2345", 123_450_000n],
     ["1234,567", 123_456_700_000n],
+    [" 1,5 ", 150_000_000n],
+    ["0,500", 50_000_000n],
+    [".5", 50_000_000n],
+    [",5", 50_000_000n],
     ["1,000", null],
+    ["1.000,5", null],
+    ["1 000,5", null],
     [" 999,999 ", null],
     ["1,000.5", null],
     ["1,000,000", null],
@@ -27,7 +33,10 @@ test("reads a comma as a decimal point, unless it may separate thousands", () =>
   for (const [text, expected] of cases) {
     const reading = toAtomic(typed(text), bitcoin);
     assert.equal(reading.ok ? reading.atomic : null, expected, text);
-    if (expected !== null) continue;
+    if (expected !== null) {
+      assert.equal(toPayable(typed(text), bitcoin), expected, text);
+      continue;
+    }
     assert.throws(() => toPayable(typed(text), bitcoin), {
       message: /^A comma can mean thousands or decimals\..+ 1\.5\.$/,
       fieldId: "sendAmount",

@@ -106,6 +106,15 @@ test("asks the wallet for exactly what the confirmation showed", async () => {
   assert.equal("comment" in Object(sent[1]), false);
 });
 
+test("takes a decimal comma, but no amount that may mean another", () => {
+  for (const amount of ["0,5", " 0,500 ", ",5", ".5"]) {
+    assert.equal(plan({ amount }).amountAtomic, 5000n, amount);
+  }
+  for (const amount of ["1,000", "1.000,5", "1 000", "5,"]) {
+    assert.throws(() => plan({ amount }), /only digits and a dot for decimals/, amount);
+  }
+});
+
 test("pays an alias only once it is resolved", () => {
   state.resolvedAlias = { alias: "marta", address: friend };
   const { toRaw, aliasLabel } = plan({ address: "@Marta" });

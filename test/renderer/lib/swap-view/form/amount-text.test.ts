@@ -10,11 +10,11 @@ import {
   roundForField,
 } from "../../../../../app/renderer/lib/swap-view/form/amount-text.js";
 
-test("turns a typed comma into the decimal point, and cuts off surplus decimals", () => {
+test("keeps a typed comma, and cuts off surplus decimals", () => {
   const type = (keys: string, decimals = 8) =>
     [...keys].reduce((text, key) => editAmount(text + key, decimals), "");
-  const typed = ["1,5", "1,000", "0.123456789"].map((keys) => type(keys));
-  assert.deepEqual(typed, ["1.5", "1.000", "0.12345678"]);
+  const typed = ["1,5", "1,000", "0.123456789", "0,123456789"].map((keys) => type(keys));
+  assert.deepEqual(typed, ["1,5", "1,000", "0.12345678", "0,12345678"]);
   assert.equal(type("12.349", 2), "12.34");
 });
 
@@ -25,14 +25,16 @@ test("keeps an unclear amount, and explains the problem", () => {
     ["20/5", "20/5", /^Write the amount using only digits/],
     ["20。5", "20。5", /^Write the amount using only digits/],
     ["1e5", "1e5", /^Write the amount using only digits/],
-    ["0,125", "0.125", /^$/],
+    ["1.000,5", "1.000,5", /^A comma can mean/],
+    ["0,125", "0,125", /^$/],
+    [" 1,5 ", "1,5", /^$/],
     [" 0.5 ", "0.5", /^$/],
   ];
   for (const [typed, kept, told] of cases) {
     const text = editAmount(typed, 8);
     assert.equal(text, kept);
     assert.match(describeUnreadable(text), told);
-    assert.equal(coinsOfText(text), told.source === "^$" ? kept : "");
+    assert.equal(coinsOfText(text), told.source === "^$" ? kept.replace(",", ".") : "");
   }
 });
 

@@ -433,6 +433,7 @@ test("a running payment blocks every other action on its order, and keeps the pa
   const { txId } = card.getOrder()!;
   card.actions.pay();
   card.actions.pay();
+  assert.deepEqual(figures().pay, { label: "Checking…", isEnabled: false });
   await until(() => finish !== undefined);
   assert.deepEqual(figures().pay, { label: "Sending…", isEnabled: false });
   assert.deepEqual([figures().leave.isEnabled, isWorkUnattended()], [false, true]);
