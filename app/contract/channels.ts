@@ -396,6 +396,8 @@ export interface RequestChannels {
   "wc:status": Request<void, SwapAnswer<WcSessionSummary>>;
   "wc:connect": Request<void, SwapAnswer<WcPairing>>;
   "wc:disconnect": Request<void, SwapAnswer<void>>;
+  /** Sent when the page leaves its wallet. A deposit under way keeps its connection until it ends. */
+  "wc:endPairing": Request<void, SwapAnswer<void>>;
   /** Resolves once the deposit went through or its outcome is unknown. An outside wallet signs it. */
   "wc:bridgeDeposit": Request<BridgeDepositRequest, BridgeDepositAnswer>;
   /** Without an id, cancels the current deposit. */
@@ -518,6 +520,8 @@ export interface RequestChannels {
     { ok: true; token: EthereumToken & { network: EthereumNetwork } }
   >;
   "eth:hideToken": Request<{ address: string }, { ok: true }>;
+  /** Only for tokens that the user has added. */
+  "eth:removeToken": Request<{ address: string }, { ok: true }>;
   "eth:tokenIcon": Request<
     { address: string; symbol: string },
     { ok: true; dataUrl: string | null; monogram: Monogram }
@@ -555,7 +559,7 @@ export interface RequestChannels {
   /** Without a name or a file, opens the wallet that was open last. */
   "monero:openWallet": Request<
     { password: string; filename?: string; walletFile?: string },
-    OpenedMoneroWallet & { timings: { openWalletMs: number; getAddressMs: number } }
+    OpenedMoneroWallet
   >;
   "monero:closeWallet": Request<void, { ok: true; data: JsonRpcReply }>;
   "monero:rescan": Request<

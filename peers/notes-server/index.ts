@@ -12,6 +12,8 @@ export interface NotesServerBehaviour {
   losesReplies?: boolean;
   /** Claims to have more records when there are none. */
   claimsMore?: boolean;
+  /** Leaves the cursor out of its replies. */
+  omitsCursor?: boolean;
   /** Corrupts the records with these sequence numbers before it returns them. */
   tampersWith?: number[];
 }
@@ -93,7 +95,8 @@ export function createNotesServer() {
       ? push(bucketId, request.headers["x-notes-write-token"], given.records)
       : pull(bucketId, Number(searchParams.get("since")), Number(searchParams.get("limit")));
     if (isPush && behaviour.losesReplies) return void response.socket?.resetAndDestroy();
-    response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(body));
+    const reply = behaviour.omitsCursor ? { ...body, cursor: undefined } : body;
+    response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(reply));
   }
 
   return {

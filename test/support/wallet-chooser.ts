@@ -1,7 +1,11 @@
 // The ways from the top bar of any wallet page to another wallet.
 import type { Page } from "puppeteer-core";
+import { type Chain, CHAINS } from "../../app/contract/networks.js";
 
-export const NO_WALLETS = { zano: [], monero: [], bitcoin: [], ethereum: [] };
+/** What `listAllWallets` returns without any wallet. A network that it leaves out couldn't be read. */
+export const NO_WALLETS = Object.fromEntries(CHAINS.map((chain) => [chain, []])) as Readonly<
+  Record<Chain, never[]>
+>;
 
 /** Clicks an element as soon as it exists. */
 async function click(page: Page, selector: string): Promise<void> {

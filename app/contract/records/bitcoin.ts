@@ -14,7 +14,7 @@ export interface BitcoinBalance {
 
 /** Replaced and pushed as a whole with every change. */
 export interface BitcoinState {
-  /** "scanning" is only the first scan of a wallet's addresses; the status stays "running" during later ones. */
+  /** "scanning" lasts from each new connection until its first refresh succeeds; later ones leave "running". */
   status: "stopped" | "opening" | "connecting" | "scanning" | "running";
   walletFile: string | null;
   network: BitcoinNetwork | null;

@@ -9,6 +9,8 @@ export interface GroupMemberView {
   addedAt: number;
   /** Whether the wallet's file is there. */
   exists: boolean;
+  /** The file now holds another wallet, which the group's password doesn't open. */
+  isReplaced?: boolean;
 }
 
 /** The one unlocked group. */

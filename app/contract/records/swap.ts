@@ -51,7 +51,7 @@ export type SwapQuoteRow =
       minReason?: string;
     };
 
-/** The last four end an order. */
+/** The last four end an order. The swap service translates each exchange's own words into these. */
 export type SwapStatus =
   | "waiting"
   | "confirming"

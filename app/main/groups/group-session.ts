@@ -16,14 +16,18 @@ export function describe({ file, name, members }: GroupSession): ActiveGroup {
     active: true,
     file,
     name,
-    members: members.map(({ chain, walletFile, verified, addedAt }) => ({
-      chain,
-      walletFile,
-      verified,
-      addedAt,
-      exists: !isWalletMissing(walletFile),
-    })),
+    members: members.map((member) => {
+      const { chain, walletFile, verified, addedAt } = member;
+      const exists = !isWalletMissing(walletFile);
+      const known = { chain, walletFile, verified, addedAt, exists };
+      return isReplaced(member) ? { ...known, isReplaced: true } : known;
+    }),
   };
+}
+
+/** Whether the file has a new wallet in place of the one that the group's password opens. */
+export function isReplaced({ password, earlierPasswords = [] }: GroupMember): boolean {
+  return earlierPasswords.includes(password);
 }
 
 export function findMember(

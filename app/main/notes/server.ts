@@ -44,8 +44,10 @@ export async function pullRecords(walletFile: string, before: Position): Promise
   const pulled: PulledRecords = { notes: [], contacts: [], ...before };
   let from = before.lastRecord ? before.cursor - 1 : before.cursor;
   for (let page = 0; page < MAX_PULL_PAGES; page++) {
-    const { hasMore, cursor, ...answer } = await ask(walletFile, { since: from });
+    const { hasMore, ...answer } = await ask(walletFile, { since: from });
     const records = Array.isArray(answer.records) ? answer.records.map(readRecord) : [];
+    // Without a cursor, the last record tells how far this page goes.
+    const cursor = answer.cursor || (records.at(-1)?.seq ?? 0);
     if (page === 0 && before.lastRecord) requireLastRecord(records, before);
     for (const { seq, blob } of records) {
       if (before.lastRecord && seq === before.cursor) continue;
@@ -84,6 +86,7 @@ function requireLastRecord(records: ServerRecord[], { cursor, lastRecord }: Posi
 }
 
 interface ServerAnswer {
+  /** 0 if the server doesn't say. */
   cursor: number;
   records?: unknown;
   hasMore?: unknown;
@@ -127,16 +130,19 @@ async function readAnswer(walletFile: string, response: Response): Promise<Serve
   const { status, ok } = response;
   if (status === 429) throw failAndWait(walletFile, "429", "rate_limited");
   if (status >= 500) throw failAndWait(walletFile, String(status), "server_error");
-  const answer = Object(await response.json().catch(() => null)) as Record<string, unknown>;
+  const given: unknown = await response.json().catch(() => null);
+  const answer = Object(given) as Record<string, unknown>;
   if (!ok) {
     const reason = typeof answer.error === "string" ? answer.error : "request failed";
     const message = `notes server ${status}: ${reason.slice(0, MAX_REASON_CHARS)}`;
     throw new NotesError(message, { code: REFUSALS[status] ?? "bad_request" });
   }
-  const cursor = Number(answer.cursor ?? NaN);
-  if (Number.isSafeInteger(cursor)) return { ...answer, cursor };
   // The login page of a hotel network also has a success status, and would pass for records that were stored.
-  throw failAndWait(walletFile, "unreachable: something else answered", "network");
+  if (answer !== given || Array.isArray(given)) {
+    throw failAndWait(walletFile, "unreachable: something else answered", "network");
+  }
+  const cursor = Number(answer.cursor);
+  return { ...answer, cursor: Number.isSafeInteger(cursor) ? cursor : 0 };
 }
 
 /** Returns the error for a failure that may be temporary, and leaves the server alone for a while. */

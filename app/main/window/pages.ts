@@ -1,5 +1,6 @@
 // The main window and the page in it. Code that must not trust a page reads the loaded chain here: the
 // configuration's selected chain can be written by the page itself.
+import { EventEmitter } from "node:events";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { type Chain, chainOfPage, CHAINS, NETWORKS } from "../../contract/networks.js";
@@ -7,6 +8,8 @@ import type { DesktopWindow } from "../../shell/index.js";
 import { RENDERER_DIR } from "./app-pages.js";
 
 export function createPages(folder: string) {
+  /** Emitted when another page replaces the loaded one, which closes its wallet. */
+  const events = new EventEmitter<{ leave: [] }>();
   let mainWindow: DesktopWindow | null = null;
   let loadedChain: Chain | null = null;
 
@@ -29,10 +32,12 @@ export function createPages(folder: string) {
     const window = getWindow();
     if (!window) throw new Error("Main window is not available");
     noteLoadedPage(page);
+    events.emit("leave");
     await window.loadPage(path.join(folder, page));
   }
 
   return {
+    events,
     init,
     getWindow,
     noteLoadedPage,

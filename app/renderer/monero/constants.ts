@@ -7,8 +7,6 @@ import {
 import { NETWORKS } from "../../contract/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
-/** Atomic units in one XMR. */
-export const ATOMIC_UNITS = 10n ** 12n;
 export const XMR = Object.freeze({ ticker: "XMR", decimalPoint: 12, fullName: "Monero" });
 /** The decimals of balances. Amounts that are paid or typed have all twelve. */
 export const XMR_DISPLAY_DECIMALS = 4;

@@ -1,7 +1,7 @@
 // The parts of the sidebar that only Monero has.
 import { $ } from "../lib/ui/dom.js";
 import { loadAccounts } from "./accounts/accounts.js";
-import { isUnlocked, onSessionChange, state } from "./state.js";
+import { isUnlocked, state } from "./state.js";
 import { switchView } from "./views.js";
 
 export function initNavigation(): void {
@@ -9,8 +9,5 @@ export function initNavigation(): void {
   $("navAccount").addEventListener("click", () => {
     // During a scan, the wallet program would not answer until the end.
     if (isUnlocked() && !state.program.isScanning) loadAccounts().catch(() => {});
-  });
-  onSessionChange(() => {
-    $("navWallet").hidden = !isUnlocked();
   });
 }

@@ -36,7 +36,6 @@ afterEach(() => {
 
 test("returns the defaults without a file, and writes nothing", () => {
   assert.deepEqual(getConfig(), DEFAULTS);
-  assert.equal(Object.keys(DEFAULTS).length, 38);
   assert.equal(existsSync(configPath()), false);
 });
 

@@ -5,7 +5,7 @@ import { beforeEach, test } from "node:test";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { getUserDataPaths } from "../../../app/main/config/folders.js";
 import type { RpcRequest } from "../../../app/main/ethereum-rpc/client.js";
-import { addToken, hideToken } from "../../../app/main/ethereum/tokens/edit-tokens.js";
+import { addToken, hideToken, removeToken } from "../../../app/main/ethereum/tokens/edit-tokens.js";
 import { erc20TransferData, SELECTORS } from "../../../app/main/ethereum/tokens/erc20.js";
 import { tokenIcon } from "../../../app/main/ethereum/tokens/token-icon.js";
 import { fetchTokenMetadata } from "../../../app/main/ethereum/tokens/token-metadata.js";
@@ -147,6 +147,24 @@ test("a token that is added shows, although a token of that address was hidden b
   setConfig({ ethereum: { hiddenTokens: [{ network: "mainnet", address: MKR }] } });
   await addToken(MKR, { network: "mainnet", request: maker });
   assert.deepEqual(symbols(), ["USDT", "USDC", "DAI", "MKR"]);
+});
+
+test("a token that the user added can be removed, and added again", async () => {
+  const wallet = { network: "mainnet", request: maker } as const;
+  await addToken(MKR, wallet);
+  await addToken(SHOP, wallet);
+  await addToken(MKR, { ...wallet, network: "sepolia" });
+  hideToken("mainnet", MKR);
+  removeToken(` ${MKR.toLowerCase()} `);
+  assert.deepEqual(
+    getConfig().ethereum.customTokens.map(({ address }) => address),
+    [SHOP],
+  );
+  for (const address of [MKR, USDT]) {
+    assert.throws(() => removeToken(address), { message: "That token is not in the custom list" });
+  }
+  await addToken(MKR, wallet);
+  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI", "MKR", "MKR"]);
 });
 
 test("a corrupt row in the settings affects no other token, and can't pose as a known one", () => {

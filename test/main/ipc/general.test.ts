@@ -14,6 +14,7 @@ import "../../../app/main/ipc/wallets.js";
 import { hasProvenPassword, recordPassword } from "../../../app/main/wallets/wallet-session.js";
 import { desktop, type Desktop } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
+import { NO_WALLETS } from "../../support/wallet-chooser.js";
 
 /** Reads the one kind of PNG that the application writes: one bit a pixel, one block of data. */
 function readPixels(dataUrl: string) {
@@ -114,6 +115,8 @@ test("leaves out a network whose wallets can't be read, instead of listing none"
 
   const lists = await request("app:listAllWallets");
   const walletFile = path.join(moneroWalletsDir, "savings");
-  assert.deepEqual(lists, { zano: [], monero: [{ name: "savings", walletFile }], ethereum: [] });
+  assert.equal("bitcoin" in lists, false);
+  const others = { ...NO_WALLETS, monero: [{ name: "savings", walletFile }] };
+  assert.deepEqual({ ...lists, bitcoin: [] }, others);
   assert.equal(await request("wallet:fileExists", walletFile), true);
 });

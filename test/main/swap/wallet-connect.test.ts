@@ -9,6 +9,7 @@ import { setConfig } from "../../../app/main/config/config.js";
 import { init as initCrashReporter } from "../../../app/main/crash-reporter/index.js";
 import { outsideWallet } from "../../../app/main/swap/wallet-connect/session.js";
 import "../../../app/main/swap/wallet-connect/requests.js";
+import { pages } from "../../../app/main/window/pages.js";
 import { startWalletConnectRelay } from "../../../peers/walletconnect-relay/index.js";
 import { startPhone } from "../../../peers/walletconnect-relay/phone.js";
 import { request } from "../../support/request.js";
@@ -231,6 +232,51 @@ test("a disconnect ends the wait for the wallet, which may still make the paymen
   await asked;
   await request("wc:disconnect");
   assert.equal((await answer).outcome, "unknown");
+});
+
+test("the pairing ends with the wallet's session, and the phone is told", async (t) => {
+  const { phone, pair } = await startPeers(t);
+  const ways: [name: string, leave: () => unknown][] = [
+    ["lock", () => request("wc:endPairing")],
+    ["another page", () => pages.events.emit("leave")],
+  ];
+  for (const [name, leave] of ways) {
+    await pair();
+    const told = phone.waitForEnd();
+    await leave();
+    await told;
+    assert.equal((await getStatus()).connected, false, name);
+    assert.equal((await connect()).alreadyConnected, false, name);
+    await outsideWallet.disconnect();
+  }
+});
+
+test("a deposit that the phone has yet to answer keeps the pairing until then", async (t) => {
+  const { phone, pair } = await startPeers(t);
+  await pair();
+  let approve = () => {};
+  const approval = new Promise<void>((resolve) => (approve = resolve));
+  phone.behaviour.answer = () => approval.then(() => ({ result: HASH }));
+  const asked = phone.waitForRequest();
+  const deposit = outsideWallet.keepDuring(() => outsideWallet.requestTransaction(TRANSACTION));
+  await asked;
+  await request("wc:endPairing");
+  assert.equal((await getStatus()).connected, true);
+  const told = phone.waitForEnd();
+  approve();
+  assert.deepEqual(await deposit, { outcome: "sent", hash: HASH });
+  await told;
+  assert.equal((await getStatus()).connected, false);
+});
+
+test("a pairing that was to end with a deposit doesn't outlast a quit in between", async (t) => {
+  const { pair } = await startPeers(t);
+  await pair();
+  await outsideWallet.keepDuring(async () => {
+    await request("wc:endPairing");
+    await outsideWallet.shutdown();
+  });
+  assert.equal((await connect()).alreadyConnected, false);
 });
 
 test("without the relay nothing is requested, and neither a page nor the quit waits long", async (t) => {

@@ -401,36 +401,48 @@ test("warns that an address may have been used until a fresh one is known", asyn
 test("a payment request ends when its address has been paid, and with the session", async () => {
   const page = await open(RUNNING);
   await page.evaluate(() => account.switchView("receive"));
-  const fields = ["#recvRequestAmount", "#recvRequestDescription", "#recvRequestLink"];
+  const fields = [
+    "#recvRequestAmount",
+    "#recvRequestDescription",
+    "#recvRequestName",
+    "#recvRequestLink",
+  ];
   const read = () =>
     Promise.all(fields.map((id) => page.$eval(id, (field) => (field as HTMLInputElement).value)));
   const request = async (address: string) => {
     await page.type(fields[0]!, "0.01");
     await page.type(fields[1]!, "Table 4");
+    await page.$eval(fields[2]!, (field) => ((field as HTMLInputElement).value = "Ada"));
     await page.waitForSelector("#btnCopyRequestLink:enabled");
-    const link = `bitcoin:${address}?amount=0.01000000&message=Table%204`;
+    const link = `bitcoin:${address}?amount=0.01000000&label=Ada&message=Table%204`;
     await page.waitForFunction(
       (expected) =>
         document.querySelector<HTMLInputElement>("#recvRequestLink")!.value === expected,
       {},
       link,
     );
-    return ["0.01", "Table 4", link];
+    return ["0.01", "Table 4", "Ada", link];
   };
   const asked = await request("bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu");
   await page.evaluate(() => account.renderWallet());
   assert.deepEqual(await read(), asked, "nothing has arrived yet");
 
-  await page.evaluate(async () => {
-    engine.answers.receiveAddress = { ok: true, address: "bc1qnext", path: "", index: 1 };
-    await account.renderWallet();
-  });
-  assert.deepEqual(await read(), ["", "", ""]);
-  assert.deepEqual((await callsOf(page, "walletQr")).at(-1), ["walletQr", "bitcoin:bc1qnext"]);
+  const receivePayment = (next: string) =>
+    page.evaluate(async (address) => {
+      engine.answers.receiveAddress = { ok: true, address, path: "", index: 1 };
+      await account.renderWallet();
+    }, next);
+  await receivePayment("bc1qsecond");
+  const link = asked[3]!.replace(/:.*\?/, ":bc1qsecond?");
+  assert.deepEqual(await read(), [...asked.slice(0, 3), link], "the user is still typing");
 
-  await request("bc1qnext");
+  await page.focus("#btnCopyRequestLink");
+  await receivePayment("bc1qthird");
+  assert.deepEqual(await read(), ["", "", "Ada", "bitcoin:bc1qthird?label=Ada"]);
+
+  await request("bc1qthird");
   await page.evaluate(() => account.setSessionPassword());
-  assert.deepEqual(await read(), ["", "", ""]);
+  assert.deepEqual(await read(), ["", "", "", ""]);
 });
 
 test("opens a transaction in its own network's explorer", async () => {

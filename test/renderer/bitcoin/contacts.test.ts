@@ -127,7 +127,7 @@ test("refuses invalid and duplicate addresses", async () => {
   await save(page, "alice", "3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy");
   assert.equal(
     await readProblem(page),
-    "Alice is saved with bc1qar0s…zzwf5mdq. To replace that address, edit the contact.",
+    "Alice is saved with bc1qar0s…zzwf5mdq. To replace that address, edit the contact. For somebody else, choose another name.",
   );
   await page.evaluate(
     () => (engine.answers.validateAddress = { ok: false, reason: "Of another network" }),

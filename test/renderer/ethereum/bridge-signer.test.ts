@@ -85,11 +85,19 @@ test("the user agrees to a deposit's maximum cost before anything is signed", as
 
 test("Enter alone doesn't accept an unusual fee", async () => {
   const page = await openPage({
-    feeReasons: [{ code: "fee-total-high", feeWei: "1", limitWei: "50000000000000000" }],
+    feeReasons: [
+      { code: "fee-total-high", feeWei: "61000000000000000", limitWei: "50000000000000000" },
+    ],
   });
   const lines = await ask(page);
   const [title, reason] = [lines[0], lines.at(-2)];
-  assert.deepEqual([title, reason], ["Unusually high network fee", "That is above 0.05 ETH."]);
+  assert.deepEqual(
+    [title, reason],
+    [
+      "Unusually high network fee",
+      "At the current fee rate they are expected to come to about 0.061 ETH, which is above 0.05 ETH.",
+    ],
+  );
   await page.keyboard.press("Enter");
   const problem = await page.evaluate(() => prepared.catch(({ message }: Error) => message));
   assert.equal(problem, "Deposit cancelled. Nothing was signed.");

@@ -322,7 +322,7 @@ test("a token is hidden with one click, and comes back from the list of hidden t
   assert.deepEqual(await textsOf(page, "#historyList .rowTitle"), ["Contract call (USDC)", ""]);
   await page.click("#btnAddToken");
   const hidden = () =>
-    page.$$eval("#addTokenDialog[open] #hiddenTokens button", (rows) =>
+    page.$$eval("#addTokenDialog[open] #hiddenTokens .row", (rows) =>
       rows.map((row) =>
         [row.querySelector(".rowTitle"), row.lastElementChild]
           .map((part) => part?.textContent)
@@ -332,7 +332,7 @@ test("a token is hidden with one click, and comes back from the list of hidden t
   assert.deepEqual(await hidden(), ["USDC|50", "LINK|38.2", "USDT|0", "BRK|Balance unknown"]);
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
-  await page.locator("#hiddenTokens button ::-p-text(LINK)").click();
+  await page.locator("#hiddenTokens .row ::-p-text(LINK)").click();
   await hide(USDT.address, USDC.address, BROKEN.address);
   assert.equal((await hidden()).length, 3);
   await page.evaluate(() => engine.answer("addToken"));
@@ -342,6 +342,30 @@ test("a token is hidden with one click, and comes back from the list of hidden t
 
   await page.evaluate(() => wallet.setSessionPassword());
   assert.equal(await page.$("#hiddenTokens"), null, "a locked wallet tells nothing");
+});
+
+test("only a hidden token that the user added can be removed, once for a double click", async () => {
+  const tokens = [USDC, LINK].map((token): TokenBalance => ({ ...token, hidden: true }));
+  const page = await open({ balance: { wei: "0", tokens } });
+  await page.click("#btnAddToken");
+  assert.deepEqual(await textsOf(page, "#hiddenTokens .rowAction"), ["Remove"]);
+  await page.click("#hiddenTokens .rowAction");
+  await page.waitForSelector("#addTokenError:not([hidden])");
+
+  await page.evaluate(() => {
+    engine.answers.removeToken = { ok: true };
+    engine.held = ["removeToken"];
+    engine.calls.length = 0;
+  });
+  await page.click("#hiddenTokens .rowAction", { count: 2 });
+  await push(page, { balance: { wei: "0", tokens: tokens.slice(0, 1) } });
+  await page.evaluate(() => engine.answer("removeToken"));
+  await page.waitForFunction(() => document.activeElement?.id === "addTokenAddress");
+  assert.deepEqual(await callsOf(page, "removeToken"), [["removeToken", LINK.address]]);
+  assert.equal((await callsOf(page, "history")).length, 1, "its transfers still show");
+  assert.deepEqual(await textsOf(page, "#addTokenError:not([hidden])"), []);
+  assert.deepEqual(await textsOf(page, "#hiddenTokens .rowTitle"), ["USDC"]);
+  assert.deepEqual(await textsOf(page, "#hiddenHoldings"), ["Hidden: 50 USDC"]);
 });
 
 test("hidden tokens that the account has some of still count, and come back with one click", async () => {

@@ -103,6 +103,7 @@ export interface BitcoinSession {
   recordsKey: Uint8Array | null;
   /** Why the records file can't be used until the next unlock. */
   readonly recordsBlocked: "out-of-reach" | "in-the-way" | null;
+  /** Payments that the history doesn't show. */
   pending: PendingRecord[];
   /** Payments that the history shows, but that aren't final: the network can still drop them. */
   unsettled: PendingRecord[];

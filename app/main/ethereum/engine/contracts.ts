@@ -43,6 +43,11 @@ export function hideToken(address: string): void {
   publishTokenList();
 }
 
+export function removeToken(address: string): void {
+  tokens.removeToken(address);
+  publishTokenList();
+}
+
 /** Callers that are about to sign need this, because the page's figure may be stale. */
 export async function readTokenBalance({
   tokenAddress,

@@ -23,6 +23,7 @@ export { close } from "./close.js";
 export {
   addToken,
   hideToken,
+  removeToken,
   readTokenBalance,
   resolveEns,
   tokenBalances,

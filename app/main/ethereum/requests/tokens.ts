@@ -1,6 +1,6 @@
 // Which tokens the user sees, and what is known about them.
 import { handle } from "../../handle.js";
-import { addToken, hideToken, tokenBalances, tokenMeta } from "../engine/index.js";
+import { addToken, hideToken, removeToken, tokenBalances, tokenMeta } from "../engine/index.js";
 import { tokenIcon } from "../tokens/token-icon.js";
 
 handle("eth:tokenMeta", async ({ address }) => ({
@@ -20,6 +20,11 @@ handle("eth:addToken", async ({ address }) => ({
 
 handle("eth:hideToken", ({ address }) => {
   hideToken(String(address ?? ""));
+  return { ok: true };
+});
+
+handle("eth:removeToken", ({ address }) => {
+  removeToken(String(address ?? ""));
   return { ok: true };
 });
 

@@ -42,6 +42,16 @@ export function hideToken(network: EthereumNetwork, address: string): void {
   setConfig({ ethereum: { hiddenTokens: [...hiddenWithout(network, address), row] } });
 }
 
+/** Forgets a token that the user added, on every network. */
+export function removeToken(address: string): void {
+  const unwanted = address.trim();
+  if (!unwanted) throw new Error("Missing token address");
+  const { customTokens } = getConfig().ethereum;
+  const kept = customTokens.filter((row) => !isSameHex(row.address, unwanted));
+  if (kept.length === customTokens.length) throw new Error("That token is not in the custom list");
+  setConfig({ ethereum: { customTokens: kept } });
+}
+
 function showAgain(network: EthereumNetwork, { hidden, ...token }: EthereumToken): AddedToken {
   if (!hidden) throw alreadyListed(token);
   setConfig({ ethereum: { hiddenTokens: hiddenWithout(network, token.address) } });

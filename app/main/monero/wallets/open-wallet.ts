@@ -27,7 +27,6 @@ export async function openMoneroWallet(
   const { password } = request;
   validatePasswordForSimplewallet(password, "wallet password");
   const filename = nameWallet(request);
-  const timings = { openWalletMs: 0, getAddressMs: 0 };
   let address = "";
   const opened = await loadMoneroWallet({
     filename,
@@ -38,22 +37,18 @@ export async function openMoneroWallet(
       const walletFile = moneroWalletPathForName(filename);
       const hasCache = existsSync(walletFile);
       const params = { filename, password: toProgramPassword(password) };
-      const startedAt = performance.now();
       const open = () => call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS });
       const reply = await openDespiteCache(walletFile, () => explainFailure(walletFile, open));
-      const openedAt = performance.now();
       // Many backups only contain the keys. The balance is 0 then until the chain has been read.
       if (!hasCache) markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
       // The address is read in the same turn: later, it could be the next wallet's.
       if (captureEnabled()) address = await readAddress();
-      timings.openWalletMs = Math.round(openedAt - startedAt);
-      timings.getAddressMs = Math.round(performance.now() - openedAt);
       return reply;
     },
   });
   const { walletFile } = opened;
   recordKnownWalletAddress({ chain: "monero", walletFile, address, name: opened.filename });
-  return { ...opened, timings };
+  return opened;
 }
 
 function nameWallet({ filename, walletFile }: Argument<"monero:openWallet">): string {

@@ -8,6 +8,8 @@ import { cancelBridgeRun } from "./run-slot.js";
 const resolveSigner = createOutsideSigner(outsideWallet);
 
 handle("wc:bridgeDeposit", (request) =>
-  runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner }),
+  outsideWallet.keepDuring(() =>
+    runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner }),
+  ),
 );
 handle("wc:bridgeCancel", cancelBridgeRun);

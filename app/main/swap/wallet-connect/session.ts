@@ -71,6 +71,10 @@ function createOutsideWallet() {
   let pairing: Pairing | undefined;
   /** The topics of sessions that have ended here, while their wallets are being told. */
   const ending = new Set<string>();
+  /** How many deposits are under way. A cancelled one counts until the wallet has answered. */
+  let deposits = 0;
+  /** Whether the pairing ends with the last of them. */
+  let endsWithDeposit = false;
 
   const announce = (error?: string) =>
     void events.emit("session", { ...getSession(), ...(error && { error }) });
@@ -173,10 +177,27 @@ function createOutsideWallet() {
   /** Takes effect at once; resolves when the wallet has been told, or can't be. */
   async function disconnect(): Promise<void> {
     pairing = topic = undefined;
+    endsWithDeposit = false;
     events.emit("disconnect");
     announce();
     const opened = client;
     if (opened) await Promise.all(opened.session.getAll().map(({ topic }) => end(opened, topic)));
+  }
+
+  /** Disconnects the wallet, but not before the deposits under way have ended. */
+  async function endPairing(): Promise<void> {
+    if (deposits) endsWithDeposit = true;
+    else await disconnect();
+  }
+
+  async function keepDuring<Result>(deposit: () => Promise<Result>): Promise<Result> {
+    deposits++;
+    try {
+      return await deposit();
+    } finally {
+      deposits--;
+      if (endsWithDeposit) void endPairing().catch(() => {});
+    }
   }
 
   async function end(opened: Client, topic: string): Promise<void> {
@@ -237,9 +258,11 @@ function createOutsideWallet() {
     return Promise.race([answer, cutOff]).finally(() => answered.abort());
   }
 
-  /** The wallet stays paired for the next start, unless the user has just disconnected it. */
+  /** The wallet stays paired for the next start, unless its pairing has just ended or was to end with a deposit. */
   async function shutdown(): Promise<void> {
     const closing = client;
+    // The wallet isn't told, because it might drop the deposit.
+    if (endsWithDeposit && topic) ending.add(topic);
     pairing = topic = client = opening = undefined;
     if (!closing) return;
     const forgotten = [...ending].map((topic) => forgetSession(closing, topic));
@@ -252,6 +275,8 @@ function createOutsideWallet() {
     getSession,
     connect,
     disconnect,
+    endPairing,
+    keepDuring,
     requestTransaction,
     switchToMainnet,
     shutdown,

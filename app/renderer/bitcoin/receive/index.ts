@@ -23,10 +23,9 @@ const listeners = createListeners("receive");
 export const onAddressChange = listeners.add;
 
 let showAddress: (address: string) => void = () => {};
-let clearRequest = () => {};
 
 export function initReceive(): void {
-  ({ showAddress, clearRequest } = createReceive({
+  ({ showAddress } = createReceive({
     fields: REQUEST_FIELDS,
     readRequest: (address, amount) => readDescribedRequest(BIP21, address, amount),
     scheme: BIP21.scheme,
@@ -40,7 +39,7 @@ export async function loadAddress(): Promise<void> {
   const { address, path, firstAddress, mayBeUsed } = await bitcoin.receiveAddress();
   if (!isCurrent()) return;
   // The unused address was paid, and the code for the next one mustn't ask for the same amount again.
-  if (state.receiveAddress && address !== state.receiveAddress) clearRequest();
+  if (state.receiveAddress && address !== state.receiveAddress) clearPaidRequest();
   // The Swap view doesn't warn about reused addresses, so swaps wait for a fresh one.
   const receiveAddress = mayBeUsed ? "" : address;
   Object.assign(state, { firstAddress, receiveAddress, receivePath: path });
@@ -48,6 +47,14 @@ export async function loadAddress(): Promise<void> {
   $("receiveMayBeUsedHint").hidden = !mayBeUsed;
   showAddress(address);
   listeners.tell();
+}
+
+/** Keeps the user's own name, and everything while the user is typing. */
+function clearPaidRequest(): void {
+  if (REQUEST_FIELDS.some((id) => $(id) === document.activeElement)) return;
+  for (const id of REQUEST_FIELDS) {
+    if (id !== "recvRequestName") $<HTMLInputElement>(id).value = "";
+  }
 }
 
 export function forgetAddress(): void {

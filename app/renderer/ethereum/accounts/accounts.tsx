@@ -14,7 +14,7 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { accountDisplayLabel } from "../account-label.js";
 import { formatEth } from "../amounts.js";
 import { onEthState } from "../current-record.js";
-import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
+import { currentSession, onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
 
 export function initAccounts(): void {
@@ -29,7 +29,6 @@ export function initAccounts(): void {
   initAccountLabelDialog();
   onEthState(renderAccounts);
   onSessionChange(() => {
-    $("navAccounts").hidden = !isUnlocked();
     showProblem("");
     renderAccounts();
   });

@@ -1,5 +1,5 @@
-// Shows hidden tokens again, and adds a token by its contract's address, after showing the user what the contract
-// says about itself.
+// Shows hidden tokens again, removes those that the user added, and adds a token by its contract's address, after
+// showing the user what the contract says about itself.
 import { useRef, useState } from "preact/hooks";
 import type { TokenBalance, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { Dialog } from "../../lib/ui/dialog.js";
@@ -47,12 +47,12 @@ function renderAddTokenDialog(): HTMLDialogElement {
 
 function AddTokenDialog() {
   const [{ status, problem, candidate }, setProgress] = useState<Progress>({});
-  const [isAdding, setAdding] = useState(false);
+  const [isChanging, setChanging] = useState(false);
   /** Only the answer for the latest text counts. */
   const lookup = useRef(0);
   // A token that is being added is listed before the dialog closes.
   const known = candidate && findToken(candidate.address);
-  const isListed = Boolean(!isAdding && known && !known.hidden);
+  const isListed = Boolean(!isChanging && known && !known.hidden);
 
   function look(text: string): void {
     const own = ++lookup.current;
@@ -86,7 +86,7 @@ function AddTokenDialog() {
 
   async function add(address: string): Promise<void> {
     const isCurrent = currentSession();
-    setAdding(true);
+    setChanging(true);
     setProgress({ candidate, status: "Adding token…" });
     try {
       await eth.addToken(address);
@@ -96,7 +96,27 @@ function AddTokenDialog() {
     } catch (error) {
       setProgress({ candidate, problem: messageOf(error) || "Could not add that token." });
     } finally {
-      setAdding(false);
+      setChanging(false);
+    }
+  }
+
+  async function remove({ address }: TokenBalance): Promise<void> {
+    const isCurrent = currentSession();
+    setChanging(true);
+    // The user may be looking up another token meanwhile.
+    setProgress(({ status, candidate }) => ({ status, candidate }));
+    try {
+      await eth.removeToken(address);
+      if (!isCurrent()) return;
+      // The token's transfers are now those of an unknown one.
+      void refreshHistory().catch(() => {});
+      // The button that was pressed has gone.
+      $("addTokenAddress").focus();
+    } catch (error) {
+      const problem = messageOf(error) || "Could not remove that token.";
+      setProgress((progress) => ({ ...progress, problem }));
+    } finally {
+      setChanging(false);
     }
   }
 
@@ -110,7 +130,7 @@ function AddTokenDialog() {
         id="btnAddTokenConfirm"
         class="button primary"
         type="button"
-        disabled={!candidate || isListed || isAdding}
+        disabled={!candidate || isListed || isChanging}
         onClick={() => void add(candidate!.address)}
       >
         Add token
@@ -132,7 +152,7 @@ function AddTokenDialog() {
           class="mono"
           placeholder="0x… token contract address"
           autocorrect="off"
-          readOnly={isAdding}
+          readOnly={isChanging}
           onInput={({ currentTarget }) => look(currentTarget.value)}
         />
         <p id="addTokenStatus" class="hint" role="status" hidden={Boolean(error)}>
@@ -143,12 +163,13 @@ function AddTokenDialog() {
         </p>
       </div>
       {candidate && <Preview token={candidate} />}
-      <UnlistedHoldings isDisabled={isAdding} onChoose={choose} />
+      <UnlistedHoldings isDisabled={isChanging} onChoose={choose} />
       {hidden.length > 0 && (
         <HiddenTokens
           tokens={hidden}
-          isDisabled={isAdding}
+          isDisabled={isChanging}
           onChoose={({ address }) => void add(address)}
+          onRemove={(token) => void remove(token)}
         />
       )}
     </Dialog>
@@ -159,29 +180,38 @@ interface HiddenTokensProps {
   tokens: readonly TokenBalance[];
   isDisabled: boolean;
   onChoose: (token: TokenBalance) => void;
+  onRemove: (token: TokenBalance) => void;
 }
 
-function HiddenTokens({ tokens, isDisabled, onChoose }: HiddenTokensProps) {
+function HiddenTokens({ tokens, isDisabled, onChoose, onRemove }: HiddenTokensProps) {
   return (
     <section id="hiddenTokens" class="tokenChoice">
       <h3 id="hiddenTokensTitle">Hidden tokens</h3>
       <p class="hint">Click a token to show it again.</p>
       <div class="card" role="group" aria-labelledby="hiddenTokensTitle">
         {sortByValue(tokens).map((token) => (
-          <button
-            key={token.address}
-            class="row"
-            type="button"
-            disabled={isDisabled}
-            onClick={() => onChoose(token)}
-          >
-            <TokenIcon token={token} />
-            <span class="rowText">
-              <span class="rowTitle">{tokenName(token)}</span>
-              <span class="rowExplanation">{token.name}</span>
-            </span>
-            <HiddenBalance token={token} />
-          </button>
+          <div key={token.address} class="hiddenToken">
+            <button class="row" type="button" disabled={isDisabled} onClick={() => onChoose(token)}>
+              <TokenIcon token={token} />
+              <span class="rowText">
+                <span class="rowTitle">{tokenName(token)}</span>
+                <span class="rowExplanation">{token.name}</span>
+              </span>
+              <HiddenBalance token={token} />
+            </button>
+            {token.custom && (
+              <button
+                class="rowAction"
+                type="button"
+                aria-label={`Remove ${tokenName(token)} from the list`}
+                title="Your balance is unaffected, and you can add the token again later"
+                disabled={isDisabled}
+                onClick={() => onRemove(token)}
+              >
+                Remove
+              </button>
+            )}
+          </div>
         ))}
       </div>
     </section>

@@ -4,9 +4,11 @@ import type {
   BridgeDepositTarget,
   BridgeFeeView,
 } from "../../../contract/records/bridge-deposit.js";
+import type { FeeReasonView } from "../../../contract/records/ethereum.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
 import { PayoutLines } from "../../lib/swap/payout-lines.js";
+import { formatEth } from "../amounts.js";
 import { describeReason, MaxFee } from "../send/unusual-fee.js";
 
 interface BridgeDeposit {
@@ -39,8 +41,15 @@ export function confirmBridgeDeposit(
         </p>
       </>
     ),
-    reasons: feeReasons.map(describeReason),
+    reasons: feeReasons.map(describeDepositReason),
     hint: "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
     confirmLabel: isUnusual ? "Deposit anyway" : "Continue",
   });
+}
+
+/** A deposit's total is judged by what it is expected to cost, which is less than the maximum shown above it. */
+function describeDepositReason(reason: FeeReasonView): string {
+  if (reason.code !== "fee-total-high") return describeReason(reason);
+  const [expected, limit] = [formatEth(reason.feeWei), formatEth(reason.limitWei)];
+  return `At the current fee rate they are expected to come to about ${expected} ETH, which is above ${limit} ETH.`;
 }

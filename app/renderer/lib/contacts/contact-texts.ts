@@ -14,7 +14,7 @@ export function explainTitle(contact: Contact): string {
 
 export function describeNamesake(contact: Contact): string {
   const address = shortenAddress(contact.address) || recipientOf(contact);
-  return `${contact.name} is saved with ${address}. To replace that address, edit the contact.`;
+  return `${contact.name} is saved with ${address}. To replace that address, edit the contact. For somebody else, choose another name.`;
 }
 
 /** Says who else sees a contact that is added now, or "" for nobody. */

@@ -193,11 +193,6 @@ export function createReceive({
     void renderReceiveQr(link || (address && scheme + address));
   }
 
-  /** The view shows the change once it is refreshed. */
-  function clearRequest(): void {
-    for (const id of fields) $<HTMLInputElement>(id).value = "";
-  }
-
   function refreshAfterTyping(): void {
     clearTimeout(typingTimer);
     typingTimer = setTimeout(refresh, TYPING_PAUSE_MS);
@@ -213,8 +208,8 @@ export function createReceive({
   }
   // The previous wallet's address and request must not show in the next session.
   onSessionChange(() => {
-    clearRequest();
+    for (const id of fields) $<HTMLInputElement>(id).value = "";
     showAddress("");
   });
-  return { showAddress, showOther, clearRequest, refresh, setLoading };
+  return { showAddress, showOther, refresh, setLoading };
 }

@@ -29,6 +29,15 @@ export async function disconnectWc(): Promise<void> {
   }
 }
 
+/** Called when the page leaves its wallet. Never rejects. */
+export async function endWcPairing(): Promise<void> {
+  try {
+    take(await zano.wcEndPairing(), "Couldn't end the connection");
+  } catch (error) {
+    log.warn("ending the pairing failed:", error);
+  }
+}
+
 function take<Data>(answer: SwapAnswer<Data>, fallback: string): Data {
   if (answer.ok) return answer.data;
   throw Object.assign(new Error(answer.error || fallback), { code: answer.code });

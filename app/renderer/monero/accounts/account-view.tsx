@@ -12,7 +12,7 @@ export function AccountView() {
   );
   return (
     <View name="account" title="Account" actions={<PaymentButtons />}>
-      <ScanBanner />
+      <ScanBanner>The scan pauses while the wallet is locked.</ScanBanner>
       <EmptyRestore />
       <ul id="balances" class="balances" aria-label="Balance of all accounts" />
       <Card title="Accounts" isFlush actions={createButton}>

@@ -3,7 +3,6 @@ import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
 import { getAssetsFor } from "../../../contract/zano-assets.js";
 import { readAmount } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
-import { readConfiguration } from "../../lib/page/configuration.js";
 import { createReceive, type PaymentRequest } from "../../lib/receive/receive.js";
 import { $ } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
@@ -65,13 +64,7 @@ export function initReceive(): void {
     void loadReceiveAddress(receive);
   });
   addEventListener("zuderud-eviduv:address-ready", () => receive.showAddress(state.walletAddress));
-  void offerDirectDeposit(receive);
-}
-
-async function offerDirectDeposit({ showOther }: Receive): Promise<void> {
-  const config = await readConfiguration().catch(() => null);
-  if (!config?.zavarEnabled) return;
-  wireDepositChoice(showOther);
+  wireDepositChoice(receive.showOther);
   wireDirectDeposit();
 }
 

@@ -2,6 +2,7 @@
 // the next unlock needs no restart, unless one is due; a hard lock and the one in Settings stop it.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { createWalletLock } from "../../lib/session/wallet-lock.js";
+import { endWcPairing } from "../../lib/swap/outside-wallet.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { isRestartDue } from "../backend/program-state.js";
 import {
@@ -80,4 +81,6 @@ function clearPage(): void {
   clearWalletHistoryState();
   renderHeaderBalanceFromCache();
   void refreshLockButtonState();
+  // The next person at the computer must neither see the paired wallet nor send it requests.
+  void endWcPairing();
 }

@@ -141,7 +141,7 @@ test("adds or renames an account only where the wallet file can be saved", async
 });
 
 test(
-  "tokens are added, hidden and shown again while a wallet is open",
+  "tokens are added, hidden, shown again and removed while a wallet is open",
   { timeout: 30_000 },
   async () => {
     const { USDT } = network.tokens;
@@ -173,5 +173,8 @@ test(
     await request("eth:addToken", { address: USDT.address.toLowerCase() });
     await request("eth:hideToken", { address });
     await shows("USDT USDC DAI");
+    await request("eth:removeToken", { address });
+    const { balance } = await request("eth:state");
+    assert.equal(balance?.tokens.length, 3);
   },
 );

@@ -169,6 +169,7 @@ test("leaves a failing server alone for longer and longer, unless it only refuse
     ["stalls", /^network: /, 15_000],
     ["resets", /^network: notes server unreachable: (ECONNRESET|UND_ERR_SOCKET)$/, 15_000],
     [{ body: "<html>Welcome to our hotel</html>" }, /^network: /, 15_000],
+    [{ body: "[]" }, /^network: /, 15_000],
   ];
   for (const [failure, answer, backoffMs] of cases) {
     assert.match(await fail(failure), answer);
@@ -263,6 +264,24 @@ test("recognises by the last record a server that has lost some, even when other
   // A newer version replaces the last record.
   await push(7);
   assert.deepEqual([await pull(), await pull()], [[6], []]);
+});
+
+test("a server that names no cursor still sends every record only once", async (t) => {
+  const { wallet, server, enable, pass } = await prepareNotesPage(t);
+  const { walletFile } = wallet;
+  await enable("Ann");
+  Object.assign(server.behaviour, { omitsCursor: true, claimsMore: true });
+  const notes = [1, 2, 3].map((digit) => note(digit, "Rent"));
+  assert.deepEqual(await request("notes:push", { walletFile, notes }), { ok: true, cursor: 0 });
+
+  let position = { since: 0, lastRecord: "" };
+  for (const expected of [[1, 2, 3], [], []]) {
+    const answer = await request("notes:pull", { walletFile, ...position });
+    assert.ok(answer.ok, JSON.stringify(answer));
+    assert.deepEqual([answer.cursor, ...answer.records.map(({ seq }) => seq)], [3, ...expected]);
+    position = { since: answer.cursor, lastRecord: answer.lastRecord };
+    pass(5_000);
+  }
 });
 
 test("a wallet that is closed while its keys are derived gets none", async (t) => {

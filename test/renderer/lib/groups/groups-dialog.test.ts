@@ -174,6 +174,37 @@ test("deletes a group once the user can open each of its wallets, or accepts tha
   await page.waitForFunction(() => !document.querySelector("#groupsDialog")!.hasChildNodes());
 });
 
+test("a wallet that was replaced by another can be added again, or removed with the master password", async () => {
+  const entries = ["Savings", "Remade"].map((name) => ({
+    name,
+    walletFile: `/wallets/${name}.btcw`,
+  }));
+  const members = [
+    { ...wallet, exists: true },
+    { ...wallet, walletFile: entries[1]!.walletFile, exists: true, isReplaced: true },
+  ];
+  await answerWith({
+    groupsStatus: { ...group, members },
+    listAllWallets: { bitcoin: entries },
+    groupsCheckOwnPassword: { ok: true, opens: false, isMasterPassword: true },
+  });
+  await open({ view: "manage" });
+  await click("Add a Wallet…");
+  await sees("This wallet's password");
+  const offered = await page.$eval(
+    "#groupWalletFile",
+    (field) => (field as HTMLElement).dataset.value,
+  );
+  assert.equal(offered, entries[1]!.walletFile);
+  await click("Cancel");
+  await click("Remove Remade from group");
+  await typePassword("master");
+  await sees("The group has an old password for this wallet, which no longer opens it.");
+  await page.click("#groupsDialog [type=checkbox]");
+  await click("Remove Wallet");
+  await sees("Couldn't remove the wallet.");
+});
+
 test("unreadable groups don't look like none", async () => {
   await answerWith({ groupsList: { error: "refused" } });
   await open();

@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type * as pageModule from "../../../../app/renderer/lib/page/chain-choice.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
+import { NO_WALLETS } from "../../../support/wallet-chooser.js";
 
 declare const chainChoice: typeof pageModule;
 declare global {
@@ -10,8 +11,7 @@ declare global {
   var flow: Promise<string>;
 }
 
-const none = { zano: [], monero: [], bitcoin: [], ethereum: [] };
-const some = { ...none, zano: [{ name: "savings" }] };
+const some = { ...NO_WALLETS, zano: [{ name: "savings" }] };
 
 type Entry = "addWalletWithChainChoice" | "createWalletWithChainChoice";
 
@@ -51,11 +51,11 @@ async function answer(page: Page, value: string): Promise<string> {
 }
 
 test("doesn't ask for the network while there are no wallets", async () => {
-  const adding = await start("addWalletWithChainChoice", none, "monero");
+  const adding = await start("addWalletWithChainChoice", NO_WALLETS, "monero");
   assert.equal(await answer(adding, "restore"), "Add a Monero wallet: create");
   assert.equal(await adding.evaluate(() => flow), "restore here");
 
-  const creating = await start("createWalletWithChainChoice", none);
+  const creating = await start("createWalletWithChainChoice", NO_WALLETS);
   assert.equal(await creating.evaluate(() => flow), "create here");
 });
 
@@ -77,7 +77,7 @@ test("asks for the network if there are wallets, and lets the user go back to th
 });
 
 test("an incomplete list of wallets doesn't count as none", async () => {
-  for (const wallets of [undefined, { ...none, ethereum: undefined }]) {
+  for (const wallets of [undefined, { ...NO_WALLETS, ethereum: undefined }]) {
     const page = await start("createWalletWithChainChoice", wallets, "bitcoin");
     assert.equal(await answer(page, "bitcoin"), "Add a wallet: bitcoin");
     assert.equal(await page.evaluate(() => flow), "create here");

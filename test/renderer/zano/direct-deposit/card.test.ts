@@ -36,38 +36,33 @@ const fail = (code: number | null, error = "No") => ({ ok: false, error, status:
 
 let page: Page;
 
-async function open(zavarEnabled = true): Promise<void> {
+async function open(): Promise<void> {
   page = await openPage("start/get-started.html");
-  await page.evaluate(
-    (markup, config) => {
-      document.body.innerHTML = markup;
-      const answers = {
-        configGet: config,
-        keptRead: {},
-        keptWrite: true,
-        walletQr: { ok: true, dataUrl: "data:," },
-        zavarDdHealth: { ok: true, data: { up: true } },
-        zavarDdExpectDeposit: { ok: true },
-        zavarDdDisable: { ok: true },
-      };
-      globalThis.partner = { answers, held: [], release: [], calls: [], clock: 0, tick() {} };
-      performance.now = () => partner.clock;
-      globalThis.setInterval = ((tick: () => void) => (partner.tick = tick)) as never;
-      globalThis.zano = new Proxy({} as typeof zano, {
-        get: (_, method: string) => async (given: unknown) => {
-          partner.calls.push(`${method} ${JSON.stringify(given)}`);
-          const answer = partner.answers[method];
-          if (partner.held.includes(method)) {
-            await new Promise<void>((resolve) => partner.release.push(resolve));
-          }
-          if (!answer && !method.startsWith("on")) throw new Error(`${method} was refused`);
-          return answer;
-        },
-      });
-    },
-    ZANO_MARKUP,
-    { zavarEnabled },
-  );
+  await page.evaluate((markup) => {
+    document.body.innerHTML = markup;
+    const answers = {
+      keptRead: {},
+      keptWrite: true,
+      walletQr: { ok: true, dataUrl: "data:," },
+      zavarDdHealth: { ok: true, data: { up: true } },
+      zavarDdExpectDeposit: { ok: true },
+      zavarDdDisable: { ok: true },
+    };
+    globalThis.partner = { answers, held: [], release: [], calls: [], clock: 0, tick() {} };
+    performance.now = () => partner.clock;
+    globalThis.setInterval = ((tick: () => void) => (partner.tick = tick)) as never;
+    globalThis.zano = new Proxy({} as typeof zano, {
+      get: (_, method: string) => async (given: unknown) => {
+        partner.calls.push(`${method} ${JSON.stringify(given)}`);
+        const answer = partner.answers[method];
+        if (partner.held.includes(method)) {
+          await new Promise<void>((resolve) => partner.release.push(resolve));
+        }
+        if (!answer && !method.startsWith("on")) throw new Error(`${method} was refused`);
+        return answer;
+      },
+    });
+  }, ZANO_MARKUP);
   await loadModule(page, "../../test/renderer/zano/direct-deposit/card-modules.ts", "card");
   await page.evaluate(async () => {
     await card.loadKeptItems();
@@ -210,10 +205,6 @@ test("says why Direct Deposit can't be turned on", async () => {
   await openWallet("ZxB");
   await panel("disabled");
   assert.deepEqual(await hint(), ["Direct Deposit isn't available yet. Check back soon.", true]);
-
-  await open(false);
-  await openWallet("ZxA");
-  assert.equal(await page.$("#directDeposit:not([hidden])"), null);
 });
 
 test("shows an outage beside the addresses, and removes the notice by itself afterwards", async () => {

@@ -73,13 +73,14 @@ function chosenWallet(): string {
   return $("groupWalletFile").dataset.value ?? "";
 }
 
-/** Offers the wallets that the group doesn't have yet. `wallets` is undefined if the list couldn't be read. */
+/** Offers the wallets that the group can't open yet. `wallets` is undefined if the list couldn't be read. */
 function showWallets(
   wallets: WalletEntry[] | undefined,
   chain: Chain,
   { members }: ActiveGroup,
 ): void {
-  const taken = new Set(members.map((member) => memberKey(member.chain, member.walletFile)));
+  const opened = members.filter(({ isReplaced }) => !isReplaced);
+  const taken = new Set(opened.map((member) => memberKey(member.chain, member.walletFile)));
   const options = (wallets ?? [])
     .filter(({ walletFile }) => !taken.has(memberKey(chain, walletFile)))
     .map(({ name, walletFile }) => ({ value: walletFile, label: name, title: walletFile }));

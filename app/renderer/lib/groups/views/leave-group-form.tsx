@@ -167,7 +167,12 @@ function isSettled({ check, isSkipped }: LeavingWallet): boolean {
 }
 
 function isWrong({ check, isSkipped }: LeavingWallet): boolean {
-  return check?.opens === false && check.ownPassword === undefined && !isSkipped;
+  return check?.opens === false && !isFromGroup(check) && !isSkipped;
+}
+
+/** Whether the check was about the group's password for the wallet, because the master password was typed. */
+function isFromGroup({ ownPassword, isMasterPassword }: OwnPasswordCheck): boolean {
+  return ownPassword !== undefined || isMasterPassword === true;
 }
 
 /** Why the user may go on without a password that opens the wallet, or "". */
@@ -179,7 +184,7 @@ function findObstacle({ exists, check }: LeavingWallet): string {
   if (check?.opens === null) {
     return "The password can't be checked until this wallet has been opened once.";
   }
-  return check?.ownPassword === undefined
-    ? ""
-    : "The group has an old password for this wallet, which no longer opens it.";
+  return check && isFromGroup(check)
+    ? "The group has an old password for this wallet, which no longer opens it."
+    : "";
 }

@@ -195,10 +195,10 @@ function describePayButton(
   attempt: PayAttempt | null,
   canRetry = false,
 ): OrderFigures["pay"] {
-  const label = "Send from this wallet";
-  if (attempt?.stage === "asking") return { label, isEnabled: false };
+  if (attempt?.stage === "asking") return { label: "Checking…", isEnabled: false };
   if (attempt?.stage === "sending") return { label: "Sending…", isEnabled: false };
   if (!payable) return undefined;
+  const label = "Send from this wallet";
   return { label: canRetry ? "Retry send from this wallet" : label, isEnabled: true };
 }
 
