@@ -4,16 +4,11 @@ import path from "node:path";
 import { test } from "node:test";
 import { startFixture, until } from "./fixture/index.js";
 
-/**
- * The processes that work in a folder, found by their command lines. Leaves out the browser's crash
- * handler, which ends by itself a moment after the browser.
- */
-function findProcesses(folder: string): string[] {
-  return readdirSync("/proc").filter((entry) => {
+function isUsedByProcess(folder: string): boolean {
+  return readdirSync("/proc").some((entry) => {
     if (!/^\d+$/.test(entry)) return false;
     try {
-      const commandLine = readFileSync(`/proc/${entry}/cmdline`, "utf8");
-      return commandLine.includes(folder) && !commandLine.includes("crashpad_handler");
+      return readFileSync(`/proc/${entry}/cmdline`, "utf8").includes(folder);
     } catch {
       return false;
     }
@@ -32,7 +27,8 @@ test("closing the last window ends the application", async (t) => {
     "will-quit",
     "quit",
   ]);
-  assert.deepEqual(findProcesses(dataFolder), []);
+  // The browser's helper processes end a moment after the browser.
+  await until(() => !isUsedByProcess(dataFolder));
 });
 
 test("a slow shutdown shows a panel, and closing that doesn't start another shutdown", async (t) => {
@@ -47,7 +43,8 @@ test("a slow shutdown shows a panel, and closing that doesn't start another shut
     "will-quit",
     "quit",
   ]);
-  assert.deepEqual(findProcesses(dataFolder), []);
+  // The browser's helper processes end a moment after the browser.
+  await until(() => !isUsedByProcess(dataFolder));
 });
 
 test("a signal quits the application like any other way", async (t) => {
@@ -113,7 +110,7 @@ test("a process that still has work lets the next one start first", async (t) =>
 
 test("the browser doesn't outlive a killed process", async (t) => {
   const { process, dataFolder } = await startFixture(t);
-  assert.notEqual(findProcesses(dataFolder).length, 0);
+  assert.equal(isUsedByProcess(dataFolder), true);
   process.kill("SIGKILL");
-  await until(() => findProcesses(dataFolder).length === 0);
+  await until(() => !isUsedByProcess(dataFolder));
 });
