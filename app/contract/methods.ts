@@ -249,6 +249,7 @@ export const methods = {
     validateAddress: ["eth:validateAddress", "address"],
     resolveEns: ["eth:resolveEns", "name"],
     estimateFee: ["eth:estimateFee"],
+    estimateGas: ["eth:estimateGas", given],
     prepareSend: ["eth:prepareSend", given],
     send: ["eth:send", given],
     noticeSeen: ["eth:noticeSeen", "id"],

@@ -179,6 +179,42 @@ test("ether: sends exactly the engine's plan that the confirmation showed", asyn
   assert.deepEqual(await texts(page, form), ["", "", "", `Sent. Tx: ${HASH}`]);
 });
 
+test("the fee cards show what a payment to the entered recipient takes", async () => {
+  const answer = (gasLimit: string) => ({ ok: true, gasLimit });
+  const page = await openSend({ estimateGas: answer("204600") });
+  const waitForWorth = (worth: string) =>
+    page.waitForFunction(
+      (wanted) => document.querySelector("[data-tier-usd=normal]")!.textContent === wanted,
+      {},
+      worth,
+    );
+  await waitForWorth("≈ $0.42");
+  await page.type("#sendAddress", FRIEND);
+  await waitForWorth("≈ $4.09");
+  await fill(page, "feeCustomRate", "20");
+  assert.equal(await page.$eval("[data-tier-usd=custom]", (line) => line.textContent), "≈ $8.18");
+
+  await page.evaluate(() => (engine.held = ["estimateGas"]));
+  await chooseToken(page);
+  // The cards don't jump while the answer is awaited.
+  await waitForWorth("≈ $4.09");
+  await page.evaluate((gas) => engine.answer("estimateGas", gas), answer("150000"));
+  await waitForWorth("≈ $3.00");
+  assert.deepEqual(await calls(page, "estimateGas"), [
+    { toAddress: FRIEND },
+    { toAddress: FRIEND, tokenAddress: usdc.address },
+  ]);
+
+  // A late answer for a recipient that is gone changes nothing.
+  await page.evaluate(() => document.getElementById("btnOpenSend")!.click());
+  await page.evaluate(async (gas) => {
+    ether.setSessionPassword(null);
+    engine.answer("estimateGas", gas);
+    await new Promise((done) => setTimeout(done));
+  }, answer("900000"));
+  await waitForWorth("≈ $0.42");
+});
+
 test("warns of a pending payment of the same asset to the same address", async () => {
   const row = {
     hash: HASH,
@@ -420,11 +456,11 @@ test("warns in the form and the confirmation that the last ether leaves the toke
   assert.deepEqual(await warnings(), ["", ""]);
 
   // A typed amount can leave too little, too, after a pending payment that the balance shown still includes. A token
-  // payment costs up to 0.003 ETH here.
+  // payment costs up to 0.002 ETH here.
   await hold(usdc);
   for (const [restWei, isStuck] of [
-    ["2999000000000000", true],
-    ["3001000000000000", false],
+    ["1999000000000000", true],
+    ["2001000000000000", false],
   ] as const) {
     const answer = { ok: true, ...plan, restWei };
     await page.evaluate((given) => void (engine.answers.prepareSend = given), answer);

@@ -159,7 +159,7 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
     // For a payment to a new address.
     maxAtomic: String(ETHER - 2n * 210_000n * 10n * GWEI),
     // For a payment of the USDT.
-    sureAtomic: String(ETHER - 2n * (210_000n + 300_000n) * 10n * GWEI),
+    sureAtomic: String(ETHER - 2n * (210_000n + 200_000n) * 10n * GWEI),
     feeReserved: true,
     feePending: false,
   });
@@ -186,7 +186,7 @@ test("offers ether less the fee, and only the tokens that the wallet knows", asy
     engine.push({ balance: { wei: "0", tokens: [token] } });
   }, usdt);
   // Enough even if the fee rises before the ether arrives.
-  const feeNote = "You need about 0.006 more ETH in this wallet to pay the network fee.";
+  const feeNote = "You need about 0.004 more ETH in this wallet to pay the network fee.";
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote });
   await page.evaluate(() => engine.push({ balance: null }));
   assert.equal(await getHolding(page, "ETH"), null, "an unknown balance was taken for none");

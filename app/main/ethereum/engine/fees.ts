@@ -1,5 +1,6 @@
 // What the page and the stablecoin bridge are told about the fee before there is a transaction.
-import type { FeeLadderView, GasFees } from "../../../contract/records/ethereum.js";
+import { checksumAddress } from "../../../contract/ethereum-address.js";
+import type { EthSendRequest, FeeLadderView, GasFees } from "../../../contract/records/ethereum.js";
 import { toAtomic } from "../amounts.js";
 import { lowest } from "../fees/figures.js";
 import { assertFeeAllowed } from "../fees/policy.js";
@@ -7,6 +8,8 @@ import { feeTiersRaw } from "../fees/read.js";
 import type { FeeTier } from "../model.js";
 import { GAS_LIMIT_ETH_TRANSFER } from "../plan/gas.js";
 import { requireSession } from "../session.js";
+import { erc20TransferData } from "../tokens/erc20.js";
+import { chooseEtherGas, chooseTokenGas } from "./plan-payment.js";
 
 /** What contract calls would cost if they were signed now. The lists are in the order of the gas budgets. */
 interface CallFeeQuote {
@@ -27,6 +30,18 @@ export async function estimateFeeTiers(): Promise<FeeLadderView> {
     fast: toView(fast),
     gasLimitEthTransfer: GAS_LIMIT_ETH_TRANSFER.toString(),
   };
+}
+
+/** The gas limit that a payment to this address will usually have, whatever its amount. */
+export async function estimatePaymentGas({
+  toAddress,
+  tokenAddress,
+}: Pick<EthSendRequest, "toAddress" | "tokenAddress">): Promise<bigint> {
+  const { manager, address: from } = requireSession();
+  const payee = checksumAddress(toAddress);
+  if (!tokenAddress) return chooseEtherGas(manager, from, payee);
+  const call = { from, to: checksumAddress(tokenAddress), data: erc20TransferData(payee, 1n) };
+  return (await chooseTokenGas(manager, call)).withRoom;
 }
 
 export async function quoteCallFees(gasBudgets: readonly unknown[]): Promise<CallFeeQuote> {

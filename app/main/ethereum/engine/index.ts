@@ -29,7 +29,7 @@ export {
   tokenBalances,
   tokenMeta,
 } from "./contracts.js";
-export { estimateFeeTiers, quoteCallFees } from "./fees.js";
+export { estimateFeeTiers, estimatePaymentGas, quoteCallFees } from "./fees.js";
 export { explainMissingReceipt } from "../pending/missing-receipt.js";
 export { hasReceived } from "./has-received.js";
 export { getHistory } from "./history.js";

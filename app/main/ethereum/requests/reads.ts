@@ -3,6 +3,7 @@ import { validateAddress } from "../../../contract/ethereum-address.js";
 import { handle } from "../../handle.js";
 import {
   estimateFeeTiers,
+  estimatePaymentGas,
   getEthereumState,
   getHistory,
   getReceiveAddress,
@@ -22,3 +23,7 @@ handle("eth:resolveEns", async ({ name }) => ({
   ...(await resolveEns(String(name ?? ""))),
 }));
 handle("eth:estimateFee", async () => ({ ok: true, tiers: await estimateFeeTiers() }));
+handle("eth:estimateGas", async (payment) => ({
+  ok: true,
+  gasLimit: String(await estimatePaymentGas(payment)),
+}));

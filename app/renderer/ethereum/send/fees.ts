@@ -1,5 +1,6 @@
 // The fees that the Send form offers. They only help the user choose: the engine reads them again for each
 // payment.
+import { validateAddress } from "../../../contract/ethereum-address.js";
 import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum.js";
 import { approxWorth } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
@@ -21,6 +22,13 @@ const GWEI_DECIMALS = 9;
 export const WEI_PER_GWEI = 10n ** 9n;
 /** The gas for a plain ether payment, until the network has reported its own figure. */
 const ETH_TRANSFER_GAS = "21000";
+/** The gas that a payment of USDT to a new address needs after the Glamsterdam upgrade. Most others need less. */
+export const TOKEN_TRANSFER_GAS = 200_000n;
+
+/** The gas limit of the payment in the form, or null while its recipient isn't known. */
+let paymentGas: bigint | null = null;
+/** Only the latest request's answer is shown. */
+let gasRequests = 0;
 
 const listeners = createListeners("fees");
 
@@ -39,15 +47,33 @@ export async function refreshFeeTiers(): Promise<void> {
   listeners.tell();
 }
 
-/** Called when the price, the fees or the typed fee have changed. */
-export function paintFeeTierUsd(): void {
-  for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(tierMaxFeeWei(tier)));
-  const custom = parseGweiToWei(readCustomFee());
-  showFeeWorth("custom", feeUsdEstimate(custom && custom * getTransferGas()));
+/**
+ * Called when the recipient or the asset may have changed. Payments to new accounts take several times as much gas as
+ * others. Never throws.
+ */
+export async function refreshPaymentGas(): Promise<void> {
+  const request = ++gasRequests;
+  const recipient = validateAddress($<HTMLInputElement>("sendAddress").value);
+  const tokenAddress = state.sendAsset?.address;
+  // Until the answer comes, the cards keep their figures.
+  const answer = recipient.ok
+    ? await eth.estimateGas({ toAddress: recipient.address, tokenAddress }).catch(() => null)
+    : null;
+  if (request !== gasRequests) return;
+  paymentGas = answer && BigInt(answer.gasLimit);
+  paintFeeTierUsd();
 }
 
-/** The most that a payment can cost, or null while the fees aren't known. `gas` is that of a plain ether payment. */
-export function tierMaxFeeWei(tier: GasTier, gas = getTransferGas()): bigint | null {
+/** Called when the price, the fees or the typed fee have changed. */
+export function paintFeeTierUsd(): void {
+  const gas = paymentGas ?? getUsualGas();
+  for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(tierMaxFeeWei(tier, gas)));
+  const custom = parseGweiToWei(readCustomFee());
+  showFeeWorth("custom", feeUsdEstimate(custom && custom * gas));
+}
+
+/** The most that a payment can cost, or null while the fees aren't known. */
+export function tierMaxFeeWei(tier: GasTier, gas: bigint): bigint | null {
   const fees = state.feeTiers?.[tier];
   return fees ? gas * BigInt(fees.maxFeePerGas) : null;
 }
@@ -85,7 +111,8 @@ export function toCustomFees(
   return { maxFeePerGas: String(max), maxPriorityFeePerGas: String(tip) };
 }
 
-function getTransferGas(): bigint {
+function getUsualGas(): bigint {
+  if (state.sendAsset) return TOKEN_TRANSFER_GAS;
   return BigInt(state.feeTiers?.gasLimitEthTransfer ?? ETH_TRANSFER_GAS);
 }
 

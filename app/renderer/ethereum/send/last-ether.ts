@@ -5,10 +5,7 @@ import { describeStuckAssets } from "../../lib/send/stuck-assets.js";
 import { isInUse, readSpendable, sortByValue } from "../balances/portfolio.js";
 import { state } from "../state.js";
 import { tokenName } from "../token-name.js";
-import { tierMaxFeeWei } from "./fees.js";
-
-/** The gas limit of a payment of USDT to a new address after the Glamsterdam upgrade. Most others are lower. */
-const TOKEN_TRANSFER_GAS = 300_000n;
+import { TOKEN_TRANSFER_GAS, tierMaxFeeWei } from "./fees.js";
 
 /** About the most that a token payment costs, or null while the fees aren't known. */
 export function tokenFeeWei(): bigint | null {

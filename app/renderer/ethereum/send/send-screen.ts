@@ -16,7 +16,7 @@ import { switchView } from "../views.js";
 import { initAssetChoice, paintAssetChoice } from "./asset-choice.js";
 import { describeAsset, loadAssetPrice } from "./asset.js";
 import { scheduleEnsHint } from "./ens-hint.js";
-import { paintFeeTierUsd, refreshFeeTiers } from "./fees.js";
+import { paintFeeTierUsd, refreshFeeTiers, refreshPaymentGas } from "./fees.js";
 import { createSendPage } from "./page.js";
 import { findRequestedAsset } from "./requested-asset.js";
 
@@ -50,8 +50,10 @@ export function initSend(): void {
     paintAssetChoice();
     paintAssetTexts();
     // The amount was typed for the token that is gone.
-    if (asset && !state.sendAsset) amount.clear();
-    else amount.paint();
+    if (asset && !state.sendAsset) {
+      amount.clear();
+      void refreshPaymentGas();
+    } else amount.paint();
   }
 
   // Registered before the form's own listeners, which repaint it.
@@ -65,6 +67,7 @@ export function initSend(): void {
     paintForm();
     void loadEthPrice();
     void refreshFeeTiers();
+    void refreshPaymentGas();
   });
   initRecipientFields(
     () => ({ network: "ETH", chainId: getChainId() }),
@@ -75,7 +78,10 @@ export function initSend(): void {
         write: amount.write,
       }),
   );
-  $("sendAddress").addEventListener("input", scheduleEnsHint);
+  $("sendAddress").addEventListener("input", () => {
+    scheduleEnsHint();
+    void refreshPaymentGas();
+  });
   initFeeCards(paintFeeTierUsd);
   onPriceChange(paintForm);
   onBalanceChange(paintAssets);
@@ -91,6 +97,7 @@ export function initSend(): void {
     edited();
     paintAssetTexts();
     amount.assetChanged();
+    void refreshPaymentGas();
     void loadAssetPrice(state.sendAsset);
   }
 

@@ -16,6 +16,7 @@ import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
   close,
+  estimatePaymentGas,
   getEthereumState,
   prepareSend,
   refreshBalances,
@@ -243,6 +244,34 @@ test("tokens arrive although the payee's balance was emptied meanwhile", async (
   assert.equal(await ethereum.balanceOf(payee, USDT.address), 4n);
 });
 
+test("little ether is enough for a token payment, without room for an emptied balance", async () => {
+  const { address } = await openFunded({ usdt: 10n });
+  const toAddress = newPayee();
+  const payment = { toAddress, tokenAddress: USDT.address, amountAtomic: "4", ...FEES };
+  const needed = BigInt((await prepareSend(payment)).gasLimit) - 100_000n;
+  const costWei = needed * BigInt(FEES.maxFeePerGas);
+  const setWei = (wei: bigint) =>
+    ethereum.rpc("anvil_setBalance", address, `0x${wei.toString(16)}`);
+  await setWei(costWei - 1n);
+  await assert.rejects(prepareSend(payment), { code: "insufficient-eth-for-gas" });
+  await setWei(costWei);
+  const { planId, gasLimit } = await prepareSend(payment);
+  assert.equal(BigInt(gasLimit), needed);
+  await send({ planId });
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 4n);
+});
+
+test("knows before a payment what gas it will have, whatever its amount", async () => {
+  await openFunded({ usdt: 10n });
+  for (const toAddress of [await oldPayee(), newPayee()]) {
+    for (const token of [{}, { tokenAddress: USDT.address }]) {
+      const { gasLimit } = await prepareSend({ toAddress, amountAtomic: "4", ...token });
+      assert.equal(String(await estimatePaymentGas({ toAddress, ...token })), gasLimit);
+    }
+  }
+});
+
 test("refuses an impossible payment with the reason", async () => {
   await openFunded();
   const toAddress = await oldPayee();
@@ -293,7 +322,7 @@ test("only a failed simulation says that a payment would fail, not a busy gatewa
   const reverted = { error: "execution reverted: paused", code: 3, data: "0x" };
   first.behaviour.failing = { eth_estimateGas: busy };
   second.behaviour.failing = { eth_estimateGas: busy };
-  assert.equal((await prepareSend(request)).gasLimit, "220000");
+  assert.equal((await prepareSend(request)).gasLimit, "320000");
   second.behaviour.failing = { eth_estimateGas: reverted };
   await assert.rejects(prepareSend(request), {
     code: "estimate-reverted",
