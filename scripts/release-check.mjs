@@ -94,16 +94,20 @@ function checkNode() {
 
 /** The makers of Zano and Monero build Boost into their programs. Distributions and Homebrew don't. */
 const BOOST_LIBRARY = /libboost_[\w.-]+\.(?:so|dylib|dll)/;
+/** The libraries of Microsoft's compiler. A developer's Windows has them, a new computer doesn't. */
+const COMPILER_LIBRARY = /(?:msvcp140|vcruntime140(?:_1)?)\.dll/gi;
 
 /**
  * Returns what is wrong with a wallet program that the copy is to contain.
- * @param {{ program: string, folders: string[], advice: string }} options The folders from which programs are packaged,
- *   starting with the one that the application prefers, and where to get a program.
+ * @param {{ program: string, folders: string[], recursive?: boolean, advice: string }} options The folders from which
+ *   programs are packaged, starting with the one that the application prefers; whether it also finds them in folders
+ *   below; and where to get a program.
  */
-export async function checkWalletProgram({ program, folders, advice }) {
-  const file = folders.flatMap((folder) => findFiles(folder, program))[0];
+export async function checkWalletProgram({ program, folders, recursive = true, advice }) {
+  const file = folders.flatMap((folder) => findFiles(folder, program, recursive))[0];
   if (!file) return [`${program} is missing. ${advice}`];
-  if (BOOST_LIBRARY.test(readFileSync(file, "latin1"))) {
+  const content = readFileSync(file, "latin1");
+  if (BOOST_LIBRARY.test(content)) {
     return [`${file} needs libraries that other computers don't have. ${advice}`];
   }
   const { environmentFor } = await importChildProcess();
@@ -115,6 +119,14 @@ export async function checkWalletProgram({ program, folders, advice }) {
     timeout: 60_000,
   });
   const problems = [];
+  const present = readdirSync(folder).map((name) => name.toLowerCase());
+  const needed = new Set(content.match(COMPILER_LIBRARY)?.map((name) => name.toLowerCase()));
+  const missing = [...needed].filter((name) => !present.includes(name));
+  if (missing.length) {
+    problems.push(
+      `${file} needs libraries that many computers don't have: copy ${missing.join(", ")} from C:\\Windows\\System32 into its folder.`,
+    );
+  }
   // The exit code says nothing: some programs print their version and end with 1.
   if (!/\d+\.\d+\.\d+/.test(stdout ?? "")) {
     problems.push(`${file} doesn't run here${error ? ` (${error.message})` : ""}. ${advice}`);
@@ -129,10 +141,11 @@ export async function checkWalletProgram({ program, folders, advice }) {
 /**
  * @param {string} folder
  * @param {string} name
+ * @param {boolean} recursive
  */
-function findFiles(folder, name) {
+function findFiles(folder, name, recursive) {
   if (!existsSync(folder)) return [];
-  const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
+  const files = readdirSync(folder, { recursive, encoding: "utf8" });
   return files
     .filter((file) => path.basename(file) === name)
     .map((file) => path.join(folder, file));
@@ -157,8 +170,12 @@ export async function findProblems({ settings, vendor, resources, moneroFolder }
           advice: `Put the one from zano.org into ${zanoFolder}.`,
         };
   const monero = {
-    folders: [vendor, resources].map((folder) => path.join(folder, moneroFolder)),
-    advice: `Put the one from getmonero.org into ${path.join(vendor, moneroFolder)}.`,
+    folders: [vendor, resources].flatMap((folder) =>
+      ["", "Contents/MacOS"].map((inside) => path.join(folder, moneroFolder, inside)),
+    ),
+    // The archive from getmonero.org has a folder around its files, in which the application finds nothing.
+    recursive: false,
+    advice: `Put the one from getmonero.org directly into ${path.join(vendor, moneroFolder)}.`,
   };
   return [
     ...findPlaceholders(settings),

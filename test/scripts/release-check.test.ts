@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { spawnSync } from "node:child_process";
 import { generateKeyPairSync } from "node:crypto";
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { temporaryFolder } from "../support/temporary-folder.js";
@@ -12,12 +12,20 @@ interface WalletProgram {
   advice: string;
 }
 
-const { checkWalletProgram, findForeignLibraries, findPlaceholders } = (await import(
+interface Parts {
+  settings: object;
+  vendor: string;
+  resources: string;
+  moneroFolder: string;
+}
+
+const { checkWalletProgram, findForeignLibraries, findPlaceholders, findProblems } = (await import(
   new URL("../../scripts/release-check.mjs", import.meta.url).href
 )) as {
   checkWalletProgram: (options: WalletProgram) => Promise<string[]>;
   findForeignLibraries: (libraries: string[], platform: NodeJS.Platform) => string[];
   findPlaceholders: (settings: object) => string[];
+  findProblems: (parts: Parts) => Promise<string[]>;
 };
 
 test("a signed release with an unknown key and missing parts is refused, whatever its key's passphrase", () => {
@@ -89,8 +97,28 @@ test("a wallet program must run here, have its licence and not be a distribution
   assert.match((await check()).join(), /^The licence of wallet is missing/);
   writeFileSync(path.join(vendor, "LICENSE"), "");
   assert.deepEqual(await check(), []);
+  put("#!/bin/sh\necho v2.2.3.610; exit 1\nVCRUNTIME140.dll");
+  assert.match((await check()).join(), /copy vcruntime140.dll/);
+  writeFileSync(path.join(vendor, "vcruntime140.dll"), "");
+  assert.deepEqual(await check(), []);
   put("\x7fELF of another system");
   assert.match((await check()).join(), /doesn't run here/);
   put("\x7fELF\0libboost_chrono.so.1.74.0\0");
   assert.match((await check()).join(), /needs libraries/);
+});
+
+test("Monero's program is missing from a copy if it is in a folder of its own", async () => {
+  const vendor = temporaryFolder();
+  const program = process.platform === "win32" ? "monero-wallet-rpc.exe" : "monero-wallet-rpc";
+  const hasMonero = async () => {
+    const parts = { settings: {}, vendor, resources: vendor, moneroFolder: "monero" };
+    const problems = await findProblems(parts);
+    return !problems.some((problem) => problem.startsWith(`${program} is missing`));
+  };
+  const unpacked = path.join(vendor, "monero/monero-v0.18.4.3");
+  mkdirSync(unpacked, { recursive: true });
+  writeFileSync(path.join(unpacked, program), "");
+  assert.equal(await hasMonero(), false);
+  renameSync(path.join(unpacked, program), path.join(vendor, "monero", program));
+  assert.equal(await hasMonero(), true);
 });
