@@ -54,8 +54,9 @@ export function openInstallation(runningFolder: string) {
       await flushFiles(folder);
       await tryVersion(commandOf(version));
     } catch (error) {
-      // What was written so far may be what fills the disk.
-      await rm(folder, { recursive: true, force: true });
+      // What was written so far may be what fills the disk. Windows may still lock a program that has just ended, which
+      // mustn't hide the reason for the failure: the next attempt removes the folder.
+      await rm(folder, { recursive: true, force: true, maxRetries: 4 }).catch(() => {});
       throw error;
     }
   }

@@ -356,6 +356,26 @@ test("a release that can't start here is neither installed nor offered again, un
   assert.equal(world.readCurrent(), "1.1.0");
 });
 
+test("says that a release doesn't run here even if its files are still in use", async (t) => {
+  const world = await setUp(t);
+  world.publish(await pack(world, undefined, 'import "missing-package";'));
+  const facility = world.start();
+  await facility.checkAndDownload();
+  const remove = t.mock.method(fileSystem, "rm");
+  // The first call makes room for the release.
+  remove.mock.mockImplementationOnce(() => Promise.reject(new Error("EBUSY")), 1);
+  syncBuiltinESMExports();
+  t.after(() => {
+    remove.mock.restore();
+    syncBuiltinESMExports();
+  });
+  await assert.rejects(facility.prepare(), {
+    message: "This update doesn't run on this computer.",
+  });
+  assert.equal(remove.mock.callCount(), 2);
+  assert.equal(world.readCurrent(), "1.0.0");
+});
+
 test("a program that hangs counts as one that doesn't run", { timeout: 20_000 }, async (t) => {
   const { folder } = await setUp(t);
   const mainModule = path.join(folder, "main.mjs");
