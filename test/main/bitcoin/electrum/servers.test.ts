@@ -12,6 +12,8 @@ import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { localServers } from "../../../support/electrum-connection.js";
 
 const OWN = { host: "own", port: 50002 };
+// The build settings may leave out the servers of test networks.
+Object.assign(BITCOIN_SERVERS, { signet: [{ host: "signet", port: 60602 }] });
 
 beforeEach(() => void setConfig({ bitcoin: DEFAULTS.bitcoin }));
 

@@ -352,11 +352,11 @@ test("keeps corrupt records under another name, and tells the user once", async 
 });
 
 test("after a sleep the wallet tests its connection, and replaces a dead one", async (t) => {
-  const { network, openWallet } = await prepareWallet(t);
+  const { network, openWallet, asked } = await prepareWallet(t);
   await openWallet();
   await until(({ status, scanning }) => status === "running" && !scanning);
   network.behaviour.silentMethods = ["server.ping"];
+  const connections = asked("server.version");
   engine.handleSystemResume(0);
-  await until(({ server }) => server === null);
-  await until(({ server }) => server !== null);
+  await until(({ server }) => server !== null && asked("server.version") > connections);
 });
