@@ -1,5 +1,5 @@
 import { parseArgs } from "node:util";
-import { refusesWeakPasswords } from "./settings.js";
+import { weakPasswordOption } from "./settings.js";
 
 const text = { type: "string" } as const;
 const flag = { type: "boolean" } as const;
@@ -25,15 +25,16 @@ const OPTIONS = {
   "jwt-secret": text,
   "unsecure-no-auth": flag,
   "allow-weak-password": flag,
+  "allow-unsecure-password": flag,
 } as const;
 
 export type Options = {
   [Name in keyof typeof OPTIONS]?: (typeof OPTIONS)[Name] extends typeof text ? string : boolean;
 };
 
-/** Older builds have no option for weak passwords. */
+/** Each build knows at most one name of the option for weak passwords. */
 const isKnown = (name: string) =>
-  name in OPTIONS && (refusesWeakPasswords || name !== "allow-weak-password");
+  name in OPTIONS && (!name.startsWith("allow-") || name === weakPasswordOption);
 
 export const optionList = `General options:\n${Object.entries(OPTIONS)
   .filter(([name]) => isKnown(name))

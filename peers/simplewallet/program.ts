@@ -9,7 +9,7 @@ import { optionList, readOptions, type Options } from "./options.js";
 import { flush, log, print, printLog } from "./output.js";
 import { serveRpc } from "./rpc-server.js";
 import { KEY_MS, loadWallet, nameOf, storeWallet, writeWallet, type Session } from "./session.js";
-import { commandLine, outlivesReader, pause, readsUtf8, refusesWeakPasswords } from "./settings.js";
+import { commandLine, outlivesReader, pause, readsUtf8, weakPasswordOption } from "./settings.js";
 import * as texts from "./texts.js";
 import { forgetBlocks, newWallet, type WalletState } from "./wallet-file.js";
 
@@ -77,8 +77,8 @@ async function generate(file: string, password: string, options: Options): Promi
 
 function checkStrength(password: string, options: Options): void {
   const isWeak = password.length < STRONG_PASSWORD_CHARACTERS;
-  if (isWeak && refusesWeakPasswords && !options["allow-weak-password"]) {
-    throw new Interruption(failures.weakPassword);
+  if (isWeak && weakPasswordOption && !options[weakPasswordOption as keyof Options]) {
+    throw new Interruption(failures.weakPassword(weakPasswordOption));
   }
 }
 

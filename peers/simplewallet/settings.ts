@@ -7,8 +7,9 @@ const speed = Number(process.env.ZANO_STAND_IN_SPEED ?? 1);
 /** The build that it claims to be. */
 export const build = Number(process.env.ZANO_STAND_IN_BUILD ?? 603);
 
-/** Builds from 600 on refuse weak passwords unless told otherwise. The others don't know the option for that. */
-export const refusesWeakPasswords = build >= 600 && process.env.ZANO_STAND_IN_TAKES_WEAK !== "yes";
+/** The option without which the program refuses weak passwords. Builds before 600 have none, and take any password. */
+export const weakPasswordOption =
+  process.env.ZANO_STAND_IN_WEAK_OPTION ?? (build >= 600 ? "allow-weak-password" : "");
 
 /** Determined by the shell that starts the program, since Node.js ignores the signal in any case. */
 export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes";

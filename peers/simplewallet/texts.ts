@@ -46,7 +46,7 @@ const thrown = (type: string, place: string, details: string, folder = "src") =>
 export const failures = {
   badCharacters:
     "Provided password contains invalid characters. Only letters, numbers and ~!?@#$%^&*_+|{}[]()<>:;\"'-=/., symbols are allowed.\n",
-  weakPassword: "Provided password is too weak. Use --allow-weak-password to allow it.\n",
+  weakPassword: (option: string) => `Provided password is too weak. Use --${option} to allow it.\n`,
   badPhrase: "failed to parse seed phrase",
   wrongPassword: thrown("invalid_password", "3256", "invalid password"),
   wrongSeed: (file: string) =>

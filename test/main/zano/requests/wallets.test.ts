@@ -61,13 +61,18 @@ test("creates a wallet, and restores it from its seed phrase", async (t) => {
   }
 });
 
-test("restores a wallet with a program that doesn't know the option for weak passwords", async (t) => {
+test("creates and restores wallets with a weak password, whatever the program calls its option for that", async (t) => {
   const { wallet, inFolder } = await prepare(t);
-  process.env.ZANO_STAND_IN_TAKES_WEAK = "yes";
-  t.after(() => delete process.env.ZANO_STAND_IN_TAKES_WEAK);
-  const restored = { walletFile: inFolder("restored.zan"), password: "short" };
-  await request("wallet:restore", { ...restored, seedPhrase: wallet.seed });
-  assert.equal(await addressOf(restored.walletFile, restored.password), wallet.address);
+  t.after(() => delete process.env.ZANO_STAND_IN_WEAK_OPTION);
+  for (const option of ["allow-unsecure-password", ""]) {
+    process.env.ZANO_STAND_IN_WEAK_OPTION = option;
+    const created = { walletFile: inFolder(`created-${option}.zan`), password: "short" };
+    await request("wallet:generate", created);
+    assert.match(await addressOf(created.walletFile, created.password), /^Zx/);
+    const restored = { walletFile: inFolder(`restored-${option}.zan`), password: "short" };
+    await request("wallet:restore", { ...restored, seedPhrase: wallet.seed });
+    assert.equal(await addressOf(restored.walletFile, restored.password), wallet.address);
+  }
 });
 
 test("refuses what can't become a wallet", async (t) => {
