@@ -32,4 +32,13 @@ test("a wallet whose node refuses its program shows no zeros, and everything aga
   await waitForText(page, "#sidebarStatusText", "Connected");
   await page.keyboard.press("Escape");
   await showsWallet();
+
+  network.troubleNode("refuses-programs");
+  await waitForText(page, "#sidebarStatusText", "Update needed");
+  network.troubleNode();
+  await page.click("#navLock");
+  await unlock(page);
+  await unlocked(page);
+  await waitForText(page, "#sidebarStatusText", "Connected");
+  await showsWallet();
 });

@@ -143,6 +143,7 @@ async function canReuse(launch: Launch, opening: { instance: number } | null): P
     opening !== null &&
     opening.instance === findOpenWallet("zano")?.instance &&
     isManagedProcessRunning() &&
+    !getLiveProgram()?.copy.hasForgotten() &&
     wantedRpcUrl === rpcUrlOf(launch) &&
     getLastStartedDaemonAddress() === launch.daemonAddress;
   return isSame() && (await isAnswering()) && isSame();

@@ -145,11 +145,18 @@ async function endProgram(program: Program, isBusy: boolean): Promise<StopResult
 
 async function closeWallet(program: Program, seen: SimplewalletState): Promise<StopResult> {
   const startedAt = performance.now();
-  const isScanning = mayBeScanning(seen);
+  const { child } = program;
+  let exited = false;
   abortInFlightCalls();
-  if (isScanning) void endAfterScan(program, seen);
-  else void tellToEnd(program);
-  const exited = !isScanning && (await waitForExit(program.child, LEAVE_AFTER_MS));
+  if (program.copy.hasForgotten()) {
+    // It has nothing to save, and the log doesn't tell its further refusals from those of the next wallet's program.
+    exited = await endChild(child, { graceMs: LEAVE_AFTER_MS, tag: "sw" });
+  } else if (mayBeScanning(seen)) {
+    void endAfterScan(program, seen);
+  } else {
+    void tellToEnd(program);
+    exited = await waitForExit(child, LEAVE_AFTER_MS);
+  }
   if (exited) await waitForLastSaves();
   // Another program may have replaced it meanwhile.
   if (!exited && getProgram() === program) {

@@ -91,7 +91,8 @@ function stop(problem: string): UnlockOutcome {
 /** After a soft lock, the wallet program still runs, so it is enough to compare the password. */
 async function verifyRunningWallet(password: string): Promise<"right" | "wrong" | "unknown"> {
   const backend = await readProgramState().catch(() => null);
-  if (backend?.status !== "running") return "unknown";
+  // A program that its node has refused may have to be replaced.
+  if (backend?.status !== "running" || backend.missesUpgrade) return "unknown";
   const wallet = { walletFile: state.currentWalletFile, password };
   // The first payment must still ask for the password.
   const answer = await zano.sessionVerify({ ...wallet, authorize: false }).catch(() => null);

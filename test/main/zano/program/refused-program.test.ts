@@ -78,6 +78,28 @@ test("a refused program that saves before anything else notices doesn't reach th
   assert.equal(markFile(wallet.walletFile), saved);
 });
 
+test("an unlock replaces a refused program, since its node may accept it by now", async (t) => {
+  const { wallet, network } = await openFunded(t);
+  network.troubleNode("refuses-programs");
+  await until("the state tells it", async () => (await state()).missesUpgrade === true);
+  network.troubleNode();
+  assert.ok((await request("simplewallet:start", wallet)).ok);
+  assert.equal(await readBalance(), 5e12);
+});
+
+test("a refused program that doesn't end doesn't make the next wallet look refused", async (t) => {
+  const { wallet, network, child } = await openFunded(t);
+  const other = network.createWallet(`${wallet.walletFile}-other.zan`, "other one");
+  const { file: walletFile, password } = other;
+  const daemonAddress = await network.addNode();
+  network.misbehave(wallet.address, { ignoreTerminate: true });
+  network.troubleNode("refuses-programs");
+  await until("the state tells it", async () => (await state()).missesUpgrade === true);
+  assert.ok((await request("simplewallet:start", { walletFile, password, daemonAddress })).ok);
+  assert.ok(!isAlive(child));
+  assert.equal(await readBalance(), 0);
+});
+
 test("a wallet whose file is gone is kept even if its program was refused", async (t) => {
   const { wallet, network, child } = await openFunded(t);
   network.troubleNode("refuses-programs");
