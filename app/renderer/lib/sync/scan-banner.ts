@@ -14,7 +14,7 @@ const GOES_ON =
   "You can close the application, but leave the computer on: the scan goes on without a window.";
 
 const NEWER_PROGRAM =
-  "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, get version 0.18.4 or newer from getmonero.org.";
+  "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, there is a shorter way: put version 0.18.4 or newer from getmonero.org where README.md says, then copy the wallet's files into the wallet folder again.";
 
 const count = (value: number) => value.toLocaleString("en-US");
 
