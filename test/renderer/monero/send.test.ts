@@ -166,6 +166,23 @@ test("warns before a second payment to an address while the first, from any acco
   await waitForLog(page, /^Not enough unlocked XMR/);
 });
 
+test("warns before a second payment to an address while a failed one may still arrive", async () => {
+  const failed = (daysAgo: number, amount: number) => ({
+    txid: `f${daysAgo}`,
+    timestamp: Math.floor(Date.now() / 1000) - daysAgo * 24 * 60 * 60,
+    height: 0,
+    confirmations: 3_800_000,
+    destinations: [{ address: ADDRESS, amount }],
+  });
+  const get_transfers = { failed: [failed(1, 5 * 10 ** 11), failed(4, 7 * 10 ** 11)] };
+  const page = await openSend({ answers: { get_transfers } });
+  await preview(page);
+  assert.equal(
+    await text(page, "confirmRepeatWarning"),
+    "An earlier payment of 0.5 XMR to 44AFFq…QBEP3A may already have gone out. Check History before you send this one.",
+  );
+});
+
 test("looks up a payment by its id when the reply was lost, and never sends it again", async () => {
   const page = await openSend({ answers: { transfer: LOST } });
   await preview(page);

@@ -148,12 +148,17 @@ test("pays a deposit only after a confirmation, and only from the wallet that wa
 
   const confirmations = await page.evaluate(async (txid) => {
     const before = await xmr.depositPayer.getConfirmations(txid);
-    engine.answers.get_transfers = { out: [{ txid, confirmations: 4 }], pool: [{ txid: "cd" }] };
+    engine.answers.get_transfers = {
+      out: [{ txid, confirmations: 4 }],
+      pool: [{ txid: "cd" }],
+      failed: [{ txid: "ef", height: 0, confirmations: 3_800_000 }],
+    };
     await xmr.renderWallet();
     const { getConfirmations } = xmr.depositPayer;
-    return [before, await getConfirmations(txid), await getConfirmations("cd")];
+    const after = await Promise.all([txid, "cd", "ef"].map(getConfirmations));
+    return [before, ...after];
   }, TXID);
-  assert.deepEqual(confirmations, [null, 4, 0]);
+  assert.deepEqual(confirmations, [null, 4, 0, 0]);
 });
 
 test("looks up a deposit whose reply was lost, and warns before it is repeated", async () => {

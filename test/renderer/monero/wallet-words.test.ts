@@ -53,13 +53,23 @@ test("a row shows what was really paid, and its confirmations", () => {
     assert.deepEqual([title, amount, status], words);
   }
 
-  const failed = describeRow({ bucket: "failed", amount: XMR }, "4Ab");
-  assert.equal(failed.notice, "The money went back to this wallet.");
-
   // The program reports the fee to the recipient too, who didn't pay it.
   const fee = 30_000_000;
   assert.equal(describeRow({ bucket: "out", amount: XMR, fee }, "4Ab").fee, "0.00003 XMR");
   assert.equal(describeRow({ bucket: "in", amount: XMR, fee }, "4Ab").fee, "");
+});
+
+test("says for three days that a failed payment may still arrive", (t) => {
+  const paidAt = new Date(2027, 0, 1, 12, 5).getTime();
+  const describe = () =>
+    describeRow({ bucket: "failed", amount: XMR, timestamp: paidAt / 1000 }, "4Ab").notice;
+  t.mock.timers.enable({ apis: ["Date"], now: paidAt + 10 * 60_000 });
+  assert.match(
+    describe(),
+    /^The money went back to this wallet, but another .* If you pay again before .*4.*, both may arrive\.$/,
+  );
+  t.mock.timers.setTime(paidAt + 3 * 24 * 60 * 60_000);
+  assert.equal(describe(), "The money went back to this wallet.");
 });
 
 test("names a payment that its sender has locked for longer than the network does", (t) => {

@@ -58,7 +58,12 @@ async function readTransfers(height: number): Promise<void> {
   if (!isCurrent()) return;
 
   const read = BUCKETS.flatMap((bucket) =>
-    (lists[bucket] ?? []).map((transfer): MoneroTransfer => ({ ...transfer, bucket })),
+    (lists[bucket] ?? []).map((transfer): MoneroTransfer => ({
+      ...transfer,
+      bucket,
+      // The program counts the whole chain for a failed payment, as if the first block had it.
+      ...(bucket === "failed" && { confirmations: 0 }),
+    })),
   );
   const mined = new Set(read.map(({ txid }) => txid));
   const kept = known.filter((transfer) =>

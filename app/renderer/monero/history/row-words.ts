@@ -6,6 +6,9 @@ import { formatXmr, formatXmrExact } from "../amounts.js";
 import { COINBASE_UNLOCK_BLOCKS, CONFIRMATION_THRESHOLD, XMR_BLOCK_SECONDS } from "../constants.js";
 import { type MoneroTransfer, state } from "../state.js";
 
+/** Nodes keep a payment for this long if no block takes it. */
+const NODES_KEEP_MS = 3 * 24 * 60 * 60_000;
+
 interface RowWords {
   direction: "in" | "out";
   title: string;
@@ -36,6 +39,14 @@ export function describeRow(transfer: MoneroTransfer, ownAddress: string): RowWo
 
 export function isIncoming({ bucket }: MoneroTransfer): boolean {
   return bucket === "in" || bucket === "pool";
+}
+
+/**
+ * Whether a failed payment may still be paid. The program gives up on a payment that its own node doesn't have, although
+ * another may: the one that it was sent through before the user chose this one.
+ */
+export function mayStillArrive({ bucket, timestamp = 0 }: MoneroTransfer): boolean {
+  return bucket === "failed" && Date.now() < timestamp * 1000 + NODES_KEEP_MS;
 }
 
 /** Confirmations after which a transfer's coins can be spent. Mined coins need more. */
@@ -75,12 +86,19 @@ function describePayment(
 
 function describeStatus(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone" | "notice"> {
   if (transfer.bucket === "failed") {
-    // The program frees a payment's coins when it marks the payment as failed.
-    return { status: "Failed", tone: "bad", notice: "The money went back to this wallet." };
+    return { status: "Failed", tone: "bad", notice: describeFailure(transfer) };
   }
   if (isLockedBySender(transfer)) {
     return { ...describeSenderLock(getSenderLock(transfer)), tone: "warning" };
   }
   const { confirmations = 0 } = transfer;
   return { ...describeConfirmations(confirmations, getUnlockThreshold(transfer)), notice: "" };
+}
+
+/** The program frees a payment's coins when it marks the payment as failed. */
+function describeFailure(transfer: MoneroTransfer): string {
+  const { timestamp = 0 } = transfer;
+  if (!mayStillArrive(transfer)) return "The money went back to this wallet.";
+  const end = dateText(timestamp * 1000 + NODES_KEEP_MS);
+  return `The money went back to this wallet, but another Monero node may still have this payment. If you pay again before ${end}, both may arrive.`;
 }

@@ -13,6 +13,7 @@ import { groupThousands } from "../../lib/send/send-amount.js";
 import {
   earlierSendsWarning,
   hasLostSends,
+  repeatSendWarning,
   type SendAttempt,
   type WaitingSend,
 } from "../../lib/send/send-attempts.js";
@@ -20,8 +21,9 @@ import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { formatXmrExact } from "../amounts.js";
 import { XMR } from "../constants.js";
+import { mayStillArrive } from "../history/row-words.js";
 import { getRecentXmrPriceUsd, getXmrPriceUsd, isXmrPriceDoubted } from "../price.js";
-import { getBalance, state } from "../state.js";
+import { getBalance, type MoneroTransfer, state } from "../state.js";
 import { getLargestPayment } from "../wallet/largest-payment.js";
 import { describeUnlockTime, sumLockedBySenders } from "../wallet/locked-funds.js";
 
@@ -134,17 +136,25 @@ export function toAttempt({ walletFile, address, amountAtomic, note }: Payment):
 }
 
 /** Returns a warning about earlier payments to the same address that may have gone out or are pending, or "". */
-export const repeatWarningFor = (payment: Payment) =>
-  earlierSendsWarning(toAttempt(payment), listWaitingSends(payment));
+export function repeatWarningFor(payment: Payment): string {
+  const { address: recipient } = payment;
+  const amounts = listSends(recipient, mayStillArrive).map(({ amount }) => amount);
+  const waiting = listSends(recipient, ({ bucket }) => bucket === "pending");
+  const warnings = [
+    amounts.length ? repeatSendWarning({ amounts, recipient }) : "",
+    earlierSendsWarning(toAttempt(payment), waiting),
+  ];
+  return warnings.filter(Boolean).join(" ");
+}
 
 /** The wallet program lists each address as it was paid, integrated ones included. */
-function listWaitingSends({ address }: Payment): WaitingSend[] {
+function listSends(address: string, isWanted: (transfer: MoneroTransfer) => boolean) {
   return state.transfers
-    .filter(({ bucket }) => bucket === "pending")
+    .filter(isWanted)
     .flatMap(({ txid: txId = "", destinations = [] }) =>
       destinations
         .filter((destination) => destination.address === address)
-        .map(({ amount }) => ({ txId, amount: confirmAmountText(BigInt(amount)) })),
+        .map(({ amount }): WaitingSend => ({ txId, amount: confirmAmountText(BigInt(amount)) })),
     );
 }
 
