@@ -137,6 +137,21 @@ test("refuses invalid and duplicate addresses", async () => {
   assert.deepEqual(await writes(page), []);
 });
 
+test("a contact can't be renamed to another one's name, but keeps one that two already share", async () => {
+  const page = await open(bookOf(contact("Alice", ALICE), contact("Bob", BOB)));
+  await page.click("[aria-label='Edit Bob']");
+  await save(page, "alice", BOB);
+  assert.match(await readProblem(page), /^Alice is saved with .* choose another name\.$/);
+  assert.deepEqual(await writes(page), []);
+
+  const shared = await open(
+    bookOf(contact("Alice", ALICE), { ...contact("Alice", BOB), id: "c_2" }),
+  );
+  await shared.click("[aria-label='Edit Alice']");
+  await save(shared, "Alice", "3J98t1WpEZ73CNmQviecrnyiWrnqRhWNLy");
+  await closed(shared);
+});
+
 test("a contact that can't be saved or deleted stays as it was in the list", async () => {
   const page = await open(bookOf(contact("Alice", ALICE)), {
     keptWrite: { error: "The disk is full." },

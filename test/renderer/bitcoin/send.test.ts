@@ -147,7 +147,8 @@ test("sends exactly the engine's plan that the confirmation showed", async () =>
 
 test("says that a contact's address was changed, until this wallet has paid it", async () => {
   const friend = { id: "c_1", name: "Ann", address: FRIEND, createdAt: 1, updatedAt: 1 };
-  const contacts = [{ ...friend, addressChangedAt: new Date(2027, 0, 2, 12).getTime() }];
+  const year = new Date().getFullYear();
+  const contacts = [{ ...friend, addressChangedAt: new Date(year, 0, 2, 12).getTime() }];
   const page = await openSend({
     answers: { keptRead: { zuderud_eviduv_bitcoin_contacts: JSON.stringify({ contacts }) } },
   });

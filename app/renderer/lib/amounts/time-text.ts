@@ -20,6 +20,12 @@ export function dayText(moment: number): string {
   return day.format(moment);
 }
 
+/** The date of something that may be long ago. The year is left out if it is the current one. */
+export function pastDayText(moment: number): string {
+  const isThisYear = new Date(moment).getFullYear() === new Date().getFullYear();
+  return (isThisYear ? day : date).format(moment);
+}
+
 export function dateText(moment: number): string {
   return `${date.format(moment)}, ${time.format(moment)}`;
 }

@@ -1,6 +1,6 @@
 // Warns before the first payment to a contact's new address. Nobody needs a password to change a contact: a network's
 // wallets share them, and anyone at the computer can create a new wallet.
-import { dayText } from "../amounts/time-text.js";
+import { pastDayText } from "../amounts/time-text.js";
 import { createLogger } from "../logger.js";
 import { createKeptRecord } from "../page/kept-record.js";
 import type { Contact } from "./contact-store.js";
@@ -19,7 +19,7 @@ export function changedAddressWarning(contact: Contact | undefined, walletFile: 
   const { addressChangedAt } = contact ?? {};
   if (!contact || !addressChangedAt) return "";
   if (paidChanges.read().get(keyOf(walletFile, contact)) === addressChangedAt) return "";
-  return `This contact's address was changed on ${dayText(addressChangedAt)}.`;
+  return `This contact's address was changed on ${pastDayText(addressChangedAt)}.`;
 }
 
 /** Called once a payment has gone out. Never rejects. */

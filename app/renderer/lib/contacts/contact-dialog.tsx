@@ -35,6 +35,7 @@ export interface ContactDialogOptions {
 export type ContactDraft = ContactFields & { id?: string };
 
 const showProblem = (text: string) => showLine("contactDialogError", text);
+const isSameName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
 export function ContactDialog({ addressLabel, placeholder, addressStatus }: ContactDialogProps) {
   return (
@@ -123,7 +124,7 @@ export function createContactDialog(options: ContactDialogOptions) {
     if (closed.aborted) return "";
     if (!check.ok) return check.reason || `That doesn't look like ${anAddress}.`;
     const { address, alias } = check;
-    const namesake = id ? undefined : findNamesake(name, address);
+    const namesake = id && isSameName(name, draft.name) ? undefined : findNamesake(name, address);
     if (namesake) return describeNamesake(namesake);
     try {
       if (id) await store.editContact({ id, name, address, alias });
@@ -138,9 +139,10 @@ export function createContactDialog(options: ContactDialogOptions) {
   /** The payee may have a new address. With two contacts of one name, the old address would still get paid. */
   function findNamesake(name: string, address: string): Contact | undefined {
     const { getContacts, isSame } = options.store;
-    const isNamed = (contact: Contact) => contact.name.toLowerCase() === name.toLowerCase();
     return name
-      ? getContacts().find((contact) => isNamed(contact) && !isSame(contact.address, address))
+      ? getContacts().find(
+          (contact) => isSameName(contact.name, name) && !isSame(contact.address, address),
+        )
       : undefined;
   }
 

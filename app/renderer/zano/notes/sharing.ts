@@ -1,5 +1,6 @@
 // Starts and ends the sharing of the open wallet's notes. Each function returns what went wrong, or
 // "".
+import { loadContacts } from "../contacts/contact-list.js";
 import { currentSession, getSessionPassword, state } from "../state.js";
 import { unqueueNotes } from "./own-notes.js";
 import { forgetReadRecords } from "./shared-notes.js";
@@ -49,6 +50,8 @@ export async function chooseContactsSync(enabled: boolean): Promise<string> {
     const answer = await zano.notesSetContactsSync({ walletFile, enabled });
     if (!answer.ok) return answer.error || "could not save the choice";
     await refreshNotesStatus();
+    // The open contact book says who sees its contacts.
+    await loadContacts();
     if (enabled) void syncNotes();
     return "";
   });

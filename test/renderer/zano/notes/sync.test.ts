@@ -4,6 +4,7 @@ import { beforeEach, test } from "node:test";
 import type { OwnNote, SharedNote } from "../../../../app/contract/records/notes.js";
 import { MAX_ITEM_CHARS } from "../../../../app/main/kept-items.js";
 import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
+import { contactStore } from "../../../../app/renderer/zano/contacts/contact-list.js";
 import {
   getTxNote,
   getUnsentNotes,
@@ -14,7 +15,11 @@ import {
   onServerStateChanged,
 } from "../../../../app/renderer/zano/notes/server-state.js";
 import { getCoHolderNotes } from "../../../../app/renderer/zano/notes/shared-notes.js";
-import { endSharing, startSharing } from "../../../../app/renderer/zano/notes/sharing.js";
+import {
+  chooseContactsSync,
+  endSharing,
+  startSharing,
+} from "../../../../app/renderer/zano/notes/sharing.js";
 import { initNotesStatus } from "../../../../app/renderer/zano/notes/status.js";
 import { syncNotes } from "../../../../app/renderer/zano/notes/sync.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
@@ -585,4 +590,13 @@ test("sends contacts only after reading those of the others", async () => {
   main.refusals = {};
   await syncNotes();
   assert.deepEqual(main.calls.slice(-2), ["notesPull", "notesPushContacts"]);
+});
+
+test("the contact book knows at once that others see it from now on", async () => {
+  const isShared = () => main.calls.includes("notesSetContactsSync");
+  const book = { contacts: [], deleted: [], isDamaged: false, damagedCopy: "" };
+  Object.assign(zano, { contactsList: async () => ({ ...book, isShared: isShared() }) });
+  assert.equal(contactStore.isShared!(), false);
+  assert.equal(await chooseContactsSync(true), "");
+  assert.equal(contactStore.isShared!(), true);
 });
