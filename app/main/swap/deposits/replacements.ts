@@ -14,15 +14,15 @@ export interface RequestedTransaction {
   nonce: number;
 }
 
-/** The nonce of the account's next transaction, or Infinity if no endpoint tells. Never rejects. */
-export async function readNextNonce(
-  manager: Endpoints,
-  account: string,
-  options?: Parameters<typeof askHosts>[2],
-): Promise<number> {
+/**
+ * The nonce of the account's next transaction, or Infinity if no endpoint tells. Never rejects. Many hosts only count
+ * transactions that are in a block, so two that agree may both miss a new one.
+ */
+export async function readNextNonce(manager: Endpoints, account: string): Promise<number> {
   const ask = (request: RpcRequest) => countTransactions(request, account, "pending");
-  const { answers } = await askHosts(manager, ask, options).catch(() => ({ answers: [Infinity] }));
-  // A host that is behind knows a smaller one.
+  const { answers } = await askHosts(manager, ask, { waitsForAll: true }).catch(() => ({
+    answers: [Infinity],
+  }));
   return Math.max(...answers);
 }
 
@@ -37,8 +37,7 @@ export async function hasSentSince(
 ): Promise<boolean | undefined> {
   if (nonce === Infinity) return undefined;
   for (let look = 1; ; look++) {
-    // Many hosts only count transactions that are in a block, so two that agree may both miss a new one.
-    const next = await readNextNonce(manager, account, { waitsForAll: true });
+    const next = await readNextNonce(manager, account);
     if (next > nonce && next !== Infinity) return true;
     // A smaller nonce means that the host that knew more no longer answers.
     if (look === looks) return next === nonce ? false : undefined;

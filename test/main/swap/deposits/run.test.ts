@@ -448,6 +448,34 @@ test("doesn't believe a refusal unless the network confirms it", async () => {
   }
 });
 
+test("believes a refusal although most endpoints had not counted the account's last transaction yet", async (t) => {
+  const slow = await startEndpoint(ethereum.rpc);
+  t.after(() => slow.close());
+  slow.behaviour.answerAfterMs = 100;
+  await approveBefore(10_000_000n, "USDC");
+  const lie = (count: unknown) => `0x${(Number(count) - 1).toString(16)}`;
+  for (const { behaviour } of ethereum.endpoints) behaviour.lies = { eth_getTransactionCount: lie };
+  const { isRefusal } = signer;
+  const { result } = await deposit(
+    {},
+    {
+      manager: new RpcManager({
+        endpoints: [...ethereum.endpoints, slow].map(({ url }) => url),
+        expectChainId: 1,
+      }),
+      signer: {
+        async sendTransaction() {
+          for (const { behaviour } of ethereum.endpoints) delete behaviour.lies;
+          throw Object.assign(new Error("User rejected"), { code: 4001 });
+        },
+        isRefusal,
+        isUnproven: isRefusal,
+      },
+    },
+  );
+  assert.equal(result.message, "User rejected");
+});
+
 test("cancelling stops the run before the deposit, but not after it", async () => {
   const cancelAt = async (wanted: string) => {
     let isCancelled = false;
