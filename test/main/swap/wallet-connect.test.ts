@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
+import { existsSync } from "node:fs";
 import { mkdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { after, test, type TestContext } from "node:test";
@@ -67,7 +68,14 @@ function hurry(t: TestContext, ...limitsMs: number[]): void {
     setTimeout(run, limitsMs.includes(ms ?? 0) ? 300 : ms, ...given).unref()) as typeof setTimeout);
 }
 
-// Must come first, since the store is checked only before its first use.
+// This and the next test must come first: only an application that hasn't opened its store yet does these things.
+test("a lock also ends the pairing of an earlier run that nobody has used since", async () => {
+  const store = path.join(getUserDataPaths().userData, "walletconnect.db");
+  await mkdir(store, { recursive: true });
+  await request("wc:endPairing");
+  assert.equal(existsSync(store), false);
+});
+
 test("a store damaged by a power loss doesn't keep the user from pairing", async (t) => {
   const { pair } = await startPeers(t);
   const folder = path.join(getUserDataPaths().userData, "walletconnect.db/wc@2/client/0.3");

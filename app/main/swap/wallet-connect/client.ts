@@ -1,5 +1,6 @@
 // WalletConnect's own client, which keeps an encrypted connection to an outside wallet through a relay. It is
 // large, so it only loads when the user pairs a wallet.
+import { rmSync } from "node:fs";
 import { chmod, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import type { SignClient } from "@walletconnect/sign-client";
@@ -53,11 +54,13 @@ export function getProjectId(): string {
   );
 }
 
+/** A folder that contains the sessions' keys. */
+const getDatabase = () => path.join(getUserDataPaths().userData, "walletconnect.db");
+
 /** The client restores the sessions of earlier runs. */
 export async function openClient(): Promise<Client> {
-  const database = path.join(getUserDataPaths().userData, "walletconnect.db");
+  const database = getDatabase();
   await (checking ??= removeTornStore(database));
-  // The database is a folder that contains the sessions' keys.
   await mkdir(database, { recursive: true, mode: 0o700 });
   await chmod(database, 0o700);
   return callClient(async () => {
@@ -71,6 +74,11 @@ export async function openClient(): Promise<Client> {
       storageOptions: { database },
     });
   });
+}
+
+/** Only while no client is open. */
+export function forgetEarlierSessions(): void {
+  rmSync(getDatabase(), { recursive: true, force: true });
 }
 
 /**

@@ -9,6 +9,7 @@ import {
   closeClient,
   endSession,
   findSession,
+  forgetEarlierSessions,
   forgetSession,
   getProjectId,
   offerSession,
@@ -187,7 +188,8 @@ function createOutsideWallet() {
   /** Disconnects the wallet, but not before the deposits under way have ended. */
   async function endPairing(): Promise<void> {
     if (deposits) endsWithDeposit = true;
-    else await disconnect();
+    else if (opening) await disconnect();
+    else forgetEarlierSessions();
   }
 
   async function keepDuring<Result>(deposit: () => Promise<Result>): Promise<Result> {
@@ -263,6 +265,7 @@ function createOutsideWallet() {
     const closing = client;
     // The wallet isn't told, because it might drop the deposit.
     if (endsWithDeposit && topic) ending.add(topic);
+    endsWithDeposit = false;
     pairing = topic = client = opening = undefined;
     if (!closing) return;
     const forgotten = [...ending].map((topic) => forgetSession(closing, topic));
