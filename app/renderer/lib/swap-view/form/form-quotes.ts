@@ -7,7 +7,7 @@ import type { FormAnswers, FormReading, OfferQuestion, QuoteQuestion } from "./f
 import type { FormState } from "./form-state.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import { createLatestAnswer, type AnswerWait } from "./latest-answer.js";
-import { describeFailure, describeNoQuote } from "./quote-problem.js";
+import { areExchangesBusy, describeFailure, describeNoQuote } from "./quote-problem.js";
 
 /** The delays after a keystroke. */
 const QUOTE_PAUSE_MS = 350;
@@ -97,6 +97,7 @@ async function fetchQuotes(
     signal,
     onFirstRows: (quotes) => onFirst({ quotes }),
   });
+  if (areExchangesBusy(answer.quotes)) return { ...answer, areExchangesSilent: true };
   if (answer.quotes.length) return answer;
   const providers = await getProviders().catch(() => null);
   if (providers?.length === 0) throw new Error(NO_PROVIDER_TEXT);

@@ -1,4 +1,5 @@
 // Explains to the user why there is no quote to choose.
+import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import type { SwapQuoteRow, SwapSide } from "../../../../contract/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { SwapRequestError } from "../../swap/providers.js";
@@ -19,10 +20,23 @@ const LIMIT_IN_TEXT = {
   min: /min(?!ute)\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
   max: /max\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
 };
+/** What exchanges say that may quote the same swap a moment later. */
+const BUSY =
+  /busy|too many|rate limit|temporar|try (?:again )?later|time(?:d )?out|unreachable|maintenance|HTTP (?:429|5\d\d)/i;
 /** The application's own message for an answer that gives no reason. */
 const WITHOUT_REASON = /^Exolix API /;
 const UNREACHED_TEXT = "Couldn't reach the swap service. Check your connection and try again.";
 const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
+
+/** Whether the bridge's offer is alone while an exchange can't quote for the moment. */
+export function areExchangesBusy(rows: readonly SwapQuoteRow[]): boolean {
+  const offers = rows.filter(({ ok }) => ok);
+  return (
+    offers.length === 1 &&
+    offers[0]!.provider === NATIVE_PROVIDER_ID &&
+    rows.some((row) => !row.ok && BUSY.test(row.error))
+  );
+}
 
 /** Explains why none of the rows can be chosen. */
 export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmount): string {

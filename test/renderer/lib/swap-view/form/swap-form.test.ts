@@ -536,6 +536,30 @@ test(
 );
 
 test(
+  "the only offer isn't called the best while busy exchanges may have others",
+  TIMEOUT,
+  async () => {
+    const cases: [exolix: string, changenow: string, badge: string][] = [
+      ["Busy", "Busy", ""],
+      ["Pair not supported", "HTTP 503", ""],
+      ["Pair not supported", "Amount is below the minimum", "Best rate"],
+      ["Invalid coin", "This direction is closed", "Best rate"],
+    ];
+    for (const [exolix, changenow, badge] of cases) {
+      exchanges.behaviour.habits = {
+        exolix: { refusal: exolix },
+        changenow: { refusal: changenow },
+      };
+      const form = openForm();
+      form.actions.typeAmount("send", "0.1");
+      const { quotes } = await form.until(hasQuotes);
+      const problem = badge ? "" : "The exchanges aren't answering right now.";
+      assert.deepEqual([quotes.rows[0]?.badge, quotes.problem], [badge, problem], changenow);
+    }
+  },
+);
+
+test(
   "a swap doesn't start with another provider because the chosen one is silent",
   TIMEOUT,
   async (t) => {
