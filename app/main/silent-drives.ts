@@ -10,8 +10,11 @@ import { desktop } from "../shell/index.js";
 const LOOK_LIMIT_MS = 300;
 /** The thread only has to start, whatever the drives do. */
 const START_LIMIT_MS = 5_000;
-/** Each silent folder keeps one busy. When all are, every folder outside the application's own counts as silent. */
-const MAX_LOOKERS = 5;
+/**
+ * Each silent folder keeps one busy, and many users give each wallet its own folder. When all are busy, every folder
+ * outside the application's own counts as silent, even on a sound drive.
+ */
+const MAX_LOOKERS = 16;
 /** A drive that was asleep needs some seconds. */
 const WAKE_LIMIT_MS = 20_000;
 const LOOK_AGAIN_MS = 250;
@@ -48,6 +51,7 @@ interface Looker {
 }
 
 const lookers: Looker[] = [];
+const blockades = [() => lookers.some(isWaiting)];
 
 /** Whether reading the file would block the process. Returns at once while the last look at its folder still hangs. */
 export function isSilent(file: string): boolean {
@@ -70,16 +74,27 @@ export const mayExist = (file: string): boolean => isSilent(file) || existsSync(
 
 /** Throws with the message for the user. */
 export function refuseSilent(file: string): void {
-  if (!isSilent(file)) return;
-  const text = `The drive with “${path.basename(file)}” isn't answering. Check its connection, then try again.`;
-  throw Object.assign(new Error(text), { code: "ETIMEDOUT" });
+  if (isSilent(file)) throw silenceOf(file);
 }
 
-/** Gives a drive the time to wake up. Await it before a wallet is opened. */
-export async function waitForDrive(file: string): Promise<void> {
+/**
+ * Gives a drive the time to wake up, and to finish what `isBusy` tells of. Await it before a wallet is opened or pays.
+ * Throws like `refuseSilent`, but not once it is cancelled.
+ */
+export async function waitForDrive(
+  file: string,
+  { isBusy, isCancelled }: { isBusy?: () => boolean; isCancelled?: () => boolean } = {},
+): Promise<void> {
   const end = performance.now() + WAKE_LIMIT_MS;
-  while (isSilent(file) && performance.now() < end) await sleep(LOOK_AGAIN_MS);
-  refuseSilent(file);
+  while (!isCancelled?.() && (isSilent(file) || isBusy?.())) {
+    if (performance.now() >= end) throw silenceOf(file);
+    await sleep(LOOK_AGAIN_MS);
+  }
+}
+
+function silenceOf(file: string): Error {
+  const text = `The drive with “${path.basename(file)}” isn't answering. Check its connection, then try again.`;
+  return Object.assign(new Error(text), { code: "ETIMEDOUT" });
 }
 
 /** Nothing works without the application's own folders. */
@@ -106,9 +121,12 @@ function startLooker(): Looker | undefined {
   return hasEnded(looker, START_LIMIT_MS) ? looker : undefined;
 }
 
+/** Lets the application end although a call to a drive may still hang. */
+export const endDespite = (isBlocked: () => boolean) => void blockades.push(isBlocked);
+
 /** Node would wait for its threads before it ends. */
 function endAtOnce(): void {
-  if (lookers.some(isWaiting)) process.kill(process.pid, "SIGKILL");
+  if (blockades.some((isBlocked) => isBlocked())) process.kill(process.pid, "SIGKILL");
 }
 
 for (const event of ["before-quit", "quit"] as const) {

@@ -4,7 +4,7 @@ import path from "node:path";
 import { NETWORKS } from "../contract/networks.js";
 import type { MemberTarget } from "../contract/records/groups.js";
 import { isSameFile } from "./same-file.js";
-import { isSilent, isThere } from "./silent-drives.js";
+import { isSilent, mayExist } from "./silent-drives.js";
 
 /** One identity for every way to write the path of a wallet file. */
 export function normalizeWalletPath(walletFile: string, platform = process.platform): string {
@@ -53,9 +53,12 @@ export function isWalletDeleted(walletFile: string): boolean {
   return isWalletMissing(walletFile) && !isMissing(path.dirname(walletFile));
 }
 
-/** False also for a wallet that can't be accessed, like one in another user's folder. */
+/**
+ * False also for a wallet that can't be accessed, like one in another user's folder. True on a silent drive, which may
+ * only be asleep: otherwise another wallet of the same name could take the place of this one.
+ */
 export function isWalletInReach(walletFile: string): boolean {
-  return FILE_ENDINGS.some((ending) => isThere(walletFile + ending));
+  return FILE_ENDINGS.some((ending) => mayExist(walletFile + ending));
 }
 
 function isMissing(file: string): boolean {

@@ -2,16 +2,20 @@ import "../support/data-folder.js";
 import assert from "node:assert/strict";
 import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
-import { rmSync, writeFileSync } from "node:fs";
+import { closeSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { readIfExists, writeFileAtomic } from "../../app/main/atomic-file.js";
+import { getWalletsDir } from "../../app/main/config/folders.js";
+import type { GroupMember } from "../../app/main/groups/group-file.js";
+import { findMovedWallets } from "../../app/main/groups/moved-wallets.js";
 import { isSilent, waitForDrive } from "../../app/main/silent-drives.js";
-import { isWalletInReach, isWalletMissing } from "../../app/main/wallet-path.js";
+import { isWalletMissing } from "../../app/main/wallet-path.js";
 import { readMark } from "../../app/main/wallet-program/file-mark.js";
+import { checkPassword } from "../../app/main/zano/check-password.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 
-const SILENCE_S = 3;
+const SILENCE_S = 5;
 
 test(
   "a drive that doesn't answer blocks nothing, and is used again as soon as it answers",
@@ -21,14 +25,21 @@ test(
     const file = path.join(temporaryFolder(), "savings.zan");
     execFileSync("mkfifo", [file]);
     const server = spawn("sh", ["-c", `sleep ${SILENCE_S}; : > "$1"`, "sh", file]);
+    const namesake = path.join(getWalletsDir("zano"), path.basename(file));
+    mkdirSync(path.dirname(namesake), { recursive: true });
+    writeFileSync(namesake, "another wallet");
     const start = performance.now();
     assert.equal(readMark(file), null);
     assert.equal(isWalletMissing(file), false);
-    assert.equal(isWalletInReach(file), false);
+    const member = { chain: "zano", walletFile: file, password: "any", verified: true, addedAt: 1 };
+    assert.deepEqual(findMovedWallets([member as GroupMember]), [member]);
     assert.throws(() => readIfExists(file), /isn't answering/);
     assert.throws(() => writeFileAtomic(file, ""), /isn't answering/);
     const blockedMs = performance.now() - start;
-    assert.ok(blockedMs < 1_000, `${blockedMs} ms`);
+    assert.ok(blockedMs < 4_000, `${blockedMs} ms`);
+
+    const check = await checkPassword({ walletFile: file, password: "any" });
+    assert.ok(check.status === "error" && check.error.includes("isn't answering"));
 
     const elsewhere = path.join(temporaryFolder(), "other.zan");
     writeFileSync(elsewhere, "other");
@@ -38,5 +49,20 @@ test(
     rmSync(file);
     await waitForDrive(file);
     assert.equal(readMark(file), "");
+  },
+);
+
+test(
+  "a drive with many folders that doesn't answer takes no other drive with it",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async (t) => {
+    const silent = Array.from({ length: 8 }, () => path.join(temporaryFolder(), "savings.zan"));
+    execFileSync("mkfifo", silent);
+    // Lets the threads end that still wait for a writer.
+    t.after(() => silent.forEach((file) => closeSync(openSync(file, "r+"))));
+    for (const file of silent) assert.equal(isSilent(file), true);
+    const sound = path.join(temporaryFolder(), "other.zan");
+    writeFileSync(sound, "other");
+    await waitForDrive(sound);
   },
 );

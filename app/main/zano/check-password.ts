@@ -1,5 +1,6 @@
+import { existsSync } from "node:fs";
 import { getConfig } from "../config/config.js";
-import { isThere } from "../silent-drives.js";
+import { refuseSilent } from "../silent-drives.js";
 import type { PasswordCheck } from "../wallets/encrypted-file.js";
 import { canBeTypedIntoProgram } from "../wallets/validators.js";
 import { oneShotFailure, runExclusiveOneShot, runWalletCommand } from "./one-shot.js";
@@ -13,7 +14,12 @@ export async function checkPassword({
   password: string;
 }): Promise<PasswordCheck> {
   if (!canBeTypedIntoProgram(password)) return { status: "bad-password" };
-  if (!isThere(walletFile)) return { status: "error", error: "Wallet file not found" };
+  try {
+    refuseSilent(walletFile);
+    if (!existsSync(walletFile)) throw new Error("Wallet file not found");
+  } catch (error) {
+    return { status: "error", error: (error as Error).message };
+  }
   try {
     const result = await runExclusiveOneShot(() =>
       runWalletCommand({

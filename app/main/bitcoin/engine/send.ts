@@ -2,6 +2,7 @@
 // that a lost reply, a quit or a crash can't make the wallet pay twice. A payment that may have gone out is
 // never reported as failed.
 import type { SendResult } from "../../../contract/records/bitcoin.js";
+import { waitForDrive } from "../../silent-drives.js";
 import { markHandedOut } from "../../wallets/handed-out.js";
 import { satsToBtc, toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
@@ -34,6 +35,7 @@ interface SendArguments {
 export async function send({ planId, acknowledgedFeeSat }: SendArguments): Promise<SendResult> {
   const session = requireSession();
   await session.manager.connectNow();
+  await waitForDrive(session.walletFile);
   if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE);
   const held = session.plans.find(planId);
   const { plan, payScript } = held;

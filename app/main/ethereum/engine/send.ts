@@ -1,6 +1,7 @@
 // Signs a payment exactly as it was reviewed and broadcasts it. A payment that may have gone out is
 // never reported as failed.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
+import { waitForDrive } from "../../silent-drives.js";
 import { withTimeLimit } from "../../time-limit.js";
 import { weiToEth } from "../amounts.js";
 import { assertFeeAllowed, serializeReason } from "../fees/policy.js";
@@ -37,6 +38,7 @@ export async function send({ planId, feeAcknowledged }: SendArguments): Promise<
   }
   assertFeeAllowed(plan);
   assertFeeAcknowledged(held, feeAcknowledged);
+  await waitForDrive(session.walletFile);
   await assertStillCoversBaseFee(session, plan);
   // Meanwhile, the wallet may have been locked, or another click may have signed this very payment.
   if (!isCurrent(session, held.account)) throw new Error(ACCOUNT_CHANGED);

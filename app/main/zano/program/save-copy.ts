@@ -2,7 +2,10 @@
 // last is replaced, so a backup or another wallet that the user puts there stays as it is.
 import { existsSync } from "node:fs";
 import { copyFile, readFile } from "node:fs/promises";
+import path from "node:path";
 import { replaceFile } from "../../atomic-file.js";
+import { endDespite } from "../../silent-drives.js";
+import { withTimeLimit } from "../../time-limit.js";
 import { MARK_BYTES, readMark } from "../../wallet-program/file-mark.js";
 import {
   type Copy,
@@ -14,7 +17,16 @@ import {
 } from "./copies.js";
 import { choosePlace, noteKept } from "./kept-wallets.js";
 
+/** A drive that dies in the middle of a save may block it for minutes. Wallets on other drives don't wait for that. */
+const SAVE_LIMIT_MS = 10_000;
+
 let turn: Promise<boolean> = Promise.resolve(true);
+/** The folders whose wallets are being saved, even if nothing waits for the save any more. */
+const busyFolders = new Set<string>();
+endDespite(() => busyFolders.size > 0);
+
+export const isFolderBusy = (walletFile: string): boolean =>
+  busyFolders.has(path.dirname(walletFile));
 
 interface SaveOptions {
   isLast: boolean;
@@ -29,8 +41,13 @@ interface SaveOptions {
 export function saveCopy(copy: Copy, options: SaveOptions): Promise<boolean> {
   // One at a time, so that two wallets can't get the same free name.
   turn = turn.then(async () => {
+    const { walletFile } = copy.origin;
+    if (isFolderBusy(walletFile)) return false;
+    const folder = path.dirname(walletFile);
+    busyFolders.add(folder);
+    const saving = save(copy, options).finally(() => busyFolders.delete(folder));
     try {
-      return await save(copy, options);
+      return await withTimeLimit(saving, SAVE_LIMIT_MS);
     } catch (error) {
       console.warn("[sw] the wallet's file can't be written yet:", (error as Error).message);
       return false;

@@ -17,7 +17,7 @@ import {
   isNewer,
   noteOrigin,
 } from "./copies.js";
-import { saveCopy } from "./save-copy.js";
+import { isFolderBusy, saveCopy } from "./save-copy.js";
 import {
   createLogReader,
   findLoadedWallet,
@@ -51,7 +51,7 @@ export const waitForLastSaves = () => Promise.all(closings);
 /** Await the end of every program that works on the same wallet first. `log` is the log that its program will write. */
 export async function openCopy(walletFile: string, { log }: { log?: string } = {}) {
   await waitForLastSaves();
-  await waitForDrive(walletFile);
+  await waitForDrive(walletFile, { isBusy: () => isFolderBusy(realpathSync(walletFile)) });
   const file = realpathSync(walletFile);
   const left = await takeLeftCopy(file);
   const copy = left ?? createCopy(file);

@@ -9,7 +9,7 @@ import {
 } from "./support.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
-import { existsSync, mkdirSync, rmSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -36,10 +36,27 @@ import {
 } from "../../../../app/main/bitcoin/keys.js";
 import type { PendingRecord } from "../../../../app/main/bitcoin/model.js";
 import { loadRecords, saveRecords } from "../../../../app/main/bitcoin/pending-store.js";
+import { letDriveSleep } from "../../../support/sleeping-drive.js";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
 
 const BROADCAST = "blockchain.transaction.broadcast";
 const GET = "blockchain.transaction.get";
 const NODE_REFUSES = "the transaction was rejected by network rules.\n\n";
+
+test(
+  "a payment waits until the wallet's drive is awake",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async (t) => {
+    const { network, openWallet, walletFile } = await prepareFundedWallet(t);
+    const onDrive = path.join(temporaryFolder(), "savings.btcw");
+    copyFileSync(walletFile, onDrive);
+    await openWallet({ walletFile: onDrive });
+    await until(({ balance }) => balance);
+    letDriveSleep(onDrive);
+    const { txid } = await pay(PAYEE, 50_000);
+    assert.ok(network.transaction(txid));
+  },
+);
 
 test("a payment goes out with the fee that was shown, and stays listed until it is confirmed", async (t) => {
   const { network, walletFile } = await prepareFundedWallet(t);

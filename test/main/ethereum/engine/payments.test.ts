@@ -2,6 +2,7 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { randomUUID } from "node:crypto";
+import { copyFileSync } from "node:fs";
 import path from "node:path";
 import { after, before, beforeEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -12,6 +13,8 @@ import { prepareSend } from "../../../../app/main/ethereum/engine/prepare-send.j
 import { send } from "../../../../app/main/ethereum/engine/send.js";
 import { getEthereumState, requireSession } from "../../../../app/main/ethereum/session.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";
+import { letDriveSleep } from "../../../support/sleeping-drive.js";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
 
 const PASSWORD = "correct horse";
 const MINUTE_MS = 60_000;
@@ -65,6 +68,20 @@ async function until(isReached: () => unknown): Promise<void> {
     assert.ok(Date.now() < end, `never came about: ${isReached.toString()}`);
   }
 }
+
+test(
+  "a payment waits until the wallet's drive is awake",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async () => {
+    const onDrive = path.join(temporaryFolder(), "savings.ethw");
+    copyFileSync(wallet.file, onDrive);
+    wallet.file = onDrive;
+    openWallet();
+    letDriveSleep(onDrive);
+    const { broadcastUnconfirmed } = await pay(newPayee());
+    assert.ok(!broadcastUnconfirmed);
+  },
+);
 
 test("a payment that the network drops gets through, with all those waiting behind it", async () => {
   const payees = [newPayee(), newPayee(), newPayee(), newPayee()];

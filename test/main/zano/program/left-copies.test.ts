@@ -11,8 +11,10 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
+import { readFile } from "node:fs/promises";
 import path from "node:path";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import { getWalletsDir } from "../../../../app/main/config/folders.js";
 import { createCopy, listCopies } from "../../../../app/main/zano/program/copies.js";
 import { settleLeftCopies } from "../../../../app/main/zano/program/left-copies.js";
@@ -270,3 +272,41 @@ test("a wallet whose drive has failed is found in the application's folder, and 
   assert.deepEqual(readFileSync(lost), read);
   assert.equal(readFileSync(found, "utf8"), "used");
 });
+
+test(
+  "a drive that dies in the middle of a save holds up only its own wallet",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async () => {
+    const folder = emptyFolder();
+    const stick = path.join(folder, "stick");
+    mkdirSync(stick);
+    const [dead, sound] = [path.join(stick, "dead.zan"), path.join(folder, "sound.zan")];
+    for (const file of [dead, sound]) writeFileSync(file, randomBytes(99));
+    const copy = await openCopy(dead);
+    const read = randomBytes(99);
+    writeFileSync(copy.path, read);
+    // Opening a named pipe for writing takes until someone reads from it.
+    const pipe = `${dead}.${process.pid}.tmp`;
+    execFileSync("mkfifo", [pipe]);
+    const closing = copy.close();
+
+    for (const content of ["first", "second"]) {
+      const other = await openCopy(sound);
+      writeFileSync(other.path, content);
+      await other.close();
+      assert.equal(readFileSync(sound, "utf8"), content);
+    }
+    await closing;
+    let isOpen = false;
+    const opening = openCopy(dead).finally(() => (isOpen = true));
+    await sleep(1_000);
+    assert.equal(isOpen, false);
+
+    await readFile(pipe);
+    const next = await opening;
+    assert.deepEqual(readFileSync(next.path), read);
+    next.hear(printLoaded(next));
+    await next.close();
+    assert.deepEqual(readFileSync(dead), read);
+  },
+);

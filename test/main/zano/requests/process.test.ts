@@ -2,7 +2,16 @@ import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  copyFileSync,
+  existsSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer } from "node:http";
 import { type AddressInfo, Server } from "node:net";
 import path from "node:path";
@@ -23,6 +32,7 @@ import {
   getLiveProgram,
   type Program,
 } from "../../../../app/main/zano/program/program.js";
+import { createCopy } from "../../../../app/main/zano/program/copies.js";
 import { getSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
 import {
   clearPendingFullScan,
@@ -32,6 +42,8 @@ import { hasGrant } from "../../../../app/main/wallets/wallet-session.js";
 import { desktop } from "../../../../app/shell/index.js";
 import { dataFolder } from "../../../support/data-folder.js";
 import { request } from "../../../support/request.js";
+import { letDriveSleep } from "../../../support/sleeping-drive.js";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
 import { until } from "../../../support/until.js";
 
 const state = () => request("simplewallet:state");
@@ -111,6 +123,49 @@ test("a start waits for a program that is still saving the wallet, and says so",
   assert.ok((await start).ok);
   assert.equal(countSaved(), before + 1);
 });
+
+test(
+  "a start waits for such a program also while the wallet's drive is asleep",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async (t) => {
+    const { wallet, launch, network } = await prepareZanoPage(t);
+    await request("simplewallet:start", wallet);
+    await request("simplewallet:stop");
+    while (getLiveProgram() || getLeftPrograms().length) await sleep(10);
+    await waitForLastSaves();
+    const walletFile = path.join(temporaryFolder(), "savings.zan");
+    copyFileSync(wallet.walletFile, walletFile);
+    await leaveProgramOn({ ...launch, walletFile: createCopy(walletFile).file });
+    network.misbehave(wallet.address, { saveMs: 500 });
+    letDriveSleep(walletFile);
+    let hasWaited = false;
+    let isOver = false;
+    const start = request("simplewallet:start", { ...wallet, walletFile });
+    void start.finally(() => (isOver = true));
+    for (; !isOver; await sleep(5)) {
+      hasWaited ||= Boolean((await state()).stdoutTail?.includes("Still busy with wallet"));
+    }
+    assert.ok((await start).ok);
+    assert.equal(hasWaited, true);
+  },
+);
+
+test(
+  "a start that waits for a silent drive can be cancelled",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async (t) => {
+    const { wallet } = await prepareZanoPage(t);
+    const walletFile = path.join(temporaryFolder(), "savings.zan");
+    execFileSync("mkfifo", [walletFile]);
+    // Lets the thread end that still waits for a writer.
+    t.after(() => closeSync(openSync(walletFile, "r+")));
+    const start = request("simplewallet:start", { ...wallet, walletFile });
+    await sleep(1_000);
+    await request("simplewallet:stop");
+    const answer = await start;
+    assert.ok(!answer.ok && answer.stopped);
+  },
+);
 
 test("a program that was left with a silent node is waited for only during a scan of the whole chain", async (t) => {
   const { wallet, launch, network } = await prepareZanoPage(t);
