@@ -259,6 +259,16 @@ test("the pairing ends with the wallet's session, and the phone is told", async 
   }
 });
 
+test("a lock while an earlier run's pairing is being restored ends that, too", async (t) => {
+  const { pair } = await startPeers(t);
+  await pair();
+  await outsideWallet.shutdown();
+  const restored = request("wc:connect");
+  await request("wc:endPairing");
+  await restored;
+  assert.equal((await connect()).alreadyConnected, false);
+});
+
 test("a deposit that the phone has yet to answer keeps the pairing until then", async (t) => {
   const { phone, pair } = await startPeers(t);
   await pair();

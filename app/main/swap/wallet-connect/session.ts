@@ -181,7 +181,8 @@ function createOutsideWallet() {
     endsWithDeposit = false;
     events.emit("disconnect");
     announce();
-    const opened = client;
+    // A client that is still opening brings back the sessions of earlier runs.
+    const opened = client ?? (await opening?.catch(() => undefined));
     if (opened) await Promise.all(opened.session.getAll().map(({ topic }) => end(opened, topic)));
   }
 
