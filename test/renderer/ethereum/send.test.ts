@@ -215,6 +215,16 @@ test("the fee cards show what a payment to the entered recipient takes", async (
   await waitForWorth("≈ $0.42");
 });
 
+test("an account without ether sees the usual fee, since nodes estimate no payment from it", async () => {
+  // The engine's figure without an estimate is that of a new recipient.
+  const page = await openSend({ estimateGas: { ok: true, gasLimit: "210000" } });
+  await page.evaluate(() => engine.push({ balance: { wei: "0", tokens: [] } }));
+  await page.type("#sendAddress", FRIEND);
+  await page.evaluate(() => new Promise((done) => setTimeout(done)));
+  const worth = await page.$eval("[data-tier-usd=normal]", (line) => line.textContent);
+  assert.equal(worth, "≈ $0.42");
+});
+
 test("warns of a pending payment of the same asset to the same address", async () => {
   const row = {
     hash: HASH,

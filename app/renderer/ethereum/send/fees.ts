@@ -55,10 +55,13 @@ export async function refreshPaymentGas(): Promise<void> {
   const request = ++gasRequests;
   const recipient = validateAddress($<HTMLInputElement>("sendAddress").value);
   const tokenAddress = state.sendAsset?.address;
+  // Nodes refuse to estimate a payment of ether from an account that has none.
+  const canEstimate = tokenAddress !== undefined || state.spendableWei !== 0n;
   // Until the answer comes, the cards keep their figures.
-  const answer = recipient.ok
-    ? await eth.estimateGas({ toAddress: recipient.address, tokenAddress }).catch(() => null)
-    : null;
+  const answer =
+    recipient.ok && canEstimate
+      ? await eth.estimateGas({ toAddress: recipient.address, tokenAddress }).catch(() => null)
+      : null;
   if (request !== gasRequests) return;
   paymentGas = answer && BigInt(answer.gasLimit);
   paintFeeTierUsd();
