@@ -94,7 +94,9 @@ export async function stopSimplewallet({
     return { exited: false, ms: 0 };
   }
   const isBusy = isScanning || isSyncing;
-  const result = keepsScan ? closeWallet(program, seen) : endProgram(program, isBusy);
+  // A refused program has nothing to save, even if it reads the whole chain again.
+  const isOnlyClosed = keepsScan || program.copy.hasForgotten();
+  const result = isOnlyClosed ? closeWallet(program, seen) : endProgram(program, isBusy);
   const stop = { program, result };
   underWay = stop;
   await result;

@@ -82,8 +82,15 @@ test("an unlock replaces a refused program, since its node may accept it by now"
   const { wallet, network } = await openFunded(t);
   network.troubleNode("refuses-programs");
   await until("the state tells it", async () => (await state()).missesUpgrade === true);
+  // The program reads the whole chain again, and doesn't notice meanwhile that it was told to end.
+  network.misbehave(wallet.address, { ignoreTerminate: true });
   network.troubleNode();
+  const startedAt = performance.now();
   assert.ok((await request("simplewallet:start", wallet)).ok);
+  const ms = performance.now() - startedAt;
+  network.misbehave(wallet.address);
+  // A program with work to save would get 40 seconds.
+  assert.ok(ms < 30_000, `after ${ms} ms`);
   assert.equal(await readBalance(), 5e12);
 });
 
