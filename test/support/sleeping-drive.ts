@@ -11,6 +11,7 @@ export function letDriveSleep(file: string): void {
   renameSync(file, content);
   // Opening a named pipe takes until someone writes to it, under whichever name.
   linkSync(pipe, file);
-  const wake = `sleep ${SLEEP_S}; mv "$1" "$2"; : <> "$3"`;
+  // The pipe stays open for a while, because an attempt may have found it just before it was replaced.
+  const wake = `sleep ${SLEEP_S}; mv "$1" "$2"; sleep 1 <> "$3"`;
   spawn("sh", ["-c", wake, "sh", content, file, pipe], { stdio: "ignore" });
 }

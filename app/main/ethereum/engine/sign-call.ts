@@ -2,6 +2,7 @@
 // the call belongs to, and the call is held to that fee.
 import { checksumAddress } from "../../../contract/ethereum-address.js";
 import type { EthereumToken, EthSendResult } from "../../../contract/records/ethereum.js";
+import { waitForDrive } from "../../silent-drives.js";
 import { weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
@@ -52,6 +53,8 @@ export async function signAndSendCall(
       `Contract calls can only be signed from an Ethereum mainnet wallet — this wallet is on ${session.network}`,
     );
   }
+  await waitForDrive(session.walletFile);
+  assertGoesOn();
   const plan = await planCall(session, call, assertGoesOn);
   assertFeeAgreed(plan, call);
 

@@ -10,6 +10,7 @@ import {
   USDT,
 } from "./support.js";
 import assert from "node:assert/strict";
+import path from "node:path";
 import { test } from "node:test";
 import {
   close,
@@ -21,6 +22,8 @@ import {
 } from "../../../../app/main/ethereum/engine/index.js";
 import { requireSession } from "../../../../app/main/ethereum/session.js";
 import { erc20TransferData } from "../../../../app/main/ethereum/tokens/erc20.js";
+import { letDriveSleep } from "../../../support/sleeping-drive.js";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
 
 const GWEI = 10n ** 9n;
 const callTo = (payee: string, amount = 5n) => ({
@@ -58,6 +61,22 @@ test("a run signs its calls from one account, and the history knows what they we
   assert.equal(setActiveAccount(1).address, addresses[1]);
   await assert.rejects(signer.signAndSendCall(callTo(payee)), /Nothing more was signed/);
 });
+
+test(
+  "a call waits until the wallet's drive is awake",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async () => {
+    const file = path.join(temporaryFolder(), "savings.ethw");
+    const { address } = ethereum.createWallet(file, PASSWORD);
+    await ethereum.fund(address, ETHER);
+    await ethereum.mine();
+    openWallet(file);
+    const signer = runSigner();
+    letDriveSleep(file);
+    const { broadcastUnconfirmed } = await signer.signAndSendCall(callTo(newPayee(), 0n));
+    assert.ok(!broadcastUnconfirmed);
+  },
+);
 
 test("the tokens that a call takes are in the history, whichever source its row is from", async () => {
   await openFunded({ usdt: 100n });
