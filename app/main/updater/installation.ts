@@ -55,8 +55,9 @@ export function openInstallation(runningFolder: string) {
       await tryVersion(commandOf(version));
     } catch (error) {
       // What was written so far may be what fills the disk. Windows may still lock a program that has just ended, which
-      // mustn't hide the reason for the failure: the next attempt removes the folder.
-      await rm(folder, { recursive: true, force: true, maxRetries: 4 }).catch(() => {});
+      // mustn't hide the reason for the failure: the next attempt removes the folder. `maxRetries` could take hours here,
+      // because each folder repeats the retries of everything in it.
+      await rm(folder, { recursive: true, force: true }).catch(() => {});
       throw error;
     }
   }

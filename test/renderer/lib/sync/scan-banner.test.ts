@@ -13,7 +13,7 @@ const scan: SyncRecord = { status: "running", isScanning: true, scanIsFullScan: 
 const GOES_ON =
   "You can close the application, but leave the computer on: the scan goes on without a window.";
 const NEWER_PROGRAM =
-  "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, there is a shorter way: put version 0.18.4 or newer from getmonero.org where README.md says, then copy the wallet's files into the wallet folder again.";
+  "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, there is a shorter way: close the application, put version 0.18.4 or newer from getmonero.org where README.md says, and copy the wallet's files into the wallet folder again.";
 
 const cases: [SyncRecord, shown: string[] | null][] = [
   [{ ...scan, scanIsFullScan: false }, null],
