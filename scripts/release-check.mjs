@@ -11,6 +11,11 @@ const importChildProcess = () =>
     import(/** @type {string} */ ("../dist/app/main/wallet-program/child-process.js"))
   );
 
+const importZanoCompatibility = () =>
+  /** @type {Promise<typeof import("../app/main/zano/install/compatibility.ts")>} */ (
+    import(/** @type {string} */ ("../dist/app/main/zano/install/compatibility.js"))
+  );
+
 /** Settings with these names hold values that are no longer in use. */
 const FORMER_SETTING = /^(?:RETIRED|LEGACY)_/;
 const PLACEHOLDERS = [
@@ -92,6 +97,14 @@ function checkNode() {
   return problems;
 }
 
+function checkAppleTeam() {
+  return process.platform === "darwin" && !process.env.ZUDERUD_EVIDUV_APPLE_TEAM
+    ? [
+        "ZUDERUD_EVIDUV_APPLE_TEAM isn't set, so macOS won't let a signed application update itself.",
+      ]
+    : [];
+}
+
 /** The makers of Zano and Monero build Boost into their programs. Distributions and Homebrew don't. */
 const BOOST_LIBRARY = /libboost_[\w.-]+\.(?:so|dylib|dll)/;
 /** The libraries of Microsoft's compiler. A developer's Windows has them, a new computer doesn't. */
@@ -99,11 +112,13 @@ const COMPILER_LIBRARY = /(?:msvcp140|vcruntime140(?:_1)?)\.dll/gi;
 
 /**
  * Returns what is wrong with a wallet program that the copy is to contain.
- * @param {{ program: string, folders: string[], recursive?: boolean, advice: string }} options The folders from which
- *   programs are packaged, starting with the one that the application prefers; whether it also finds them in folders
- *   below; and where to get a program.
+ * @param {{
+ *   program: string, folders: string[], recursive?: boolean, advice: string, isTooOld?: (file: string) => boolean,
+ * }} options The folders from which programs are packaged, starting with the one that the application prefers; whether
+ *   it also finds them in folders below; where to get a program; and whether the network refuses this one.
  */
-export async function checkWalletProgram({ program, folders, recursive = true, advice }) {
+export async function checkWalletProgram(options) {
+  const { program, folders, recursive = true, advice, isTooOld } = options;
   const file = folders.flatMap((folder) => findFiles(folder, program, recursive))[0];
   if (!file) return [`${program} is missing. ${advice}`];
   const content = readFileSync(file, "latin1");
@@ -130,6 +145,8 @@ export async function checkWalletProgram({ program, folders, recursive = true, a
   // The exit code says nothing: some programs print their version and end with 1.
   if (!/\d+\.\d+\.\d+/.test(stdout ?? "")) {
     problems.push(`${file} doesn't run here${error ? ` (${error.message})` : ""}. ${advice}`);
+  } else if (isTooOld?.(file)) {
+    problems.push(`${file} is so old that the network refuses it. ${advice}`);
   }
   // Nothing may be added to a bundle for macOS.
   const home = path.basename(folder) === "MacOS" ? path.resolve(folder, "../..") : folder;
@@ -177,10 +194,13 @@ export async function findProblems({ settings, vendor, resources, moneroFolder }
     recursive: false,
     advice: `Put the one from getmonero.org directly into ${path.join(vendor, moneroFolder)}.`,
   };
+  const { checkZanoBinary } = await importZanoCompatibility();
+  const isTooOld = (/** @type {string} */ file) => checkZanoBinary(file).status === "too-old";
   return [
     ...findPlaceholders(settings),
     ...checkNode(),
-    ...(await checkWalletProgram({ program: `simplewallet${ending}`, ...zano })),
+    ...checkAppleTeam(),
+    ...(await checkWalletProgram({ program: `simplewallet${ending}`, ...zano, isTooOld })),
     ...(await checkWalletProgram({ program: `monero-wallet-rpc${ending}`, ...monero })),
   ];
 }

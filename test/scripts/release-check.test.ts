@@ -107,6 +107,25 @@ test("a wallet program must run here, have its licence and not be a distribution
   assert.match((await check()).join(), /needs libraries/);
 });
 
+test("a Zano program that the network refuses isn't packaged", async () => {
+  const vendor = temporaryFolder();
+  const isMac = process.platform === "darwin";
+  const folder = isMac ? `zano-macos-${process.arch}` : "simplewallet-linux";
+  const file = path.join(vendor, folder, "simplewallet");
+  mkdirSync(path.dirname(file));
+  const isRefused = async (build: number) => {
+    writeFileSync(file, `#!/bin/sh\necho Zano simplewallet v2.2.3.${build}[98bbd72]\n`, {
+      mode: 0o755,
+    });
+    const parts = { settings: {}, vendor, resources: vendor, moneroFolder: "monero" };
+    return (await findProblems(parts)).some((problem) =>
+      problem.includes("so old that the network"),
+    );
+  };
+  assert.equal(await isRefused(602), true);
+  assert.equal(await isRefused(1000), false);
+});
+
 test("Monero's program is missing from a copy if it is in a folder of its own", async () => {
   const vendor = temporaryFolder();
   const program = process.platform === "win32" ? "monero-wallet-rpc.exe" : "monero-wallet-rpc";
