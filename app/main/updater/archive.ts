@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { createReadStream, createWriteStream } from "node:fs";
-import { stat, statfs } from "node:fs/promises";
+import { createReadStream } from "node:fs";
+import { open, stat, statfs } from "node:fs/promises";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import { windowsProgram } from "../../shell/index.js";
@@ -41,7 +41,9 @@ export async function saveArchive(
       yield chunk;
     }
   }
-  await pipeline(body, watch, createWriteStream(file));
+  // Opened before anything can fail, so that the caller can remove the file.
+  const output = await open(file, "w");
+  await pipeline(body, watch, output.createWriteStream()).finally(() => output.close());
 }
 
 /**

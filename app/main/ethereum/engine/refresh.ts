@@ -3,7 +3,7 @@ import type { BalanceSnapshot } from "../../../contract/records/ethereum.js";
 import type { OfflineError } from "../../ethereum-rpc/offline-error.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { withTimeLimit } from "../../time-limit.js";
-import { fetchBalances, fetchOwnerBalances } from "../balances.js";
+import { fetchBalances, fetchOwnerBalances, type TokenBalances } from "../balances.js";
 import { followUpAll } from "../pending/follow-up.js";
 import {
   type EthereumSession,
@@ -26,8 +26,8 @@ import { tokenListFor } from "./token-list.js";
 
 /** How often a wallet that can do nothing before the next block looks for it. */
 const AWAIT_BLOCK_EVERY_MS = 4_000;
-/** How long new balances wait for news of pending transactions. */
-const FOLLOW_UP_LIMIT_MS = 2_000;
+/** How long pending transactions are looked up after the balances, and new balances wait for that. */
+const WAIT_LIMIT_MS = 2_000;
 
 /** Does nothing if a refresh is already scheduled. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
@@ -67,9 +67,17 @@ async function refresh(session: EthereumSession): Promise<void> {
     updateState({ refreshing: true });
     await session.manager.findUpToDate();
     if (!isOpen(session)) return;
-    // One request that hangs must not keep the rest from the page.
-    const followUp = followUpAll(session);
-    await Promise.all([followUp, showBalances(session, followUp), showOtherAccounts(session)]);
+    const reading = readBalances(session);
+    // Balances can include a payment that the news from a moment earlier calls pending, which would subtract it again.
+    // But one request that hangs must not keep the rest from the page.
+    const followUp = withTimeLimit(reading, WAIT_LIMIT_MS)
+      .catch(() => {})
+      .then(() => (isOpen(session) ? followUpAll(session) : undefined));
+    await Promise.all([
+      followUp,
+      showBalances(session, reading, followUp),
+      showOtherAccounts(session),
+    ]);
     // With a slow endpoint, the news of pending payments comes after the balances.
     publishBalance(session);
   } finally {
@@ -81,16 +89,24 @@ async function refresh(session: EthereumSession): Promise<void> {
   }
 }
 
-async function showBalances(session: EthereumSession, followUp: Promise<void>): Promise<void> {
-  const { accountIndex, address, manager } = session;
+async function readBalances(session: EthereumSession): Promise<[height: number, TokenBalances]> {
+  const { address, manager } = session;
   const tokenAddresses = tokenListFor(session).map((token) => token.address);
+  return Promise.all([
+    manager.readHeight(),
+    fetchBalances(manager.request, { owner: address, tokenAddresses }),
+  ]);
+}
+
+async function showBalances(
+  session: EthereumSession,
+  reading: ReturnType<typeof readBalances>,
+  followUp: Promise<void>,
+): Promise<void> {
+  const { accountIndex, manager } = session;
   try {
-    const [blockNumber, balances] = await Promise.all([
-      manager.readHeight(),
-      fetchBalances(manager.request, { owner: address, tokenAddresses }),
-    ]);
-    // A payment that these balances already include would otherwise be subtracted again.
-    await withTimeLimit(followUp, FOLLOW_UP_LIMIT_MS).catch(() => {});
+    const [blockNumber, balances] = await reading;
+    await withTimeLimit(followUp, WAIT_LIMIT_MS).catch(() => {});
     if (!isCurrent(session, accountIndex)) return;
     rememberBalances(session, new Map([[accountIndex, balances]]));
     updateState({

@@ -7,6 +7,7 @@ import {
   openFunded,
   openWallet,
   setIndexed,
+  until,
 } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
@@ -113,8 +114,11 @@ async function reopenLater(file: string): Promise<void> {
 test("a payment counts as waiting long after a day, but only if an endpoint shows that it still waits", async () => {
   const { file, hash } = await sendHalf();
   await setBaseFee(3n * GWEI);
-  const waitsLong = async () =>
-    (await getHistory()).rows.find((row) => row.hash === hash)?.waitsLong ?? false;
+  const waitsLong = async () => {
+    // The history shares the answers of a refresh that runs already, which may be older.
+    await until(() => !requireSession().refreshBusy && !requireSession().refreshTimer);
+    return (await getHistory()).rows.find((row) => row.hash === hash)?.waitsLong ?? false;
+  };
   assert.equal(await waitsLong(), false);
   await reopenLater(file);
   for (const { behaviour } of endpointPair) behaviour.fails = { status: 502 };
