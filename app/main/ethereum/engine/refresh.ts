@@ -26,7 +26,7 @@ import { tokenListFor } from "./token-list.js";
 
 /** How often a wallet that can do nothing before the next block looks for it. */
 const AWAIT_BLOCK_EVERY_MS = 4_000;
-/** How long pending transactions are looked up after the balances, and new balances wait for that. */
+/** How long the news of pending transactions waits for the balances, and then the balances for the news. */
 const WAIT_LIMIT_MS = 2_000;
 
 /** Does nothing if a refresh is already scheduled. */
