@@ -16,6 +16,10 @@ interface AutoNodeOptions {
   tell: (line: string) => void;
 }
 
+/** Ends the hint of each field for a node or server of the user's choice. */
+export const TRUST_HINT =
+  "A dishonest one can show payments that were never made, so enter only one that you trust.";
+
 export function AutoNodeRow(row: { title: string; text: string }) {
   return <SwitchRow id="autoNodeToggle" noteId="autoNodeMessage" {...row} />;
 }

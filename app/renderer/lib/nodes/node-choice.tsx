@@ -1,7 +1,7 @@
 // The card in Settings where the user lets the wallet choose its node, picks one from a list, or types an address.
 import { $ } from "../ui/dom.js";
 import { SelectField, TextField } from "../ui/fields.js";
-import { AutoNodeRow, ProxyHint } from "./auto-node.js";
+import { AutoNodeRow, ProxyHint, TRUST_HINT } from "./auto-node.js";
 import { createNodePicker, CUSTOM_NODE, type NodePickerOptions } from "./node-picker.js";
 
 interface NodeCardProps {
@@ -29,7 +29,8 @@ export function NodeCard({ auto, list, custom }: NodeCardProps) {
               Save
             </button>
           }
-          {...custom}
+          label={custom.label}
+          hint={`${custom.hint} ${TRUST_HINT}`}
         />
         <ProxyHint />
       </div>

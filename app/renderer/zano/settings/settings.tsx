@@ -1,4 +1,4 @@
-import { AutoNodeRow, ProxyHint } from "../../lib/nodes/auto-node.js";
+import { AutoNodeRow, ProxyHint, TRUST_HINT } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { SecurityRows } from "../../lib/settings/security-rows.js";
 import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
@@ -203,7 +203,7 @@ function NetworkCard() {
           label="Daemon address"
           class="mono"
           placeholder={DEFAULT_DAEMON_ADDRESS}
-          hint="Public Zano daemon used for balance lookups and broadcasting."
+          hint={`Public Zano daemon used for balance lookups and broadcasting. ${TRUST_HINT}`}
           messageId="cfgDaemonMessage"
           actions={
             <button id="btnCopyDaemon" class="button compact" type="button">
