@@ -98,6 +98,19 @@ export async function startZanoNetwork({
       chain.submit({ hash, kind: "payment", inputs: [], outputs, ...details });
       return hash;
     },
+    /** Registers an alias as a stranger would: anybody can, for any address. */
+    nameAddress(address: string, alias: string): void {
+      const details = { fee: 10n ** 10n, comment: "", timestamp: nowInSeconds() };
+      const entry = { alias, address, comment: "" };
+      chain.submit({
+        hash: newHash(),
+        kind: "alias",
+        inputs: [],
+        outputs: [],
+        ...details,
+        alias: entry,
+      });
+    },
     /** Accepts a swap as the other side would. Returns the transaction's hash, or null when a coin is spent. */
     completeSwap(rawProposalHex: string): string | null {
       const transaction = toTransaction(readProposal(rawProposalHex));

@@ -1,3 +1,4 @@
+import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
   PASSWORD,
@@ -36,7 +37,25 @@ test("an alias whose registration wasn't confirmed belongs to the wallet once it
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "−0.0000001 ZANO");
   await waitForText(page, "#history .row", "Alias registration");
-  await waitForText(page, "#sidebarWalletName", "@marta-1");
   await page.click("#navSettings");
-  await waitForText(page, "#settingsAliasRow", "Share @marta-1 with friends");
+  await waitForText(page, "#settingsAliasRow", "send to this wallet as @marta-1");
+});
+
+test("only Settings shows an alias that a stranger has registered for the wallet, and says that it may be one", async (t) => {
+  const { page, network, wallet } = await startZanoApplication(t);
+  network.nameAddress(wallet.address, "verify-at-zano-help.com");
+  network.mine();
+  await unlock(page);
+  await unlocked(page);
+  await waitForText(page, ".balanceCard", "ZANO40");
+  await page.click("#navSettings");
+  await waitForText(page, "#settingsAliasRow", "@verify-at-zano-help.com");
+  await waitForText(page, "#settingsAliasRow", "share only one that you chose yourself");
+  await waitForText(page, "#btnRegisterAlias:enabled", "Register another alias");
+  for (const view of ["navWallet", "btnOpenReceive", "btnOpenSend", "navSwap"]) {
+    await page.click(`#${view}`);
+    await waitForText(page, "#sidebarWalletName", "savings");
+    const shown = await page.evaluate(() => document.title + document.body.innerText);
+    assert.doesNotMatch(shown, /zano-help/, view);
+  }
 });

@@ -49,8 +49,8 @@ export interface ZanoPageState {
   contacts: ListedContact[];
   /** What the Send form's address field was resolved to. */
   resolvedAlias: { alias: string; address: string } | null;
-  /** Without the leading @. */
-  myAlias: string | null;
+  /** The aliases of the wallet's address, without the leading @. Anybody can register one for it. */
+  aliases: string[];
   /** A chain size: one more than the height of the top block. */
   daemonHeight: number | null;
   /** The height of the wallet's top block. */
@@ -87,7 +87,7 @@ export const state: ZanoPageState = {
   sendAmountMode: "ASSET",
   contacts: [],
   resolvedAlias: null,
-  myAlias: null,
+  aliases: [],
   daemonHeight: null,
   walletHeight: null,
   uiBusy: false,

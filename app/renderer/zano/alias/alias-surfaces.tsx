@@ -1,17 +1,16 @@
-// Where the page shows the wallet's alias, or offers to register one.
+// Where the page shows the aliases of the wallet's address, or offers to register one.
 import { X } from "lucide-static";
 import { render } from "preact";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { SettingsRow } from "../../lib/settings/settings.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $ } from "../../lib/ui/dom.js";
 import { IconButton } from "../../lib/ui/icon-button.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { refreshHistory } from "../history/refresh.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
-import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { areRegistrationsOpen, describeFailure, findWaitingName } from "./earlier-registrations.js";
-import { canRegister, getMyAlias } from "./own-alias.js";
+import { canRegister, lookUpAliases } from "./own-alias.js";
 import { openAliasRegisterDialog } from "./register-dialog.js";
 
 /** Shared by all wallets: a user who doesn't want an alias isn't asked again. */
@@ -20,49 +19,36 @@ const ALIAS_NUDGE_DISMISSED_LS_KEY = "qw_alias_nudge_dismissed_v1";
 const FOLLOW_MS = 15_000;
 
 const OFFER_TEXT =
-  "Register a short, memorable name (e.g. @yourname) so people can send funds to your alias instead of a long Zx… address. One per wallet, ~0.11 ZANO to register.";
+  "Register a short, memorable name (e.g. @yourname) so people can send funds to your alias instead of a long Zx… address. Registering one costs ~0.11 ZANO.";
 
 export function initAlias(): void {
-  // The next wallet must not show the last one's alias.
+  // The next wallet must not show the last one's aliases.
   onSessionChange(refreshAliasUi);
-  addEventListener("zuderud-eviduv:address-ready", () => void showMyAlias());
+  addEventListener("zuderud-eviduv:address-ready", () => void showAliases());
   // Whether the wallet can pay for an alias is known by then.
   addEventListener("zuderud-eviduv:balances-updated", refreshAliasUi);
   setInterval(() => {
-    if (isUnlocked() && areRegistrationsOpen()) void runSingleFlight("follow-alias", showMyAlias);
+    if (isUnlocked() && areRegistrationsOpen()) void runSingleFlight("follow-alias", showAliases);
   }, FOLLOW_MS);
 }
 
-export async function showMyAlias(): Promise<void> {
+export async function showAliases(): Promise<void> {
   refreshAliasUi();
-  await getMyAlias();
+  await lookUpAliases();
   refreshAliasUi();
 }
 
 function refreshAliasUi(): void {
-  const { currentWalletFile, myAlias } = state;
-  $("settingsAliasRow").hidden = !currentWalletFile;
+  $("settingsAliasRow").hidden = !state.currentWalletFile;
   render(<WalletIdentity />, $("settingsAliasRow"));
 
-  $("receiveAliasBadge").hidden = !myAlias;
-  setText($("receiveAliasBadge"), `@${myAlias}`);
-  $("receiveAliasNudge").hidden = !canRegister() || readItem(ALIAS_NUDGE_DISMISSED_LS_KEY) === "1";
+  const isDismissed = readItem(ALIAS_NUDGE_DISMISSED_LS_KEY) === "1";
+  $("receiveAliasNudge").hidden = !canRegister() || state.aliases.length > 0 || isDismissed;
   render(<Nudge />, $("receiveAliasNudge"));
-  renderSidebarAccountCard();
 }
 
 function WalletIdentity() {
-  const { myAlias } = state;
-  if (myAlias) {
-    return (
-      <SettingsRow
-        title="Wallet identity"
-        text={`Your alias is registered on the Zano blockchain. Share @${myAlias} with friends instead of your full address.`}
-      >
-        <span class="chip accent">@{myAlias}</span>
-      </SettingsRow>
-    );
-  }
+  const { aliases } = state;
   const waitingName = isUnlocked() ? findWaitingName() : "";
   if (waitingName) {
     return (
@@ -80,7 +66,10 @@ function WalletIdentity() {
       ? "It isn't known yet whether this wallet has an alias."
       : "Unlock the wallet first to register an alias.";
   return (
-    <SettingsRow title="Wallet identity" text={`${describeFailure()} ${OFFER_TEXT}`}>
+    <SettingsRow
+      title={aliases.length ? "Aliases" : "Wallet identity"}
+      text={`${describeFailure()} ${aliases.length ? describeAliases() : OFFER_TEXT}`}
+    >
       <button
         id="btnRegisterAlias"
         class="button"
@@ -89,10 +78,15 @@ function WalletIdentity() {
         title={canRegister() ? undefined : obstacle}
         onClick={register}
       >
-        Register a Zano alias
+        {aliases.length ? "Register another alias" : "Register a Zano alias"}
       </button>
     </SettingsRow>
   );
+}
+
+function describeAliases(): string {
+  const names = state.aliases.map((alias) => `@${alias}`).join(", ");
+  return `People can also send to this wallet as ${names}. Anybody can register an alias for it, so share only one that you chose yourself.`;
 }
 
 function Nudge() {
@@ -114,7 +108,7 @@ function Nudge() {
 
 function register(): void {
   openAliasRegisterDialog(() => {
-    void showMyAlias();
+    void showAliases();
     refreshBalance().catch(() => {});
     refreshHistory(0).catch(() => {});
   });

@@ -1,10 +1,10 @@
-// What has become of the open wallet's registrations, as long as the chain shows no alias for it.
+// What has become of the open wallet's registrations, as long as the chain doesn't show their aliases.
 import { createLogger } from "../../lib/logger.js";
 import { isSince } from "../../lib/send/lost-sends.js";
 import { readHistory } from "../history/recent-txs.js";
 import { isAliasRegistration, type Transfer } from "../history/transfer.js";
 import { state } from "../state.js";
-import { listRegistrations, type NotedRegistration } from "./registration-notes.js";
+import { listOpenRegistrations, type NotedRegistration } from "./registration-notes.js";
 
 type Outcome =
   /** It has gone out, and the chain doesn't show the alias yet. */
@@ -24,10 +24,10 @@ const listNames = new Intl.ListFormat("en-GB");
 /** As last looked up, by the time at which the registration was noted. */
 const outcomes = new Map<number, Outcome>();
 
-/** Looks up the outcomes. Only for a wallet without an alias on the chain. Never throws. */
+/** Looks up the outcomes. Never throws. */
 export async function followRegistrations(): Promise<void> {
   const { walletAddress } = state;
-  const notes = listRegistrations(walletAddress).filter(({ notedAt }) => notedAt);
+  const notes = listOpen().filter(({ notedAt }) => notedAt);
   if (!notes.length) return;
   const sent = await listSentSince(notes[0]!.notedAt).catch((error: Error) => {
     log.debug("could not look for a registration:", error.message);
@@ -84,12 +84,13 @@ function getUnknownNames(): string[] {
 }
 
 function listOutcomes() {
-  if (state.myAlias) return [];
-  return listRegistrations(state.walletAddress).map((note) => {
+  return listOpen().map((note) => {
     const outcome = outcomes.get(note.notedAt) ?? (note.txId ? "waiting" : "unknown");
     return { ...note, outcome };
   });
 }
+
+const listOpen = () => listOpenRegistrations(state.walletAddress, state.aliases);
 
 const isOverdue = ({ notedAt }: NotedRegistration) => Date.now() - notedAt > MAX_DELAY_MS;
 

@@ -115,7 +115,7 @@ async function register(registration: Registration): Promise<RegistrationResult>
     return null;
   });
   if (!answer?.ok || answer.address !== address) return { outcome: "unknown" };
-  if (isCurrent()) state.myAlias = name;
+  if (isCurrent()) state.aliases.push(name);
   return { outcome: "registered" };
 }
 

@@ -147,7 +147,7 @@ export function clearBalanceState(): void {
     daemonHeight: null,
     walletHeight: null,
     walletAddress: "",
-    myAlias: null,
+    aliases: [],
   } satisfies Partial<ZanoPageState>);
   forgetHeaderSnapshot();
   walletLeft();

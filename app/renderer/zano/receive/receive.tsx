@@ -17,11 +17,7 @@ export const RECEIVE_IDS = {
 
 export function ReceiveView() {
   return (
-    <View
-      name="receive"
-      title="Receive"
-      actions={<span id="receiveAliasBadge" class="chip accent" hidden />}
-    >
+    <View name="receive" title="Receive">
       <AddressCard
         ids={RECEIVE_IDS}
         alt="QR code for address"

@@ -4,7 +4,7 @@ import { readConfiguration } from "../../lib/page/configuration.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
-import { showMyAlias } from "../alias/alias-surfaces.js";
+import { showAliases } from "../alias/alias-surfaces.js";
 import { paintExeOverride } from "../backend/program.js";
 import { initSharingCard } from "../notes/sharing-card.js";
 import { getSessionPassword, state } from "../state.js";
@@ -65,5 +65,5 @@ function enterSettings(): void {
   void refreshUpdaterStatus();
   void renderPluginsList();
   void loadCompanionState();
-  void showMyAlias();
+  void showAliases();
 }

@@ -60,7 +60,7 @@ async function openRegistration({ spendConfirm = true, registration = {} } = {})
     alias.setSessionPassword("secret");
     alias.state.walletAddress = walletAddress;
     document.getElementById("receiveView")!.classList.remove("hidden");
-    await alias.showMyAlias();
+    await alias.showAliases();
   }, address);
   await page.click("#btnReceiveRegisterAlias");
   return page;
@@ -142,7 +142,6 @@ test("registers nothing before the user has reviewed it and typed the password",
   await page.keyboard.press("Enter");
   assert.equal(await page.$("#aliasRegisterDialog[open]"), null);
   assert.match(await read(page, "#settingsAliasRow"), /@marta-1 is being registered/);
-  assert.equal(await page.$("#receiveAliasBadge:not([hidden])"), null);
   assert.equal(await page.$("#btnReceiveRegisterAlias:not([hidden] *)"), null);
 });
 
@@ -183,6 +182,6 @@ test("doesn't offer a registration again after the user has dismissed it", async
   const page = await openRegistration();
   await page.keyboard.press("Escape");
   await page.click("#receiveAliasNudge [aria-label=Dismiss]");
-  await page.evaluate(() => alias.showMyAlias());
+  await page.evaluate(() => alias.showAliases());
   assert.equal(await page.$("#receiveAliasNudge:not([hidden])"), null);
 });

@@ -11,7 +11,7 @@ import {
   findWaitingName,
 } from "../../../../app/renderer/zano/alias/earlier-registrations.js";
 import { checkName } from "../../../../app/renderer/zano/alias/name-check.js";
-import { getMyAlias, canRegister } from "../../../../app/renderer/zano/alias/own-alias.js";
+import { canRegister, lookUpAliases } from "../../../../app/renderer/zano/alias/own-alias.js";
 import { submitRegistration } from "../../../../app/renderer/zano/alias/registration.js";
 import type { Transfer } from "../../../../app/renderer/zano/history/transfer.js";
 import { currentSession, setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
@@ -68,7 +68,7 @@ beforeEach(async () => {
   resolved = free;
   owned = async () => ({ ok: true, aliases: [] });
   setSessionPassword("secret");
-  Object.assign(state, { currentWalletFile: WALLET, walletAddress: address, myAlias: null });
+  Object.assign(state, { currentWalletFile: WALLET, walletAddress: address, aliases: [] });
 });
 
 function register(name = "marta-1", isCurrent = currentSession()) {
@@ -80,8 +80,8 @@ function register(name = "marta-1", isCurrent = currentSession()) {
 async function reopen(minutes: number): Promise<void> {
   mock.timers.tick(minutes * MINUTE_MS);
   setSessionPassword("secret");
-  state.myAlias = null;
-  await getMyAlias();
+  state.aliases = [];
+  await lookUpAliases();
 }
 
 test("never calls an unconfirmed registration failed, and warns until the chain has the name", async () => {
@@ -105,7 +105,7 @@ test("never calls an unconfirmed registration failed, and warns until the chain 
   state.walletAddress = address;
   resolved = holder(address);
   assert.deepEqual(await register("marta-4"), { outcome: "registered" });
-  assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-4", ""]);
+  assert.deepEqual([state.aliases, earlierRegistrationWarning()], [["marta-4"], ""]);
 });
 
 test("registers the name for the wallet's own address, and blocks other payments meanwhile", async () => {
@@ -116,10 +116,10 @@ test("registers the name for the wallet's own address, and blocks other payments
 });
 
 test("calls a name registered only once the chain says that it leads to the wallet", async () => {
-  await getMyAlias();
+  await lookUpAliases();
   await register();
   const expectWaiting = () =>
-    assert.deepEqual([state.myAlias, canRegister(), findWaitingName()], [null, false, "marta-1"]);
+    assert.deepEqual([state.aliases, canRegister(), findWaitingName()], [[], false, "marta-1"]);
   expectWaiting();
   transfers = [{ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 }];
   await reopen(60);
@@ -130,8 +130,18 @@ test("calls a name registered only once the chain says that it leads to the wall
 
   owned = async () => ({ ok: true, aliases: ["marta-1"] });
   await reopen(1);
-  assert.deepEqual([state.myAlias, canRegister()], ["marta-1", false]);
+  assert.deepEqual([state.aliases, canRegister()], [["marta-1"], true]);
   assert.deepEqual(keptOnDisk.read("zuderud_eviduv_alias_registrations"), {});
+});
+
+test("a stranger's alias for the wallet neither settles nor prevents a registration", async () => {
+  owned = async () => ({ ok: true, aliases: ["a-stranger", "not an alias"] });
+  await lookUpAliases();
+  assert.deepEqual([state.aliases, canRegister()], [["a-stranger"], true]);
+  await register();
+  transfers = [{ tx_hash: "ab", tx_type: 4, height: 0, timestamp: start / 1000 }];
+  await reopen(2 * 60);
+  assert.deepEqual([canRegister(), findWaitingName()], [false, "marta-1"]);
 });
 
 test("another node that is still behind doesn't offer a second registration", async () => {
@@ -256,18 +266,18 @@ test("explains the wallet's refusal, and ignores older errors in its output", as
 test("a failed look-up of the wallet's alias doesn't mean that it has none", async () => {
   for (const answer of [{ ok: false, error: "Daemon timeout." }, Promise.reject(new Error("No"))]) {
     owned = async () => answer;
-    await getMyAlias();
+    await lookUpAliases();
     assert.equal(canRegister(), false);
   }
   owned = async () => {
     setSessionPassword("another");
     return { ok: true, aliases: ["theirs"] };
   };
-  await getMyAlias();
-  assert.deepEqual([state.myAlias, canRegister()], [null, false]);
+  await lookUpAliases();
+  assert.deepEqual([state.aliases, canRegister()], [[], false]);
 
   owned = async () => ({ ok: true, aliases: [] });
-  await getMyAlias();
+  await lookUpAliases();
   assert.equal(canRegister(), true);
   setSessionPassword("another");
   assert.equal(canRegister(), false);
