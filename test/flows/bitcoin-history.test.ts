@@ -67,7 +67,7 @@ test("a payment that the network has dropped is sent again automatically, or giv
 test("an income keeps its note when the sender raises the fee", async (t) => {
   const { page, network, wallet } = await openWallet(t);
   const income = network.fund(wallet.address, 70_000n);
-  await waitForText(page, "#historyList", "In mempool");
+  await waitForText(page, "#historyList li:first-child", "Receiving BTC");
   await page.locator("#historyList li button").click();
   await page.locator('#historyList [aria-label="Edit private note"]').click();
   await page.locator("#txNoteInput").fill("January's rent");
@@ -82,5 +82,11 @@ test("an income keeps its note when the sender raises the fee", async (t) => {
   );
   network.mine();
   await waitForText(page, "#historyList li:first-child", "1/6 conf");
+  await waitForText(page, "#historyList li:first-child", "Received BTC");
   await waitForText(page, "#historyList li:first-child", "January's rent");
+
+  const takenBack = network.fund(wallet.address, 80_000n);
+  await waitForText(page, "#historyList li:first-child", "Receiving BTC");
+  network.drop(takenBack);
+  await waitForText(page, "#historyList li:first-child", "Received BTC");
 });

@@ -1,6 +1,7 @@
 // Monero's real wallet program on a private chain. The tests share it, and each continues where the last one
 // ended.
 import assert from "node:assert/strict";
+import path from "node:path";
 import { after, before, beforeEach, test } from "node:test";
 import type { Page } from "puppeteer-core";
 import {
@@ -99,6 +100,37 @@ test(
     await restore(page, "bob");
     await page.click("#navWallet");
     await waitForText(page, "#historyList", "+1.25 XMR");
+  },
+);
+
+test(
+  "a payment counts as received once a block holds it, and goes if the network drops it",
+  { skip: moneroIsMissing },
+  async (t) => {
+    const senderFolder = temporaryFolder();
+    const alice = monero.addWallet("alice", path.join(senderFolder, "alice"));
+    const { rpc } = await monero.openWalletProgram(senderFolder);
+    await rpc("open_wallet", { filename: "alice", password: alice.password });
+    await rpc("refresh");
+    const dataFolder = temporaryFolder();
+    const bob = monero.addWallet("bob", walletFileIn(dataFolder, "bob"));
+    const { page } = await startMoneroApplication(t, { monero, dataFolder, walletFile: bob.file });
+    await unlock(page, bob.password);
+    await unlocked(page);
+    await page.click("#navWallet");
+    const payBob = () =>
+      rpc("transfer", { destinations: [{ address: bob.address, amount: 1_111_000_000_000 }] });
+
+    await payBob();
+    await waitForText(page, "#historyList li:first-child", "Receiving XMR");
+    await monero.rpc("flush_txpool");
+    await page.waitForFunction(
+      () => !document.getElementById("historyList")!.textContent.includes("1.111"),
+    );
+    await payBob();
+    await waitForText(page, "#historyList li:first-child", "Receiving XMR");
+    await monero.mine();
+    await waitForText(page, "#historyList li:first-child", "Received XMR1/10 conf");
   },
 );
 

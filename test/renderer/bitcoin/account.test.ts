@@ -276,6 +276,30 @@ test("reads history and address again only when they may have changed", async ()
   assert.match(await textOf(page, "#historyList"), /Received BTC/);
 });
 
+test("an income is received once a block holds it, and until then can be taken back", async () => {
+  const cases: [change: Partial<BitcoinHistoryRow>, title: string, time: string][] = [
+    [{ height: 0, confirmations: 0 }, "Receiving BTC", "In mempool"],
+    // A parent is unconfirmed, too.
+    [{ height: -1, confirmations: 0 }, "Receiving BTC", "In mempool"],
+    // The wallet doesn't know this block.
+    [{ height: 9_000_000, confirmations: 0 }, "Receiving BTC", "In mempool"],
+    [{ height: 812_345, confirmations: 1 }, "Received BTC", "Block 812,345"],
+    [{ height: 0, confirmations: 0, direction: "out" }, "Sent BTC", "In mempool"],
+  ];
+  const items = cases.map(([change], index) => ({ ...RECEIVED, txid: `${index}`, ...change }));
+  const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
+  for (const [index, [, title, time]] of cases.entries()) {
+    const row = `#historyList > li:nth-child(${index + 1})`;
+    await page.click(`${row} .historyRow`);
+    const shown = await textsOf(page, `${row} .historyRow :is(.rowText, .rowEnd) > :last-child`);
+    assert.deepEqual(shown, [title, time]);
+    const canBeTakenBack = (await textOf(page, `${row} .rowDetails`)).startsWith(
+      "In no block yet: the sender can still take it back",
+    );
+    assert.equal(canBeTakenBack, title === "Receiving BTC");
+  }
+});
+
 test("calls a history empty only after the wallet has been read", async () => {
   const page = await open({}, { answers: { history: { ok: true, items: [] } } });
   const shown = () => textsOf(page, "#historyList li, #sidebarBalanceSub");

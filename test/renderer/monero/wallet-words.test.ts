@@ -26,7 +26,8 @@ test("a row shows what was really paid, and its confirmations", () => {
   const toSelf = [{ address: "4Ab", amount: "12000000000000001" }];
   const toOther = [{ address: "8Cd", amount: XMR }];
   const cases: [transfer: MoneroTransfer, title: string, amount: string, status: string][] = [
-    [{ bucket: "pool", amount: XMR }, "Received XMR", "+1 XMR", "Pending"],
+    [{ bucket: "pool", amount: XMR }, "Receiving XMR", "+1 XMR", "Pending"],
+    [{ bucket: "in", amount: XMR, height: 9 }, "Received XMR", "+1 XMR", "Pending"],
     [{ bucket: "in", amount: XMR, confirmations: 9 }, "Received XMR", "+1 XMR", "9/10 conf"],
     [{ bucket: "in", amount: XMR, confirmations: 10 }, "Received XMR", "+1 XMR", "Confirmed"],
     [{ ...mined, confirmations: 12 }, "Received XMR", "+35 XMR", "12/60 conf"],
@@ -57,6 +58,22 @@ test("a row shows what was really paid, and its confirmations", () => {
   const fee = 30_000_000;
   assert.equal(describeRow({ bucket: "out", amount: XMR, fee }, "4Ab").fee, "0.00003 XMR");
   assert.equal(describeRow({ bucket: "in", amount: XMR, fee }, "4Ab").fee, "");
+});
+
+test("a payment in no block yet is received only if the wallet made it itself", (t) => {
+  t.after(() => (state.transfers = []));
+  const waiting = { bucket: "pool", txid: "a", amount: XMR } as const;
+  const cases: [others: MoneroTransfer[], title: string, isReceiving: boolean][] = [
+    [[], "Receiving XMR", true],
+    [[{ bucket: "pending", txid: "b" }], "Receiving XMR", true],
+    // From another account of the wallet.
+    [[{ bucket: "pending", txid: "a" }], "Received XMR", false],
+  ];
+  for (const [others, ...words] of cases) {
+    state.transfers = [waiting, ...others];
+    const { title, isReceiving } = describeRow(waiting, "4Ab");
+    assert.deepEqual([title, isReceiving], words);
+  }
 });
 
 test("says for three days that a failed payment may still arrive", (t) => {

@@ -116,11 +116,13 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { txid, direction, height, toAddress } = transaction;
   const { status, tone } = words ?? confirmationLabel(transaction);
   const amount = `${formatBtc(toSatBig(transaction.amountSat))} BTC`;
-  const block = height > 0 ? height.toLocaleString("en-US") : "";
+  const isReceiving = direction === "in" && transaction.confirmations <= 0;
+  const block = height > 0 && !isReceiving ? height.toLocaleString("en-US") : "";
+  const incomeTitle = isReceiving ? "Receiving BTC" : "Received BTC";
   return (
     <HistoryRow
       direction={direction}
-      title={words?.label ?? (direction === "in" ? "Received BTC" : "Sent BTC")}
+      title={words?.label ?? (direction === "in" ? incomeTitle : "Sent BTC")}
       note={txNotes.getTxNote(txid)}
       status={status}
       tone={tone}
@@ -133,6 +135,7 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
           transaction.waitsLong && <div>{WAITS_LONG_TEXT}</div>
         )
       }
+      isReceiving={isReceiving}
       {...opening}
     >
       <Summary

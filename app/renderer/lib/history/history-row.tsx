@@ -4,6 +4,8 @@ import { Icon } from "../ui/icon.js";
 
 const ICONS = { in: ArrowDownLeft, out: ArrowUpRight, swap: Repeat };
 
+const RECEIVING_TEXT = "In no block yet: the sender can still take it back";
+
 interface HistoryRowProps {
   direction: keyof typeof ICONS;
   title: string;
@@ -17,6 +19,8 @@ interface HistoryRowProps {
   time: string;
   /** Always visible below the row: what the user should know about this payment, and what they can do. */
   notice?: ComponentChildren;
+  /** An incoming payment is in no block yet. Its title mustn't say that it was received. */
+  isReceiving?: boolean;
   isOpen?: boolean;
   /** Without this, the row doesn't open. */
   onToggle?: () => void;
@@ -26,7 +30,7 @@ interface HistoryRowProps {
 
 export function HistoryRow(props: HistoryRowProps) {
   const { direction, title, note, status, tone, amount, time, notice } = props;
-  const { isOpen = false, onToggle, children } = props;
+  const { isReceiving, isOpen = false, onToggle, children } = props;
   const summary = (
     <>
       <span class={`disc ${direction}`}>
@@ -55,7 +59,12 @@ export function HistoryRow(props: HistoryRowProps) {
         <div class="row historyRow">{summary}</div>
       )}
       {notice && <div class="rowNotice">{notice}</div>}
-      {isOpen && <div class="rowDetails">{children}</div>}
+      {isOpen && (
+        <div class="rowDetails">
+          {isReceiving && <p>{RECEIVING_TEXT}</p>}
+          {children}
+        </div>
+      )}
     </li>
   );
 }

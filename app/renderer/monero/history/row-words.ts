@@ -12,6 +12,8 @@ const NODES_KEEP_MS = 3 * 24 * 60 * 60_000;
 interface RowWords {
   direction: "in" | "out";
   title: string;
+  /** Somebody else's payment is in no block yet. */
+  isReceiving?: boolean;
   status: string;
   tone?: "warning" | "bad";
   /** "" if unknown. */
@@ -39,6 +41,11 @@ export function describeRow(transfer: MoneroTransfer, ownAddress: string): RowWo
 
 export function isIncoming({ bucket }: MoneroTransfer): boolean {
   return bucket === "in" || bucket === "pool";
+}
+
+/** Whether an incoming payment comes from another account of this wallet. Such a payment is listed for both. */
+function isFromOwnAccount({ txid }: MoneroTransfer): boolean {
+  return state.transfers.some((transfer) => transfer.txid === txid && !isIncoming(transfer));
 }
 
 /**
@@ -70,11 +77,15 @@ function getSenderLock({ unlock_time, height = 0, confirmations = 0 }: MoneroTra
 function describePayment(
   transfer: MoneroTransfer,
   ownAddress: string,
-): Pick<RowWords, "title" | "amount"> {
+): Pick<RowWords, "title" | "amount" | "isReceiving"> {
   const { bucket, amount = 0, destinations = [] } = transfer;
   const text = `${formatXmr(amount)} XMR`;
   if (bucket === "failed") return { title: "XMR payment", amount: text };
-  if (isIncoming(transfer)) return { title: "Received XMR", amount: signAmount("in", text) };
+  if (isIncoming(transfer)) {
+    const isReceiving = bucket === "pool" && !isFromOwnAccount(transfer);
+    const title = isReceiving ? "Receiving XMR" : "Received XMR";
+    return { title, amount: signAmount("in", text), isReceiving };
+  }
   // For a transfer in a block, the program counts only what has left the account.
   const hasLeft =
     BigInt(amount) > 0n && destinations.every(({ address }) => address !== ownAddress);

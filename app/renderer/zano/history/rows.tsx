@@ -75,6 +75,7 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
       }
       time={model.date}
       notice={model.notice && <div>{model.notice}</div>}
+      isReceiving={model.isReceiving}
       {...opening}
     >
       <TxDetails model={model} advanced={advanced} onNoteSaved={redrawHistory} />

@@ -48,8 +48,10 @@ function computeLockedUnlock(transfers: Transfer[]): LockedUnlock | null {
 }
 
 function announceIncome(transfers: Transfer[]): void {
-  const incoming = transfers.filter((transfer) =>
-    getTransferSubtransfers(transfer).some(({ isIncome }) => isIncome),
+  // Until a block holds a payment, its sender can still take it back.
+  const incoming = transfers.filter(
+    (transfer) =>
+      transfer.height && getTransferSubtransfers(transfer).some(({ isIncome }) => isIncome),
   );
   const lastAnnounced =
     toFiniteNumber(readItem(LAST_INCOME_KEY)) ||
@@ -58,7 +60,7 @@ function announceIncome(transfers: Transfer[]): void {
   const fresh = unseen.filter(({ timestamp }) => !timestamp || timestamp > lastAnnounced);
 
   for (const transfer of unseen) state.knownIncomeTxs.add(getTransferKey(transfer));
-  for (const { tx_hash } of fresh) log.info("incoming tx detected", tx_hash || "(unconfirmed)");
+  for (const { tx_hash } of fresh) log.info("incoming tx detected", tx_hash);
   if (fresh.length) glow();
   const newest = Math.max(0, ...incoming.map(({ timestamp = 0 }) => timestamp));
   if (newest) writeItem(LAST_INCOME_KEY, String(newest));

@@ -47,6 +47,8 @@ export interface HistoryTxModel {
   key: string;
   type: keyof typeof TYPE_LABELS;
   typeLabel: string;
+  /** An incoming payment that is in no block yet. */
+  isReceiving: boolean;
   amountText: string;
   /** Both are empty except for a swap. */
   swapFromText: string;
@@ -113,15 +115,16 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
   const message = cleanIncomingComment(comment);
   const amounts = { ...describeAmounts(transfer, legs, chainType), ...payout };
   const date = formatHistoryDate(transfer.timestamp);
+  const status = getStatus(transfer, answer, chainType);
   return withCurrentNotes({
     key: getTransferKey(transfer),
     type,
-    typeLabel: isAliasRegistration(transfer) ? "Alias registration" : TYPE_LABELS[type],
+    ...describeType(transfer, type, status),
     swapFromText: "",
     swapToText: "",
     ...amounts,
     date,
-    ...getStatus(transfer, answer, chainType),
+    ...status,
     counterparty: label || "Unknown",
     hasCounterparty: !!label,
     counterpartyAddress: address,
@@ -150,6 +153,19 @@ function getType(transfer: Transfer, legs: Leg[]): HistoryTxModel["type"] {
   if (has(true) && has(false)) return "swap";
   if (isHighConfidenceStakeReward(transfer)) return "stake";
   return legs[0]?.isIncome ? "received" : "sent";
+}
+
+function describeType(
+  transfer: Transfer,
+  type: HistoryTxModel["type"],
+  { statusLabel }: Pick<HistoryTxModel, "statusLabel">,
+): Pick<HistoryTxModel, "typeLabel" | "isReceiving"> {
+  if (isAliasRegistration(transfer)) return { typeLabel: "Alias registration", isReceiving: false };
+  if (type !== "received" || transfer.height) {
+    return { typeLabel: TYPE_LABELS[type], isReceiving: false };
+  }
+  const isReceiving = statusLabel !== "Failed";
+  return { typeLabel: isReceiving ? "Receiving" : "Not received", isReceiving };
 }
 
 /** A mined transfer counts as a reward too. */

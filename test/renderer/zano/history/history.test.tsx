@@ -478,6 +478,11 @@ test("the wallet lights up only for new income", async () => {
   assert.equal(await receive(), false);
   assert.equal(await receive(payment("undated", 0)), true);
   assert.equal(await receive(payment("late", now - 60)), false);
+
+  const waiting = payment("waiting", now - 20);
+  assert.equal(await receive({ ...waiting, height: 0 }), false);
+  await page.evaluate(() => void program.transfers.shift());
+  assert.equal(await receive(waiting), true, "a block has taken it");
 });
 
 test("the periodic refresh notices income and a lost payment while an older page is open", async () => {

@@ -119,6 +119,19 @@ test("a transfer is pending until its tenth confirmation, counted from whichever
   assert.equal(status({ height: 5, status: "FAILED" }), "Failed");
 });
 
+test("an income is received once a block holds it", () => {
+  const cases: [transfer: Transfer, label: string, isReceiving: boolean][] = [
+    [{ height: 0, subtransfers: [income(1)] }, "Receiving", true],
+    [{ height: 9, subtransfers: [income(1)] }, "Received", false],
+    [{ height: 0, subtransfers: [income(1)], is_failed: true }, "Not received", false],
+    [{ height: 0, subtransfers: [leg(1)] }, "Sent", false],
+    [{ height: 0, subtransfers: [leg(1), income(1, QUSD_ASSET_ID)] }, "Swap", false],
+  ];
+  for (const [transfer, ...expected] of cases) {
+    assert.deepEqual(pick(model(transfer), "typeLabel", "isReceiving"), expected);
+  }
+});
+
 test("names a payment that its sender has locked for longer than the network does", () => {
   state.walletHeight = 1000;
   const cases: [transfer: Transfer, status: string][] = [
