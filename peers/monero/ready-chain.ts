@@ -33,6 +33,13 @@ const COINS = { alice: 5, bob: 4, others: 10 };
 /** Mined coins can be spent after this many blocks, received ones after ten. */
 const COINBASE_LOCK = 60;
 const PAYMENT_LOCK = 10;
+/** In atomic units. */
+const NEARLY_ALL_COINS = 18_400_000_000_000_000_000n;
+
+interface Block {
+  hash: string;
+  height: number;
+}
 
 /**
  * Names the chain's folder, so that a change to this file makes a new chain. Each folder of programs has its own,
@@ -110,8 +117,27 @@ async function makeOnce(): Promise<void> {
       await stop();
     }),
   );
+  const { block_header: last } = await node.rpc<{ block_header: Block }>("get_last_block_header");
   await node.stop();
+  endHighRewards(path.join(folder, "chain/fake/lmdb/data.mdb"), last);
   renameSync(folder, READY);
+}
+
+/**
+ * Makes the node believe that nearly all coins have been mined. From the next block on, rewards are as low as on the real
+ * chain, and so are the fees, which follow from them.
+ */
+function endHighRewards(database: string, { hash, height }: Block): void {
+  const content = readFileSync(database);
+  // The block's record: height, time, coins mined so far, weight, difficulty (16 bytes) and hash.
+  const key = Buffer.from(hash, "hex");
+  let at = content.indexOf(key);
+  while (at >= 0 && content.readBigUInt64LE(at - 48) !== BigInt(height)) {
+    at = content.indexOf(key, at + 1);
+  }
+  if (at < 0) throw new Error("The last block's record isn't in the node's database.");
+  content.writeBigUInt64LE(NEARLY_ALL_COINS, at - 32);
+  writeFileSync(database, content);
 }
 
 async function restoreWallet(name: WalletName, folder: string, nodeAddress: string) {

@@ -89,7 +89,7 @@ test(
     }
 
     await page.click("#btnOpenSend");
-    await pay(page, WALLETS.bob.subaddress, "1.25");
+    await pay(page, WALLETS.bob.subaddress, "0.25");
     await page.waitForSelector("#pwdConfirmDialog[open]");
     await page.type("#pwdConfirmInput", PASSWORD);
     await page.keyboard.press("Enter");
@@ -99,7 +99,7 @@ test(
     await openWalletForm(page, "restore");
     await restore(page, "bob");
     await page.click("#navWallet");
-    await waitForText(page, "#historyList", "+1.25 XMR");
+    await waitForText(page, "#historyList", "+0.25 XMR");
   },
 );
 

@@ -334,6 +334,46 @@ test(
   },
 );
 
+test("pays an honest fee at every priority", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  const priorities = [0, 1, 2, 3, 4];
+  for (const priority of priorities) {
+    await balanceOfAlice();
+    await pay({ destinations: [{ address, amount: String(XMR) }], priority });
+    await network.mine(10);
+  }
+  assert.equal(await received(account), BigInt(priorities.length) * XMR);
+});
+
+test("sends nothing to a node that asks for a far too high fee", withMonero, async () => {
+  const { address } = await newRecipient();
+  const { behaviour } = network.endpoint;
+  const honest = await network.rpc<{ fees: number[] }>("get_fee_estimate");
+  const before = await balanceOfAlice();
+  for (const falseFees of [
+    { fee: 2e7, fees: honest.fees.map((fee) => 1000 * fee) },
+    { quantization_mask: 65e12 },
+    // More than the wallet has.
+    { fee: 1e12, fees: [1e12, 1e12, 1e12, 1e12] },
+    { quantization_mask: 1e15 },
+  ]) {
+    const body = JSON.stringify({ id: "0", jsonrpc: "2.0", result: { ...honest, ...falseFees } });
+    behaviour.failing = { get_fee_estimate: { body } };
+    // The program asks for the fees once a block.
+    await network.mine(1);
+    await refresh();
+    const { message } = await failure(transferTo(address));
+    assert.match(message!, /far too high network fee\. Choose another node/, body);
+    assert.equal((await call<{ value: string }>("get_attribute", { key: NOTE })).value, "");
+  }
+  mendEndpoint();
+  await network.mine(1);
+  assert.equal(await balanceOfAlice(), before);
+  // This takes every coin, so none is set aside for what was refused.
+  await transferTo(alice.address, before - XMR / 100n);
+  await network.mine(10);
+});
+
 test("says what to do when there isn't enough for the fee", withMonero, async () => {
   const { address } = await newRecipient();
   await balanceOfAlice();

@@ -8,7 +8,7 @@ import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
 import { whenWhole, whileNotWhole } from "../wallets/whole-wallet.js";
 import { readAttribute, writeAttribute } from "./attributes.js";
-import { readBusyFeePerByte } from "./node.js";
+import { readFees } from "./node.js";
 
 /** As the wallet program lists it. Amounts that a number can't hold are text. */
 interface Coin {
@@ -34,7 +34,7 @@ const THAW_RETRY_MS = 5_000;
 /** The most that the account can pay at once, even while the network is busy and fees are higher. */
 export async function findLargestPayment(account: number): Promise<LargestPayment> {
   await whenWhole();
-  const [coins, feePerByte] = await Promise.all([listCoins(account), readBusyFeePerByte()]);
+  const [coins, { busyPerByte: feePerByte }] = await Promise.all([listCoins(account), readFees()]);
   const values = coins
     .map(({ amount }) => BigInt(amount) - COIN_BYTES * feePerByte)
     .filter((value) => value > 0n);

@@ -28,16 +28,25 @@ export async function isKnownToNode(txid: string): Promise<boolean> {
   return txs.length === 1;
 }
 
-/** The fee that the wallet program pays while many payments are waiting. */
-export async function readBusyFeePerByte(): Promise<bigint> {
+export interface NodeFees {
+  /** The fee that the wallet program pays while many payments are waiting. */
+  busyPerByte: bigint;
+  /** Every fee is rounded up to a multiple of this. */
+  step: bigint;
+}
+
+export async function readFees(): Promise<NodeFees> {
   const { result } = await askNode("/json_rpc", {
     jsonrpc: "2.0",
     id: "0",
     method: "get_fee_estimate",
   });
-  const { fees: [, busy] = [] } = result as { fees?: number[] };
+  const { fees: [, busy] = [], quantization_mask: step = 1 } = result as {
+    fees?: number[];
+    quantization_mask?: number;
+  };
   if (!busy) throw new Error("The node didn't name its fees.");
-  return BigInt(busy);
+  return { busyPerByte: BigInt(busy), step: BigInt(step) };
 }
 
 /** Uses the wallet program's own connection, so that both talk to the same node. */
