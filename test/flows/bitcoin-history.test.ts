@@ -88,5 +88,5 @@ test("an income keeps its note when the sender raises the fee", async (t) => {
   const takenBack = network.fund(wallet.address, 80_000n);
   await waitForText(page, "#historyList li:first-child", "Receiving BTC");
   network.drop(takenBack);
-  await waitForText(page, "#historyList li:first-child", "Received BTC");
+  await waitForText(page, "#historyList li:first-child", "+0.0007 BTC");
 });

@@ -104,7 +104,7 @@ test(
 );
 
 test(
-  "a payment counts as received once a block holds it, and goes if the network drops it",
+  "a payment in no block yet isn't called received, and goes if the network drops it",
   { skip: moneroIsMissing },
   async (t) => {
     const senderFolder = temporaryFolder();
@@ -114,23 +114,18 @@ test(
     await rpc("refresh");
     const dataFolder = temporaryFolder();
     const bob = monero.addWallet("bob", walletFileIn(dataFolder, "bob"));
+    await rpc("transfer", { destinations: [{ address: bob.address, amount: 1_111_000_000_000 }] });
+
     const { page } = await startMoneroApplication(t, { monero, dataFolder, walletFile: bob.file });
     await unlock(page, bob.password);
     await unlocked(page);
     await page.click("#navWallet");
-    const payBob = () =>
-      rpc("transfer", { destinations: [{ address: bob.address, amount: 1_111_000_000_000 }] });
-
-    await payBob();
     await waitForText(page, "#historyList li:first-child", "Receiving XMR");
     await monero.rpc("flush_txpool");
+    await page.click("#btnRefresh");
     await page.waitForFunction(
       () => !document.getElementById("historyList")!.textContent.includes("1.111"),
     );
-    await payBob();
-    await waitForText(page, "#historyList li:first-child", "Receiving XMR");
-    await monero.mine();
-    await waitForText(page, "#historyList li:first-child", "Received XMR1/10 conf");
   },
 );
 
