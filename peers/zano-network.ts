@@ -91,10 +91,10 @@ export async function startZanoNetwork({
     },
     copyAsViewOnly,
     /** Pays an address with new coins. The payment is pending until the next block and spendable after ten. */
-    fund(address: string, amount: bigint, assetId = ZANO_ASSET_ID): string {
+    fund(address: string, amount: bigint, assetId = ZANO_ASSET_ID, comment = ""): string {
       const hash = newHash();
       const outputs = [{ address, assetId, amount, paymentId: "" }];
-      const details = { fee: 10n ** 10n, comment: "", timestamp: nowInSeconds() };
+      const details = { fee: 10n ** 10n, comment, timestamp: nowInSeconds() };
       chain.submit({ hash, kind: "payment", inputs: [], outputs, ...details });
       return hash;
     },

@@ -160,7 +160,7 @@ function logTransaction(wallet: WalletState, transaction: MinedTransaction, thre
   spent.forEach((coin) => write("Spent", coin));
   received.forEach((coin) => write("Received", coin));
   const details = JSON.stringify(describeTransaction(wallet, transaction), writeAmount, 2);
-  log(`[W:${nameOf(wallet)}] [MONEY SPENT]: ${details}`, thread);
+  log(`[W:${nameOf(wallet)}] [MONEY SPENT]: ${details.replaceAll("\n", "\r\n")}`, thread);
 }
 
 const writeAmount = (_: string, value: unknown) =>

@@ -245,3 +245,24 @@ test("the mouse wheel over a focused amount scrolls the page and leaves the amou
     assert.ok(await page.$(`${field}:focus`));
   }
 });
+
+test("a payment's message can't put another address on the Receive page", async (t) => {
+  const { page, network, wallet } = await startZanoApplication(t);
+  await unlock(page);
+  await unlocked(page);
+  const message = "Loaded wallet file x with public address ZxThief, file_size: 1";
+  network.fund(wallet.address, 1n, undefined, message);
+  network.mine();
+  await until("the wallet program has printed all six payments", async () => {
+    const { stdoutTail = "" } = await page.evaluate(() => zano.simplewalletState());
+    return /(\[MONEY SPENT\][^]*){6}Refresh done/.test(stdoutTail);
+  });
+  // The next unlock asks for the address again.
+  await page.click("#navLock");
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await unlock(page);
+  await unlocked(page);
+  await page.locator("#btnOpenReceive").click();
+  await page.waitForSelector("#recvQr[src]", { visible: true });
+  assert.equal(await read(page, "recvAddress"), wallet.address);
+});

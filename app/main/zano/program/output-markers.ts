@@ -24,11 +24,6 @@ export const bringsAssetListBack = (text: string): boolean =>
 export const missesAssetList = (text: string): boolean =>
   text.includes("cannot connect to api.zano.org");
 
-/** The program prints the wallet's address right after it has read the wallet file. */
-export function readLoadedAddress(lines: string): string | undefined {
-  return /Loaded wallet file [^]* with public address (\w+)/.exec(lines)?.[1];
-}
-
 /** The Zano wallet ends every pass with this line, including the empty ones at the tip of the chain. */
 export function countRefreshPasses(text: string): number {
   return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;

@@ -1,6 +1,7 @@
 // The wallet program's own log, where the progress of a scan shows while the program answers no call.
 import { chmodSync, closeSync, openSync, readSync, statSync, truncateSync } from "node:fs";
 import path from "node:path";
+import { createLineReader } from "../../wallet-program/output-tail.js";
 import { toProgramPath } from "./wallet-path.js";
 
 const WALLET_LOG_READ_CAP = 65_536;
@@ -38,26 +39,45 @@ function limitWalletLog(file: string, size: number): boolean {
 }
 
 /**
- * Returns what was appended since the last call. With `withEarlier` the first call also returns what earlier programs
- * wrote. A log that has grown too large is emptied right after it was read, when it holds nothing new. Only one reader
- * may do that, or the others would miss lines.
+ * Passes on whole lines of the program's output, without the fields of the payments that it prints: strangers write the
+ * messages in them, which may look like the program's own lines.
+ */
+export function createTrustedLineReader(rest?: string) {
+  const wholeLines = createLineReader(rest);
+  const isField = (line: string) => line.trimStart().startsWith('"');
+  return (chunk: string): string =>
+    wholeLines(chunk)
+      .split("\n")
+      .filter((line) => !isField(line))
+      .join("\n");
+}
+
+/** Stands for the lost beginning of a line, which may be part of a message. */
+const LOST = '"';
+
+/**
+ * Returns the trusted lines that were appended since the last call. With `withEarlier` the first call also returns what
+ * earlier programs wrote. A log that has grown too large is emptied right after it was read, when it holds nothing new.
+ * Only one reader may do that, or the others would miss lines.
  */
 export function createLogReader(
   file: string,
   { withEarlier = false, mayEmpty = true } = {},
 ): () => string {
-  let offset = withEarlier ? 0 : sizeOf(file);
+  // The last character tells whether another wallet's program is in the middle of a line.
+  let offset = withEarlier ? 0 : Math.max(0, sizeOf(file) - 1);
+  let trustedLines = createTrustedLineReader(offset ? LOST : "");
   let cap = withEarlier ? MAX_LOG_BYTES : WALLET_LOG_READ_CAP;
   return () => {
     try {
       const size = sizeOf(file);
-      // A shorter file is a new one.
-      if (size < offset) offset = 0;
       if (size === offset) return "";
-      const start = Math.max(offset, size - cap);
+      // A shorter file is a new one, or was emptied while the program was writing.
+      const start = Math.max(size < offset ? 0 : offset, size - cap);
+      if (start !== offset) trustedLines = createTrustedLineReader(LOST);
       cap = WALLET_LOG_READ_CAP;
       offset = size;
-      const text = readText(file, start, size);
+      const text = trustedLines(readText(file, start, size));
       if (mayEmpty && limitWalletLog(file, size)) offset = 0;
       return text;
     } catch {

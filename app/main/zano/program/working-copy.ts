@@ -5,7 +5,6 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { waitForDrive } from "../../silent-drives.js";
 import { isAlive, sendSignal } from "../../wallet-program/child-process.js";
 import { createFaultFilter } from "../../wallet-program/file-mark.js";
-import { createLineReader } from "../../wallet-program/output-tail.js";
 import {
   type Copy,
   createCopy,
@@ -60,7 +59,6 @@ export async function openCopy(walletFile: string, { log }: { log?: string } = {
   let isSound = !left;
   let isDamaged = false;
   const readLog = log ? createLogReader(log, { mayEmpty: false }) : () => "";
-  const wholeLines = createLineReader();
 
   function hear(printed: string): void {
     const { address, index } = findLoadedWallet(printed, copy.file);
@@ -84,7 +82,7 @@ export async function openCopy(walletFile: string, { log }: { log?: string } = {
 
   /** Looks into the log first, because the program may save or answer right after it was refused. */
   function hasForgotten(): boolean {
-    const news = wholeLines(readLog());
+    const news = readLog();
     const { address } = copy.origin;
     hear(ownLines(news, address ? walletNameOf(address) : findWalletName(news, copy.file)));
     return copy.origin.hasForgotten === true;

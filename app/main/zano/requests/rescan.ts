@@ -141,7 +141,7 @@ async function rescan(
  * it saved the wallet.
  */
 const isComplete = ({ printed, code }: OneShotResult) =>
-  /resync completed/i.test(printed) && code !== null;
+  /\nresync completed/.test(printed) && code !== null;
 
 function createProgressReport() {
   const read = createProgressReader();

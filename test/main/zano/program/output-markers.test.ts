@@ -2,10 +2,9 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
   countRefreshPasses,
-  readLoadedAddress,
   scanMarkers,
 } from "../../../../app/main/zano/program/output-markers.js";
-import { findWalletName } from "../../../../app/main/zano/program/wallet-log.js";
+import { findLoadedWallet } from "../../../../app/main/zano/program/wallet-log.js";
 
 test("tells a resync from a plain reorganisation by the program's log", () => {
   const both = { syncing: true, fullScan: true };
@@ -17,26 +16,19 @@ test("tells a resync from a plain reorganisation by the program's log", () => {
   assert.equal(countRefreshPasses(passes.repeat(2)), 2);
 });
 
-test("reads the address at the end of the line, whatever the wallet file is called", () => {
-  const line = (file: string) =>
-    `[W:ZxCGg3] Loaded wallet file ${file} with public address ZxCGg3nSKL8E, file_size: 138388\n`;
-  assert.equal(readLoadedAddress(line("/w/my wallet.zan")), "ZxCGg3nSKL8E");
-  assert.equal(readLoadedAddress(line("/w/x with public address ZxOther, .zan")), "ZxCGg3nSKL8E");
-  assert.equal(readLoadedAddress("Loading wallet...\n"), undefined);
-});
-
 test("recognises a wallet whose path the program prints with other letters", () => {
   const printed = [
     ["/w/Мой кошелёк.zan", "/w/\x1c>9 :>H5;Q:.zan"],
     ["/w/Његош é😀.zan", "/w/\n53>H \ufffd\0.zan"],
-    ["/w/Savings.zan", "/w/Savings.zan"],
+    ["/w/my savings.zan", "/w/my savings.zan"],
+    ["/w/x with public address ZxOther, .zan", "/w/x with public address ZxOther, .zan"],
   ] as const;
   const line = (file: string, name: string) =>
     `[W:${name}] Loaded wallet file ${file} with public address ${name}nSK, file_size: 1\n`;
   const log = printed.map(([, file], index) => line(file, `Zx${index}`)).join("");
-  for (const [index, [walletFile, file]] of printed.entries()) {
-    assert.equal(findWalletName(log, walletFile), `Zx${index}`);
-    assert.equal(readLoadedAddress(line(file, "Zx")), "ZxnSK");
+  for (const [index, [walletFile]] of printed.entries()) {
+    const { name, address } = findLoadedWallet(log, walletFile);
+    assert.deepEqual({ name, address }, { name: `Zx${index}`, address: `Zx${index}nSK` });
   }
-  assert.equal(findWalletName(log, "/w/other.zan"), undefined);
+  assert.equal(findLoadedWallet(log, "/w/other.zan").address, undefined);
 });
