@@ -14,6 +14,10 @@ export interface NodeBehaviour {
   blocksPerReply?: number;
   /** Serves a chain that has nothing to do with the private one. */
   servesOtherChain?: boolean;
+  /** Serves the chain of the node at this address. */
+  servesChainOf?: string;
+  /** The height that the network's chain has, according to the node. */
+  claimsHeight?: number;
   /** A hard fork has happened at this height: from there on, no wallet program of today can read the blocks. */
   forksAt?: number;
 }

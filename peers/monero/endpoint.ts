@@ -34,10 +34,15 @@ export async function startEndpoint({ own, other }: Nodes) {
       takes: true,
       then: "answer" as const,
     };
-    const node = behaviour.servesOtherChain ? await other() : own;
+    const node = behaviour.servesOtherChain ? await other() : (behaviour.servesChainOf ?? own);
     const reply = takes ? await pass(node, request, body) : { status: 200, content: OK };
     if (then !== "answer") return fail(response, then);
-    const { blocksPerReply, forksAt } = behaviour;
+    const { blocksPerReply, claimsHeight, forksAt } = behaviour;
+    if (claimsHeight && kind === "get_info") {
+      const info = JSON.parse(reply.content.toString()) as { result: object };
+      Object.assign(info.result, { target_height: claimsHeight });
+      reply.content = Buffer.from(JSON.stringify(info));
+    }
     if (forksAt && path === BLOCKS) forkBlocks(reply.content, forksAt);
     if (forksAt && kind === "hard_fork_info") reply.content = forkVersion(reply.content);
     const isCut = path === BLOCKS && blocksPerReply;

@@ -25,9 +25,17 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     for (const ending of ["", ".keys"])
       cpSync(path.join(readyChain, "wallets", name + ending), file + ending);
   };
-  cpSync(path.join(readyChain, "chain"), path.join(folder, "chain"), { recursive: true });
-  const node = await startNode(path.join(folder, "chain"));
-  const ends = [node.stop];
+  const ends: (() => Promise<void>)[] = [];
+
+  /** Starts a node with the chain that is ready. Its own blocks come after that. */
+  async function startReadyNode(name: string) {
+    const chainFolder = path.join(folder, name);
+    cpSync(path.join(readyChain, "chain"), chainFolder, { recursive: true });
+    const ready = await startNode(chainFolder);
+    ends.push(ready.stop);
+    return ready;
+  }
+  const node = await startReadyNode("chain");
 
   const other = once(async () => {
     const otherNode = await startNode(path.join(folder, "other"), "mainnet");
@@ -52,6 +60,8 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     /** Asks the node directly, whatever the endpoint does. */
     rpc: node.rpc,
     mine,
+    /** Starts a node that doesn't know the others, so that it soon has other blocks than they. */
+    startFalseNode: () => startReadyNode("false"),
     /** Copies a wallet with spendable coins and a short history to `file`. */
     addWallet(name: WalletName, file: string) {
       copyReadyWallet(name, file);

@@ -11,6 +11,8 @@ export interface MoneroState extends WalletProgramState {
   awaitsLeftRun?: boolean;
   /** The node hasn't answered for a while, so it isn't known whether the wallet is up to date. */
   nodeUnreachable?: boolean;
+  /** Why the wallet can't read on, and what to do, if its node has other blocks than it has read. */
+  chainProblem?: string | null;
   /** The program is old, and couldn't read what the open wallet had saved. A newer one may have saved it. */
   mayNeedNewerProgram?: boolean;
 }

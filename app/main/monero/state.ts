@@ -13,6 +13,7 @@ export const NO_LIVE_SCAN = {
   syncStalled: false,
   walletUnresponsive: false,
   missesUpgrade: false,
+  chainProblem: null,
   recoveryAdvised: false,
   nodeUnreachable: false,
   isNodeSyncing: false,

@@ -50,6 +50,8 @@ interface MoneroPageState {
   sendAmountMode: "XMR" | "USD";
   /** From the confirmation until the outcome is known. */
   sendInProgress: boolean;
+  /** The wallet is about to forget its transfers, so those that it still lists settle nothing. */
+  isStartingOver: boolean;
 }
 
 export const state: MoneroPageState = {
@@ -61,6 +63,7 @@ export const state: MoneroPageState = {
   transfers: [],
   sendAmountMode: "XMR",
   sendInProgress: false,
+  isStartingOver: false,
 };
 
 export const session = createSession(state);

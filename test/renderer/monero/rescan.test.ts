@@ -40,6 +40,11 @@ test("explains a refused rescan, and follows one that has started", async () => 
   const readHeight = () =>
     page.$eval("#rescanHeight", (field) => (field as HTMLInputElement).value);
   assert.equal(await readHeight(), "3000000");
+  await page.click("#btnRescanCancel");
+  // On the node's chain, the payment may be in an earlier block.
+  await page.evaluate(() => engine.push({ chainProblem: "The node has other blocks." }));
+  await page.click("#btnSettingsRescanWallet");
+  assert.equal(await readHeight(), "2978400");
   await page.locator("#rescanHeight").fill("2026-01-31");
   await page.keyboard.press("Enter");
   await page.waitForSelector("#rescanProblem:not([hidden])");

@@ -268,6 +268,7 @@ test("explains why a payment can't be made, and focuses the field at fault", asy
   for (const [program, words] of [
     [scan, /^The wallet is still reading the chain/],
     [{ ...scan, missesUpgrade: true }, /^Monero has had an upgrade .+ Get the newest version/],
+    [{ chainProblem: "The node has other blocks." }, /^The node has other blocks\.$/],
     [{ isViewOnly: true }, /^This is a view-only wallet/],
   ] as const) {
     await page.evaluate((state) => {

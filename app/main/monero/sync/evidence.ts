@@ -10,6 +10,7 @@ import { FAILURE_CODE } from "../rpc/refusal-codes.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
 import { isNodeSyncing } from "./node-height.js";
+import { readNewBlocks } from "./other-chain.js";
 
 /** A wallet that isn't busy answers within milliseconds. */
 const SCAN_DETECT_MS = 4_000;
@@ -82,9 +83,9 @@ export function createEvidenceReader(program: Program, onFailedRead: () => Promi
   }
 
   /** The program itself only looks for new blocks every twenty seconds. */
-  async function readNewBlocks(beat: number) {
+  async function followChain(beat: number) {
     const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs: READ_TIMEOUT_MS };
-    const reading = jsonRpcCall(call).then(
+    const reading = readNewBlocks(() => jsonRpcCall(call)).then(
       () => {},
       (error) => (refusalCodeOf(error) === FAILURE_CODE ? onFailedRead() : undefined),
     );
@@ -121,7 +122,7 @@ export function createEvidenceReader(program: Program, onFailedRead: () => Promi
       const hasAnswered = wallet.probe === "answered";
       const work = hasAnswered ? { fetchedHeight: null, active: false } : await lookForWork();
       if (isGivenUp()) return null;
-      const { daemonHeight: knownHeight, isScanning } = getMoneroState();
+      const { daemonHeight: knownHeight, isScanning, chainProblem } = getMoneroState();
       // The end of a scan is only certain if the node's height is just as recent.
       const mayHaveArrived = isScanning && wallet.walletHeight;
       const mustAsk = isNodeDue || nodeFailures > 0 || !knownHeight || mayHaveArrived;
@@ -129,8 +130,9 @@ export function createEvidenceReader(program: Program, onFailedRead: () => Promi
       if (isGivenUp()) return null;
       // Right after the wallet was opened, the page first asks for what it held so far.
       const hasNewBlocks = beat > 0 && (node.daemonHeight ?? 0) > (wallet.walletHeight ?? Infinity);
-      if (hasNewBlocks) {
-        wallet = await readNewBlocks(beat);
+      // Each attempt to read another chain fetches its blocks again, and the program makes enough of them by itself.
+      if (hasNewBlocks && !chainProblem) {
+        wallet = await followChain(beat);
         if (isGivenUp()) return null;
       }
       const nodeUnreachable = nodeFailures >= NODE_FAILURE_LIMIT && !work.active;

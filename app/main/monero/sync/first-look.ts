@@ -1,7 +1,8 @@
 // A wallet starts reading the chain as soon as it is open, and answers no calls until that is over. This delays
 // it, so that the page can first show what the wallet already knows, and the node can be checked.
 import { getLiveProgram } from "../running-program.js";
-import { countNodeBlocks, refuseShorterChain } from "./node-height.js";
+import { countNodeBlocks } from "./node-height.js";
+import { refuseShorterChain } from "./other-chain.js";
 
 /** The reading begins after this time even if the page never asks for it. */
 const LIMIT_MS = 5_000;
@@ -34,8 +35,8 @@ export async function endFirstLook(): Promise<void> {
   const endThis = end;
   const nodeHeight = await countNodeBlocks();
   // Without an answer, the program can't read anything either.
-  if (!nodeHeight) return;
+  if (!nodeHeight || end !== endThis) return;
   refuseShorterChain(nodeHeight, getLiveProgram()?.openHeight ?? 0);
   endThis();
-  if (end === endThis) end = IS_OVER;
+  end = IS_OVER;
 }

@@ -1,14 +1,13 @@
 // Makes the open wallet read what is new on the chain. Only throws errors that don't resolve themselves.
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
-import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { FAILURE_CODE, NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { countPauses, inTurn } from "../turns.js";
 import { endFirstLook } from "./first-look.js";
 import { getWatch } from "./monitor.js";
-import { countNodeBlocks, refuseShorterChain } from "./node-height.js";
+import { readNewBlocks } from "./other-chain.js";
 
 export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<JsonRpcReply> {
   const isSameWallet = currentWallet();
@@ -17,9 +16,7 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
   for (;;) {
     const pauses = countPauses();
     try {
-      const reply = await walletRpcCall(request);
-      const { blocks_fetched: fetched } = reply.result as { blocks_fetched: number };
-      if (!fetched) await checkChain();
+      const reply = await readNewBlocks(() => walletRpcCall(request));
       // The caller may want to pay at once, which isn't allowed while a scan is shown.
       await getWatch()?.noteRead();
       return reply;
@@ -39,18 +36,4 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
       if (!isSameWallet()) throw error;
     }
   }
-}
-
-/** If the node has another chain, the program reads nothing and reports success. */
-async function checkChain(): Promise<void> {
-  const reply = await walletRpcCall({ method: "get_height", params: {} }).catch(() => null);
-  const { height: walletHeight } = (reply?.result ?? {}) as { height?: number };
-  const nodeHeight = await countNodeBlocks();
-  if (!walletHeight || !nodeHeight) return;
-  if (walletHeight < nodeHeight - SYNC_BEHIND_THRESHOLD) {
-    throw new Error(
-      "The Monero node is on a different chain than this wallet. Choose another node in Settings.",
-    );
-  }
-  refuseShorterChain(nodeHeight, walletHeight);
 }

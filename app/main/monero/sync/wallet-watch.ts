@@ -29,6 +29,9 @@ const ETA_OPTIONS = { windowMs: 180_000, minSpanMs: 12_000, noProgressMs: 90_000
  */
 const MAX_FETCHED_AGAIN = 5_000;
 
+/** The phase of a wallet that reads nothing, because its node has other blocks. */
+const AT_REST: SyncPhase = { phase: "connected", pct: null, confident: true };
+
 type Patch = Partial<MoneroState>;
 
 /** The evidence, together with what was known before. */
@@ -62,8 +65,9 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
 
   function judgeScan(picture: Picture): Patch {
     const { phase, probe, walletHeight, daemonHeight, reached, node, isFullScan } = picture;
-    // The node has just reported where the chain ends, so there is no doubt.
-    if (walletHeight && daemonHeight && walletHeight >= daemonHeight) debounce.reset();
+    // The node has just reported where the chain ends, or the wallet reads nothing from it, so there is no doubt.
+    const hasEnded = walletHeight && daemonHeight && walletHeight >= daemonHeight;
+    if (hasEnded || getMoneroState().chainProblem) debounce.reset();
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
     furthest = scanning ? (reached ?? furthest) : 0;
     const estimate = scanning ? eta.sample(reached, node) : NO_ESTIMATE;
@@ -83,7 +87,8 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
     const verdict = health.sample({
       rpcAnswered: probe === "answered",
       walletHeight: reached,
-      behind: isBehind(reached, node),
+      // A restart can't help a wallet whose node has other blocks.
+      behind: isBehind(reached, node) && !getMoneroState().chainProblem,
       activity: active,
       // A program that is reading blocks can't answer. It is only stuck if it does nothing else either. That
       // also holds for a scan of the whole chain, because a restart saves what was read.
@@ -197,7 +202,8 @@ function look(evidence: Evidence, furthest: number): Picture {
     pendingFullScan: pending !== null,
     scanStartHeight: pending?.startHeight,
   });
-  return { ...evidence, node, reached, isFullScan: pending !== null, phase };
+  const isFullScan = pending !== null;
+  return { ...evidence, node, reached, isFullScan, phase: record.chainProblem ? AT_REST : phase };
 }
 
 /** What was learned, without any judgement. */
@@ -206,7 +212,7 @@ function report(picture: Picture): Patch {
   const hasRead = walletHeight && walletHeight > (getMoneroState().walletHeight ?? Infinity);
   return {
     nodeUnreachable,
-    ...(hasRead && { missesUpgrade: false }),
+    ...(hasRead && { missesUpgrade: false, chainProblem: null }),
     ...(walletHeight && { walletHeight }),
     ...(daemonHeight && { daemonHeight, isNodeSyncing }),
     ...(walletHeight && node && { isSyncing: isBehind(walletHeight, node) }),

@@ -6,7 +6,7 @@ import { clearPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { clearRestored } from "../../wallets/restored-wallets.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import {
-  highestPossibleBlock,
+  estimateMinedBlock,
   isBeforeKnownBlock,
   readNodeHeight,
   RELEASE_BLOCK,
@@ -76,8 +76,12 @@ async function makeSeed(
   }
 }
 
-/** The end of the chain, because a new wallet has no earlier payments. A node could name one that is years ahead. */
+/**
+ * A block from the last few days, because a new wallet has no earlier payments. The node's word isn't enough: if the block
+ * were still to come, the wallet would never show what arrives before it.
+ */
 async function chooseFirstBlock(): Promise<number> {
   const height = await readNodeHeight();
-  return height && height < highestPossibleBlock() ? height : RELEASE_BLOCK;
+  // The computer's clock may be years slow.
+  return height ? Math.min(height, Math.max(estimateMinedBlock(), RELEASE_BLOCK)) : RELEASE_BLOCK;
 }

@@ -9,6 +9,7 @@ import { currentWallet } from "../current-wallet.js";
 import { assertOwnFiles } from "../open-files.js";
 import { readOpenPayment } from "../payments/open-payment.js";
 import { walletRpcCall } from "../rpc/calls.js";
+import { getMoneroState } from "../state.js";
 import { readNodeHeight } from "../sync/node-height.js";
 import { inTurn, pauseScan } from "../turns.js";
 import { closeMoneroWallet } from "./loaded-wallet.js";
@@ -37,7 +38,8 @@ export function rescanMoneroWallet(request: Argument<"monero:rescan">): Promise<
     refuseBlockToCome(restoreHeight, nodeHeight);
     await assertOwnFiles();
     const recipe = await pauseScan(async () => {
-      await refuseUnmined();
+      // If the wallet can't read on, it never learns that its payments are in a block.
+      if (!getMoneroState().chainProblem) await refuseUnmined();
       return readRecipe();
     });
     if (!isSameWallet()) throw new Error("The wallet was locked or changed in the meantime.");

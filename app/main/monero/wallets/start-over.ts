@@ -7,6 +7,7 @@ import { isAnswered } from "../../request-errors.js";
 import { markFile } from "../../wallet-program/file-mark.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { toProgramPassword } from "../../wallets/validators.js";
+import { forgetOpenPayment } from "../payments/open-payment.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { readSecret } from "./secrets.js";
@@ -65,6 +66,8 @@ export async function startOver(start: NewStart): Promise<void> {
       throw new Error("The wallet's keys don't lead to its address.");
     }
     await forgetChain();
+    // The record names the payment's coins by their places in a list that is gone. The page still warns before a repeat.
+    await forgetOpenPayment();
     await call("close_wallet");
     if (markFile(keysFile) !== keysMark) throw new Error("The wallet's files were replaced.");
     // Between these two, the wallet would open as it was before.

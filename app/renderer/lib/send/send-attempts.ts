@@ -111,6 +111,24 @@ export function rememberUnknownSend(
   return change(payment, (sends) => [...sends, recorded]);
 }
 
+/**
+ * Call this before the wallet forgets payments that it lists, so that there is a warning before one is repeated. Each is
+ * settled like one whose answer was lost, once the history shows it again.
+ */
+export async function rememberListedSends(
+  sends: (SendAttempt & { txId: string; madeAt: number })[],
+): Promise<void> {
+  for (const [index, { txId, madeAt, amount, note, ...payment }] of sends.entries()) {
+    // Records are told apart by their times, and payments may have been made in the same second.
+    const recorded = { amount, note, notedAt: madeAt + index, expectedTxId: txId };
+    if (!isRecent(recorded)) continue;
+    await change(payment, (known) => {
+      const isKnown = known.some((send) => [send.txId, send.expectedTxId].includes(txId));
+      return isKnown ? known : [...known, recorded];
+    });
+  }
+}
+
 /** Returns a wallet's unsettled payments. */
 export function listRecordedSends(wallet: string): RecordedSend[] {
   return [...unknownSends.read()].flatMap(([key, sends]) => {

@@ -19,7 +19,7 @@ const log = createLogger("monero");
 export function initLostPayments(): void {
   onHistoryChange(() => {
     // A payment under way can be listed before its answer has arrived.
-    if (state.sendInProgress) return;
+    if (state.sendInProgress || state.isStartingOver) return;
     settleLostPayments().catch((error) => log.warn("could not settle a payment:", error));
   });
 }

@@ -88,8 +88,9 @@ export function readSendForm(): Payment {
 export function describePayment(
   wanted: Pick<Payment, "address" | "amountAtomic" | "note">,
 ): Payment {
-  const { isScanning, scanConfident, isViewOnly, missesUpgrade } = state.program;
+  const { isScanning, scanConfident, isViewOnly, missesUpgrade, chainProblem } = state.program;
   if (isViewOnly) throw new FormProblem(VIEW_ONLY_TEXT, "btnSend");
+  if (chainProblem) throw new FormProblem(chainProblem, "btnSend");
   // The wallet program would keep the user waiting, and then refuse.
   if (isScanning && scanConfident) {
     const reason = missesUpgrade ? describeMissedUpgrade("monero") : SCANNING_TEXT;

@@ -6,9 +6,10 @@ export function isCaughtUp({ walletHeight, daemonHeight }: MoneroState): boolean
   return Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS);
 }
 
-/** Whether the wallet has read every block. A node that lacks blocks itself can't tell. */
+/** Whether the wallet has read every block. A node that lacks blocks itself, or has others, can't tell. */
 export function hasReadAll(program: MoneroState): boolean {
-  const { walletHeight, daemonHeight, nodeUnreachable, isNodeSyncing } = program;
-  if (!walletHeight || !daemonHeight || nodeUnreachable || isNodeSyncing) return false;
+  const { walletHeight, daemonHeight, nodeUnreachable, isNodeSyncing, chainProblem } = program;
+  if (nodeUnreachable || isNodeSyncing || chainProblem) return false;
+  if (!walletHeight || !daemonHeight) return false;
   return walletHeight >= daemonHeight && walletHeight <= daemonHeight + TOLERANCE_BLOCKS;
 }

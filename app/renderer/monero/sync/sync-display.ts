@@ -98,7 +98,8 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   if (program.status !== "running") return record;
   if (program.fileFault === "gone") return { ...record, hasLostFiles: true };
   if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
-  const { walletHeight } = program;
+  const { walletHeight, chainProblem } = program;
+  if (chainProblem) return { ...record, syncProblem: chainProblem };
   // The page knows about its own refresh before the program reports a scan.
   if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp(program))) {
     return { ...record, isScanning: true };
