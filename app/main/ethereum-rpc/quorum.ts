@@ -11,6 +11,21 @@ export function hasOneHost({ endpoints }: Pick<Endpoints, "endpoints">): boolean
   return new Set(endpoints.map(hostOf)).size === 1;
 }
 
+/**
+ * Adds the spare endpoints if all others belong to one host, as the operator's paid ones do. An endpoint that the user
+ * chose has no spares, so its word has to do.
+ */
+export function withSecondHost(manager: RpcManager): Endpoints {
+  if (!hasOneHost(manager)) return manager;
+  const endpoints = [...manager.endpoints, ...manager.spares];
+  return {
+    endpoints,
+    awakeEndpoints: manager.pickAwake(endpoints),
+    request: manager.request,
+    requestTo: manager.requestTo.bind(manager),
+  };
+}
+
 interface HostAnswers<Answer> {
   /** What two hosts agree on. */
   agreed?: Answer;

@@ -1,5 +1,6 @@
 // Queries contracts through the open wallet's endpoints.
 import type { EnsResolution, TokenMetadata } from "../../../contract/records/ethereum.js";
+import { withSecondHost } from "../../ethereum-rpc/quorum.js";
 import { fetchBalances } from "../balances.js";
 import * as ens from "../ens.js";
 import { assertOpen, requireSession } from "../session.js";
@@ -10,7 +11,7 @@ import { publishTokenList } from "./refresh.js";
 const CONTRACTS_PER_REQUEST = 200;
 
 export function resolveEns(name: string): Promise<EnsResolution> {
-  return ens.resolveEns(requireSession().manager, name);
+  return ens.resolveEns(withSecondHost(requireSession().manager), name);
 }
 
 export function tokenMeta(address: string): Promise<TokenMetadata> {

@@ -1,9 +1,20 @@
 // One endpoint that lies, and blocks that are replaced, on a real node.
-import { endpointPair, ethereum, ETHER, newPayee, openFunded, until } from "./support.js";
+import {
+  endpointPair,
+  ethereum,
+  ETHER,
+  newFile,
+  newPayee,
+  openFunded,
+  openWallet,
+  PASSWORD,
+  until,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { followUpAll } from "../../../../app/main/ethereum/pending/follow-up.js";
 import {
+  close,
   getHistory,
   prepareSend,
   resolveEns,
@@ -79,6 +90,40 @@ test("pays a name unless two endpoints lead to different addresses, and tells if
   honest.behaviour.failing = { eth_call: { status: 502 } };
   const alone = await resolveEns(name);
   assert.deepEqual([alone.address.toLowerCase(), alone.unconfirmed], [thief, true]);
+});
+
+test("asks a spare endpoint, too, where a name leads, unless the user's own endpoint is the only one", async () => {
+  const name = "ur.integration-tests.eth";
+  const payee = `0x${"22".repeat(20)}`;
+  const thief = newPayee();
+  const mislead = (result: unknown) => String(result).replace(payee.slice(2), thief.slice(2));
+  const { file } = ethereum.createWallet(newFile(), PASSWORD);
+  const openWith = async (spares: string[]) => {
+    openWallet(file, { endpointsFor: () => [liar.url], sparesFor: () => spares });
+    await until(({ status }) => status === "running");
+  };
+  await openWith([honest.url]);
+  const found = await resolveEns(name);
+  assert.deepEqual([found.address, found.unconfirmed], [payee, undefined]);
+  liar.behaviour.lies = { eth_call: mislead };
+  await assert.rejects(resolveEns(name), /disagree/);
+
+  honest.behaviour.failing = { eth_call: { status: 429 } };
+  const alone = await resolveEns(name);
+  assert.deepEqual([alone.address.toLowerCase(), alone.unconfirmed], [thief, true]);
+  const asked = honest.requests.eth_call;
+  assert.equal((await resolveEns(name)).unconfirmed, true);
+  assert.equal(
+    honest.requests.eth_call,
+    asked,
+    "a spare that turns requests away costs no time again",
+  );
+
+  delete liar.behaviour.lies;
+  close();
+  await openWith([]);
+  const own = await resolveEns(name);
+  assert.deepEqual([own.address, own.unconfirmed], [payee, undefined]);
 });
 
 test("a payment whose block is replaced is pending again, and still reaches its payee", async () => {
