@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { formatMaxEth, formatTokenHolding } from "../../../app/renderer/ethereum/amounts.js";
 import { buildEip681Uri } from "../../../app/renderer/ethereum/receive/index.js";
 import { withDecimalPoint } from "../../../app/renderer/lib/amounts/currency.js";
-import { tokenName } from "../../../app/renderer/ethereum/token-name.js";
+import { describeImitation, tokenName } from "../../../app/renderer/ethereum/token-name.js";
 import { tokenMonogram } from "../../../app/contract/token-monogram.js";
 
 test("shortens a holding for display, and keeps tiny and huge amounts readable", () => {
@@ -73,6 +73,44 @@ test("shows the contract of a token whose symbol resembles a known one", () => {
   }
   const usdc = "0xa0b86991c6218b36c1d19d4a2e9eb0ce3606eb48";
   assert.equal(tokenName({ symbol: "USDC", address: usdc }), "USDC");
+});
+
+test("names the known token that another one could be taken for", () => {
+  const address = "0x1234567890123456789012345678901234567890";
+  const cases: Record<string, string[]> = {
+    USDT: [
+      ...[
+        "USDT",
+        "usdt",
+        " USDT ",
+        "US DT",
+        "U$DT",
+        "$USDT",
+        "USDT.e",
+        "USDT-ERC20",
+        "USDT (Tether)",
+      ],
+      ...[
+        "USD\u0422",
+        "\u0405DT USDT",
+        "USD\u20ae",
+        "\uff35\uff33\uff24\uff34",
+        "\u1d1c\ua731\u1d05\u1d1b",
+      ],
+      ...["\ua4f4\ua4e2\ua4d3\ua4d4", "USDT\u0301", "U\u200bSDT"],
+    ],
+    USDC: ["USD\u0421", "usdc.e"],
+    DAI: ["DA1", "D\u0430i"],
+    ETH: ["ETH", "\u0415\u0422\u041d", "\u03b5\u03c4\u03b7"],
+    "": ["LINK", "WETH", "stETH", "TUSD", "PT-USDC-25SEP2025", "UNI-V2", "\u5e01\u5b89", ""],
+  };
+  for (const [known, symbols] of Object.entries(cases)) {
+    const text = known && `Not the ${known} that this wallet knows. It may be worth nothing.`;
+    for (const symbol of symbols)
+      assert.equal(describeImitation({ symbol, address }), text, symbol);
+  }
+  const usdt = "0xdac17f958d2ee523a2206206994597c13d831ec7";
+  assert.equal(describeImitation({ symbol: "USDT", address: usdt }), "");
 });
 
 test("a token without a picture gets the same letter and colour everywhere", () => {

@@ -442,6 +442,24 @@ test("adds a token after showing what its contract says", async () => {
   assert.equal(await page.$(confirm), null);
 });
 
+test("says that an imitation isn't the known token, before it is added and in place of its value", async () => {
+  const fake = { ...LINK, symbol: "USDT.e", name: "Tether USD", decimals: 6 };
+  const page = await open({ balance: { wei: "0", tokens: [] } }, { answers: { tokenMeta: fake } });
+  const text = "Not the USDT that this wallet knows. It may be worth nothing.";
+  await page.click("#btnAddToken");
+  await page.type("#addTokenAddress", fake.address);
+  await page.waitForSelector("#addTokenPreview");
+  assert.deepEqual(await textsOf(page, '#addTokenPreview [role="alert"]'), [text]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  const held = { ...fake, balanceAtomic: "8000000000" };
+  await push(page, { balance: { wei: "0", tokens: [held, USDT] } });
+  assert.deepEqual((await cellsOf(page)).slice(1), [
+    `USDT.e0x514910…EcF986CA|8,000|${text}`,
+    "USDT|0|",
+  ]);
+});
+
 test("offers the tokens behind hidden transfers that the account holds, but no fakes", async () => {
   const [link, empty, fake, advert, other] = [
     { address: LINK.address, symbol: "LINK", decimals: 18 },

@@ -11,7 +11,7 @@ import { refreshHistory } from "../history/rows.js";
 import { findToken } from "../send/asset.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
-import { namesWebsite, tokenName } from "../token-name.js";
+import { describeImitation, namesWebsite, tokenName } from "../token-name.js";
 import { readBalance, sortByValue } from "./portfolio.js";
 import { UnlistedHoldings } from "./unlisted-holdings.js";
 
@@ -231,6 +231,7 @@ function HiddenBalance({ token }: { token: TokenBalance }) {
 
 function Preview({ token }: { token: TokenMetadata }) {
   const { address, symbol, name, decimals } = token;
+  const imitation = describeImitation(token);
   return (
     <div id="addTokenPreview">
       <TokenIcon key={address} token={token} />
@@ -241,6 +242,11 @@ function Preview({ token }: { token: TokenMetadata }) {
         </span>
       </span>
       <span class="mono">{address}</span>
+      {imitation && (
+        <p class="notice" role="alert">
+          {imitation}
+        </p>
+      )}
     </div>
   );
 }

@@ -10,7 +10,7 @@ import { ETH_DECIMALS, formatTokenHolding } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
-import { tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
+import { describeImitation, tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
 import { openAddTokenDialog } from "./add-token.js";
 import { hideToken } from "./hide-token.js";
 import { readBalance, sortByValue } from "./portfolio.js";
@@ -28,6 +28,8 @@ interface AssetCellProps {
   /** `price` is for the value. `spotPrice` is the market's, also shown by itself. */
   price: number | null;
   spotPrice: number | null;
+  /** Shown in place of a value that isn't known. */
+  warning?: string;
   /** A button in the cell's corner. */
   action?: ComponentChildren;
 }
@@ -74,6 +76,7 @@ function TokenCell({ token, isKnown }: { token: TokenBalance; isKnown: boolean }
       decimals={token.decimals}
       price={assetPriceUsd(token)}
       spotPrice={tokenPriceUsd(token)}
+      warning={describeImitation(token)}
       action={
         <IconButton
           icon={X}
@@ -88,7 +91,7 @@ function TokenCell({ token, isKnown }: { token: TokenBalance; isKnown: boolean }
 
 function AssetCell(props: AssetCellProps) {
   const { icon, symbol, contract, nameHint, action } = props;
-  const { amount, unreadableHint, decimals, price, spotPrice } = props;
+  const { amount, unreadableHint, decimals, price, spotPrice, warning } = props;
   const holding = amount === null ? null : formatTokenHolding(amount, decimals);
   const text = holding?.text ?? "—";
   const spot = spotPrice === null ? "" : `${formatPrice(spotPrice)} per ${symbol}`;
@@ -111,9 +114,13 @@ function AssetCell(props: AssetCellProps) {
       >
         {text}
       </p>
-      <p class="hint figures" title={value && spot}>
-        {value || spot}
-      </p>
+      {value || spot || !warning ? (
+        <p class="hint figures" title={value && spot}>
+          {value || spot}
+        </p>
+      ) : (
+        <p class="hint warning">{warning}</p>
+      )}
     </li>
   );
 }
