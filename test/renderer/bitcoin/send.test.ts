@@ -163,7 +163,8 @@ test("says that a contact's address was changed, until this wallet has paid it",
   };
   const useWallet = (file: string) =>
     page.evaluate((walletFile) => void (btc.state.currentWalletFile = walletFile), file);
-  const warning = "This contact's address was changed on Jan 2.";
+  const warning =
+    "This contact's address was changed on Jan 2. Before you send, ask them by phone whether it is right.";
   await useWallet("/wallets/new");
   assert.equal(await readWarning(), warning);
   await pay();

@@ -99,6 +99,23 @@ test("a row shows a debit only for what was paid, and doesn't call a contract ca
   }
 });
 
+test("a token that isn't on the user's list doesn't speak for the wallet", () => {
+  const address = `0x${"aB".repeat(20)}`;
+  const row = {
+    ...SENT,
+    ...TOKEN,
+    symbol: "claim.example",
+    contractAddress: address.toLowerCase(),
+  };
+  const describe = (direction: "in" | "out") => {
+    const unlisted = [{ address, symbol: row.symbol, decimals: row.decimals }];
+    const { title, amount } = describeRow({ ...row, direction }, [USDT], unlisted);
+    return [title, amount];
+  };
+  assert.deepEqual(describe("in"), ["Received unknown token claim.example", "+1.234567"]);
+  assert.deepEqual(describe("out"), ["Sent unknown token claim.example", "−1.234567"]);
+});
+
 test("the details name the other side, and the fee only if this account paid it", () => {
   const cases: [change: Partial<EthereumHistoryRow>, ...expected: string[]][] = [
     [{}, "To", "0xyou", "0.00041 ETH"],

@@ -1,6 +1,10 @@
 // Describes one transaction for the history.
 import { NETWORKS } from "../../../contract/networks.js";
-import type { EthereumHistoryRow, TokenBalance } from "../../../contract/records/ethereum.js";
+import type {
+  EthereumHistoryRow,
+  TokenBalance,
+  UnlistedToken,
+} from "../../../contract/records/ethereum.js";
 import { dateText } from "../../lib/amounts/time-text.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
@@ -44,12 +48,19 @@ const ENDED = {
   failed: { status: "Failed", tone: "bad" },
 } as const;
 
-/** `tokens` are those that the wallet knows. */
-export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalance[]): RowWords {
+/** `tokens` are those that the wallet knows, and `unlistedTokens` the others. */
+export function describeRow(
+  row: EthereumHistoryRow,
+  tokens: readonly TokenBalance[],
+  unlistedTokens: readonly UnlistedToken[] = [],
+): RowWords {
   const { direction, from, to, feeWei } = row;
   const callLabel = findCallLabel(row, tokens);
   const isIncoming = direction === "in";
-  const words = callLabel === null ? describePayment(row) : describeCall(row, callLabel);
+  const words =
+    callLabel === null
+      ? describePayment(row, findToken(row.contractAddress, unlistedTokens) !== undefined)
+      : describeCall(row, callLabel);
   return {
     ...words,
     ...confirmationLabel(row),
@@ -98,21 +109,28 @@ function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "t
   return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
 }
 
-function describePayment(row: EthereumHistoryRow): Pick<RowWords, "title" | "amount"> {
+function describePayment(
+  row: EthereumHistoryRow,
+  isUnlisted = false,
+): Pick<RowWords, "title" | "amount"> {
   const { direction, symbol, contractAddress = "" } = row;
   const token = { symbol, address: contractAddress };
   const isToken = contractAddress !== "";
   const name = isToken ? tokenName(token) : symbol;
   const figure = groupThousands(formatUnitsAtomic(row.amountAtomic, row.decimals));
   // Anyone can send tokens that call themselves "USDC": a thousand of them must not look like money.
-  const amount = isToken && isLookalike(token) ? figure : `${figure} ${name}`;
+  const amount = isUnlisted || (isToken && isLookalike(token)) ? figure : `${figure} ${name}`;
   if (isGivenUpRow(row) || row.status === "failed") return { title: `${name} payment`, amount };
   if (direction === "self") return { title: `Sent ${name} to yourself`, amount };
-  const title = direction === "in" ? `Received ${name}` : `Sent ${name}`;
+  const verb = direction === "in" ? "Received" : "Sent";
+  const title = `${verb} ${isUnlisted ? "unknown token " : ""}${name}`;
   return { title, amount: signAmount(direction, amount) };
 }
 
-function findToken(address: string, tokens: readonly TokenBalance[]): TokenBalance | undefined {
+function findToken<Token extends Pick<TokenBalance, "address">>(
+  address = "",
+  tokens: readonly Token[],
+): Token | undefined {
   return tokens.find((token) => token.address.toLowerCase() === address.toLowerCase());
 }
 

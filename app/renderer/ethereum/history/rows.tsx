@@ -158,7 +158,7 @@ export function txExplorerUrl(hash: string): string {
 
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { hash, direction, confirmations } = transaction;
-  const words = describeRow(transaction, state.tokens);
+  const words = describeRow(transaction, state.tokens, state.unlistedTokens);
   const explorerUrl = txExplorerUrl(hash);
   const counterparty = <NamedAddress address={words.counterparty} store={contactStore} />;
   return (

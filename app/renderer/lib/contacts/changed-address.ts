@@ -19,7 +19,7 @@ export function changedAddressWarning(contact: Contact | undefined, walletFile: 
   const { addressChangedAt } = contact ?? {};
   if (!contact || !addressChangedAt) return "";
   if (paidChanges.read().get(keyOf(walletFile, contact)) === addressChangedAt) return "";
-  return `This contact's address was changed on ${pastDayText(addressChangedAt)}.`;
+  return `This contact's address was changed on ${pastDayText(addressChangedAt)}. Before you send, ask them by phone whether it is right.`;
 }
 
 /** Called once a payment has gone out. Never rejects. */

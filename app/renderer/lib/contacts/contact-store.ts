@@ -22,6 +22,8 @@ export interface Contact extends ContactFields {
   id: string;
   /** When it came to stand for another recipient, in epoch milliseconds. Missing if it never did. */
   addressChangedAt?: number;
+  /** Only another holder of one of the user's wallets has written where it leads. */
+  isForeign?: boolean;
 }
 
 /** Changes throw with a message for the user, and then nothing has changed. */

@@ -6,10 +6,14 @@ export function titleOf(contact: Contact): string {
   return contact.name || shortRecipientOf(contact);
 }
 
-/** The line below the title: the alias or address that a name stands for, or the address behind an alias. */
+/**
+ * The line below the title: the alias or address that a name stands for, or the address behind an alias. Also says if
+ * the user may not have written it.
+ */
 export function explainTitle(contact: Contact): string {
   const shortAddress = shortenAddress(contact.address);
-  return (!contact.name && shortAddress) || shortRecipientOf(contact);
+  const recipient = (!contact.name && shortAddress) || shortRecipientOf(contact);
+  return contact.isForeign ? `${recipient} · from another computer` : recipient;
 }
 
 export function describeNamesake(contact: Contact): string {

@@ -39,7 +39,7 @@ export function SeedDialogs(props: SeedDialogsProps) {
   return (
     <>
       <SeedWarning
-        text={`Never share your recovery phrase. Anyone who has it can steal your ${props.funds}. View it privately with no cameras around.`}
+        text={`Anyone who has the words of your recovery phrase can steal your ${props.funds}.`}
         confirmLabel="SHOW SEED PHRASE"
         progress="Preparing your recovery phrase…"
       />

@@ -99,8 +99,9 @@ function Explanation({ wallet, onClose }: ExplanationProps) {
   return (
     <Card title={describeEmptiness(wallet)} actions={closeButton}>
       <p>
-        A new wallet starts like this. If you expected money here, one of these may be the reason:
+        <b>If somebody sent you these words, put no money here: they can take it.</b>
       </p>
+      <p>If you expected money here, one of these may be the reason:</p>
       <ul class="causes">
         {listCauses(wallet).map((cause) => (
           <li>{cause}</li>

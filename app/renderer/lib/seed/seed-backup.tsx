@@ -1,6 +1,6 @@
 // The words of a new wallet, for the user to write down.
 import { useLayoutEffect, useState } from "preact/hooks";
-import { PASSPHRASE_NOTE } from "./seed-panel.js";
+import { HELPER_WARNING, PASSPHRASE_NOTE } from "./seed-panel.js";
 import { SeedWords } from "./seed-words.js";
 
 export interface NewSeed {
@@ -39,7 +39,7 @@ function holdWindow(event: BeforeUnloadEvent): void {
 
 /** Stands above every `SeedBackup`. */
 export const introduceWords = (count: number): string =>
-  `Write these ${count} words down in order and keep them where nobody else can find them. They are the only way to get your wallet back, and whoever has them has your funds.`;
+  `Write these ${count} words down in order and keep them where nobody else can find them. They are the only way to get your wallet back, and whoever has them has your funds. ${HELPER_WARNING}`;
 
 /** A wallet page's view for the `SeedBackup` of a new wallet. */
 export function SeedBackupView() {

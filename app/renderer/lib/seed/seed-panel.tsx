@@ -28,6 +28,8 @@ export interface RevealedSecrets<Key extends string> {
 }
 
 const LOADING = "Loading…";
+/** Stands after a text about the words or keys. Thieves offer help, and ask to see the victim's screen. */
+export const HELPER_WARNING = "Nobody who helps you needs them. Don't share your screen now.";
 export const PASSPHRASE_NOTE =
   "This wallet also uses a BIP39 passphrase. The words above only open it together with that passphrase — back both up.";
 

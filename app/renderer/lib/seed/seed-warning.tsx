@@ -7,8 +7,10 @@ import { $, find, setText, showLine } from "../ui/dom.js";
 import { SecretField } from "../ui/fields.js";
 import { ProgressLine } from "../ui/progress.js";
 import { runSingleFlight } from "../ui/single-flight.js";
+import { HELPER_WARNING } from "./seed-panel.js";
 
 interface SeedWarningProps {
+  /** Says what others could do with the secrets. */
   text: string;
   /** The label of the button that shows the secrets. */
   confirmLabel: string;
@@ -39,7 +41,7 @@ export function SeedWarning({ text, confirmLabel, progress }: SeedWarningProps) 
     <Dialog
       id="seedWarningDialog"
       title="For Your Eyes Only"
-      text={text}
+      text={`${text} ${HELPER_WARNING}`}
       actions={
         <>
           <button class="button">Cancel</button>

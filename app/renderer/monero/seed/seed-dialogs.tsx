@@ -52,7 +52,7 @@ export function SeedDialogs() {
   return (
     <>
       <SeedWarning
-        text="Never share your seed phrase or secret keys. Anyone who has them can steal your XMR. View them privately with no cameras around."
+        text="Anyone who has your seed phrase or secret keys can steal your XMR."
         confirmLabel="SHOW SEED & KEYS"
         progress="Exporting seed and keys. This can take a few seconds."
       />

@@ -2,6 +2,7 @@
 // the contacts that they share, and thereby whom the user pays.
 import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { shortenAddress } from "../../lib/addresses/shorten-address.js";
+import { changedAddressWarning } from "../../lib/contacts/changed-address.js";
 import type { Contact } from "../../lib/contacts/contact-store.js";
 import { recipientOf, titleOf } from "../../lib/contacts/contact-texts.js";
 import { hasPaymentTo } from "../history/find-payment.js";
@@ -52,7 +53,10 @@ function describeUnpaidContact({ toRaw, aliasLabel }: PaidRecipient): string {
   if (!contact?.isForeign || foundPaid.has(toRaw)) return "";
   const alias = contact.address ? "" : contact.alias;
   if (wasPaid({ address: toRaw, alias })) return "";
-  return `This computer has no record of a payment to this address. “${cleanName(contact)}” comes from another computer that has one of your wallets. If you didn't add it there yourself, ask the person you want to pay for their address before you send.`;
+  const origin = `This computer has no record of a payment to this address. “${cleanName(contact)}” comes from another computer that has one of your wallets.`;
+  // The confirmation already gives this advice where it says that the address was changed.
+  if (changedAddressWarning(findContactByAddress(toRaw), state.currentWalletFile)) return origin;
+  return `${origin} If you didn't add it there yourself, ask the person you want to pay for their address before you send.`;
 }
 
 /** An imported or shared book can have the payee's new address beside the one that they no longer use. */

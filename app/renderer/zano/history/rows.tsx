@@ -84,10 +84,11 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
 }
 
 /** Labelled, so that someone else's text can't pass for the user's note. */
-function describeNote({ note, coHolderNotes, message }: HistoryTxModel): string {
+function describeNote({ type, note, coHolderNotes, message }: HistoryTxModel): string {
   const [newest] = coHolderNotes;
-  if (note || !newest) return note || (message && `Message: ${message}`);
-  return `${newest.author}: ${newest.note}`;
+  if (note) return note;
+  if (newest) return `${newest.author}: ${newest.note}`;
+  return message && `${type === "sent" ? "Message" : "Message from sender"}: ${message}`;
 }
 
 function describeAmount({ type, amountText, swapFromText, swapToText }: HistoryTxModel) {

@@ -15,7 +15,7 @@ export function SeedDialogs() {
   return (
     <>
       <SeedWarning
-        text="Never share your seed phrase or secret keys. Anyone who has them can steal your funds. View them privately with no cameras around."
+        text="Anyone who has your seed phrase or secret keys can steal your funds."
         confirmLabel="SHOW SEED & KEYS"
         progress="Exporting seed and keys. This can take a few seconds."
       />

@@ -62,11 +62,11 @@ export function CompanionCard() {
           title="Wallet secret"
           text={
             <>
-              Paste it into the extension, which you get from{" "}
+              Paste it only into the extension, which you get from{" "}
               <a href={COMPANION_STORE_URL} target="_blank">
                 its store page
               </a>
-              .
+              . Whoever has it can empty your wallet.
             </>
           }
         >

@@ -11,6 +11,6 @@ test("an address that was changed years ago doesn't look as if that was this yea
     const addressChangedAt = new Date(changedIn, 0, 2, 12).getTime();
     return changedAddressWarning({ id: "1", name: "Ann", address: "a", addressChangedAt }, "/w");
   };
-  assert.match(warn(year), /changed on Jan 2\.$/);
-  assert.match(warn(year - 2), new RegExp(`changed on Jan 2, ${year - 2}\\.$`));
+  assert.match(warn(year), /changed on Jan 2\. Before you send, ask them by phone/);
+  assert.match(warn(year - 2), new RegExp(`changed on Jan 2, ${year - 2}\\. `));
 });

@@ -63,7 +63,7 @@ test("explains an empty restored wallet only once all of it was read, and until 
   const [text, isKept] = await look({});
   assert.match(
     String(text),
-    /Nothing found on the addresses .*The seed passphrase .* is missing or wrong/,
+    /Nothing found on the addresses .*If somebody sent you these words, put no money here.*The seed passphrase .* is missing or wrong/,
   );
   assert.equal(isKept, true);
   assert.deepEqual(await look({ pendingFullScan: scan }), ["", true], "a rescan may find money");

@@ -647,6 +647,14 @@ test("a note belongs to the wallet that wrote it, and shows at once", async () =
   assert.equal(await page.$("#txNoteDialog[open]"), null);
 });
 
+test("a stranger's message says in the row, too, that the sender wrote it", async () => {
+  const [transfer] = makeTransfers(1, { isIncome: true });
+  const page = await open([{ ...transfer, comment: "Wallet locked. Call 555-0100" }]);
+  await refresh(page, 0);
+  const line = await page.$eval("#history .rowExplanation", ({ textContent }) => textContent);
+  assert.equal(line, "Message from sender: Wallet locked. Call 555-0100");
+});
+
 test("other holders' notes show their names, can be searched, and are never rendered as markup", async () => {
   const toNotes = (...notes: string[][]) =>
     Object.fromEntries(

@@ -194,6 +194,16 @@ test("says that only another holder has written an address, until it is paid, wh
   assert.equal(await warning({ address: "@marta" }), "");
 });
 
+test("advises once to ask a contact whose new address another holder has written", () => {
+  const contact = { id: "c_1", name: "Marta", address: friend, alias: "", isForeign: true };
+  const warningWith = (change: Partial<ListedContact>) => {
+    state.contacts = [{ ...contact, createdAt: 1, updatedAt: 1, ...change }];
+    return contactWarning(plan());
+  };
+  assert.match(warningWith({}), /one of your wallets\. If .* ask the person/);
+  assert.match(warningWith({ addressChangedAt: Date.now() }), /one of your wallets\.$/);
+});
+
 test("finds a payment that only the wallet knows, but takes no income or failed payment for one", async () => {
   const contact = { id: "c_1", name: "Marta", address: friend, alias: "" };
   state.contacts = [{ ...contact, createdAt: 1, updatedAt: 1, isForeign: true }];
