@@ -46,7 +46,21 @@ test(
     await unlocked(page);
     await waitForText(page, "#sidebarStatus", "Sync failed");
     await tryToPay();
-    await waitForText(page, "#sendView", "choose Rescan wallet there.");
+    await waitForText(page, "#sendView", "choose Rescan wallet in Settings.");
+
+    const useNode = async (daemonAddress: string) => {
+      await page.evaluate(
+        (node) => zano.configSet({ monero: { daemonAddress: node } }),
+        daemonAddress,
+      );
+      await page.click("#navLock");
+      await unlock(page, alice.password);
+      await unlocked(page);
+    };
+    await useNode(address);
+    await waitForText(page, "#sidebarStatus", "Connected");
+    await useNode(monero.endpoint.address);
+    await waitForText(page, "#sidebarStatus", "Sync failed");
 
     await page.click("#navSettings");
     await page.click("#btnSettingsRescanWallet");

@@ -8,8 +8,9 @@ import { walletRpcCall } from "../rpc/calls.js";
 import { setMoneroState } from "../state.js";
 import { countNodeBlocks } from "./node-height.js";
 
+/** A chosen node is only used from the next unlock on. */
 const WAY_OUT =
-  "Choose another node in Settings. If other nodes say the same, choose Rescan wallet there.";
+  "Choose another node in Settings, then lock and unlock the wallet. If other nodes say the same, choose Rescan wallet in Settings.";
 const OTHER_CHAIN = "The Monero node is on a different chain than this wallet.";
 /** Version 0.18.0 reads nothing then, and reports success. */
 const TOO_MANY_TO_TAKE_BACK = /reorg exceeds/i;

@@ -9,16 +9,18 @@ import type { WalletName } from "../../../../peers/monero/ready-chain.js";
 import { request } from "../../../support/request.js";
 
 const skip = moneroIsMissing;
-const WAY_OUT =
-  /another node in Settings\. If other nodes say the same, choose Rescan wallet there\.$/;
+const WAY_OUT = /another node in Settings, .+ choose Rescan wallet in Settings\.$/;
 const XMR = 10 ** 12;
 let application: Awaited<ReturnType<typeof startApplication>>;
+/** The block after which a wallet misses a part of Alice's coins. */
+let late: number;
 let falseNode: Awaited<ReturnType<typeof application.network.startFalseNode>>;
 
 before(async () => {
   if (skip) return;
   application = await startApplication();
   const { network, alice } = application;
+  late = (await network.rpc<{ height: number }>("get_info")).height - 12;
   falseNode = await network.startFalseNode();
   // More than the wallet program takes back by itself.
   await falseNode.mine(130, alice.address);
@@ -117,7 +119,6 @@ test(
     await open(wallet);
     assert.match(String(await call("refresh")), WAY_OUT);
     // Without its first coins, the wallet lists the others at other places.
-    const late = 78;
     await rescan(wallet, late);
     await confirm(wallet);
     // The network refuses this payment if it would spend the coins of the first one.
