@@ -116,6 +116,7 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await waitForText(ben, "#history .rowDetails", "Ann Rent for May");
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#contactBookList", "Marta");
+  await waitForText(ben, "#contactBookList .rowExplanation", "from another computer");
   await askToPayContact(ben);
   const unpaid = (name: string) =>
     `This computer has no record of a payment to this address. “${name}” comes from`;

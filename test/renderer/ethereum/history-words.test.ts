@@ -112,8 +112,8 @@ test("a token that isn't on the user's list doesn't speak for the wallet", () =>
     const { title, amount } = describeRow({ ...row, direction }, [USDT], unlisted);
     return [title, amount];
   };
-  assert.deepEqual(describe("in"), ["Received unknown token claim.example", "+1.234567"]);
-  assert.deepEqual(describe("out"), ["Sent unknown token claim.example", "−1.234567"]);
+  assert.deepEqual(describe("in"), ["Unknown token claim.example", "+1.234567"]);
+  assert.deepEqual(describe("out"), ["Unknown token claim.example", "−1.234567"]);
 });
 
 test("the details name the other side, and the fee only if this account paid it", () => {

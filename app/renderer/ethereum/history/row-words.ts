@@ -9,7 +9,7 @@ import { dateText } from "../../lib/amounts/time-text.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { formatEth, formatUnitsAtomic } from "../amounts.js";
-import { isLookalike, tokenName } from "../token-name.js";
+import { isLookalike, tokenName, tokenSymbol } from "../token-name.js";
 
 interface RowWords {
   title: string;
@@ -59,7 +59,7 @@ export function describeRow(
   const isIncoming = direction === "in";
   const words =
     callLabel === null
-      ? describePayment(row, findToken(row.contractAddress, unlistedTokens) !== undefined)
+      ? (describeUnlisted(row, unlistedTokens) ?? describePayment(row))
       : describeCall(row, callLabel);
   return {
     ...words,
@@ -109,26 +109,34 @@ function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "t
   return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
 }
 
-function describePayment(
-  row: EthereumHistoryRow,
-  isUnlisted = false,
-): Pick<RowWords, "title" | "amount"> {
+function describePayment(row: EthereumHistoryRow): Pick<RowWords, "title" | "amount"> {
   const { direction, symbol, contractAddress = "" } = row;
   const token = { symbol, address: contractAddress };
   const isToken = contractAddress !== "";
   const name = isToken ? tokenName(token) : symbol;
   const figure = groupThousands(formatUnitsAtomic(row.amountAtomic, row.decimals));
   // Anyone can send tokens that call themselves "USDC": a thousand of them must not look like money.
-  const amount = isUnlisted || (isToken && isLookalike(token)) ? figure : `${figure} ${name}`;
+  const amount = isToken && isLookalike(token) ? figure : `${figure} ${name}`;
   if (isGivenUpRow(row) || row.status === "failed") return { title: `${name} payment`, amount };
   if (direction === "self") return { title: `Sent ${name} to yourself`, amount };
-  const verb = direction === "in" ? "Received" : "Sent";
-  const title = `${verb} ${isUnlisted ? "unknown token " : ""}${name}`;
+  const title = direction === "in" ? `Received ${name}` : `Sent ${name}`;
   return { title, amount: signAmount(direction, amount) };
 }
 
+/** A token's author chooses its name, and can list payments that its alleged sender never made. */
+function describeUnlisted(
+  { contractAddress = "", status, direction, amountAtomic, decimals }: EthereumHistoryRow,
+  tokens: readonly UnlistedToken[],
+): Pick<RowWords, "title" | "amount"> | null {
+  const token = findToken(contractAddress, tokens);
+  if (!token || status !== "confirmed") return null;
+  const figure = groupThousands(formatUnitsAtomic(amountAtomic, decimals));
+  const amount = direction === "self" ? figure : signAmount(direction, figure);
+  return { title: `Unknown token ${tokenSymbol(token)}`, amount };
+}
+
 function findToken<Token extends Pick<TokenBalance, "address">>(
-  address = "",
+  address: string,
   tokens: readonly Token[],
 ): Token | undefined {
   return tokens.find((token) => token.address.toLowerCase() === address.toLowerCase());

@@ -124,8 +124,11 @@ function ContactRow({ contact, isShared, actions }: ContactRowProps) {
         <Avatar contact={contact} />
         <span class="rowText">
           <span class="rowTitle">{title}</span>
-          <span ref={text} class="rowExplanation mono">
-            {explainTitle(contact)}
+          <span class="rowExplanation">
+            <span ref={text} class="mono">
+              {explainTitle(contact)}
+            </span>
+            {contact.isForeign && " · from another computer"}
           </span>
         </span>
         <button

@@ -6,14 +6,10 @@ export function titleOf(contact: Contact): string {
   return contact.name || shortRecipientOf(contact);
 }
 
-/**
- * The line below the title: the alias or address that a name stands for, or the address behind an alias. Also says if
- * the user may not have written it.
- */
+/** The line below the title: the alias or address that a name stands for, or the address behind an alias. */
 export function explainTitle(contact: Contact): string {
   const shortAddress = shortenAddress(contact.address);
-  const recipient = (!contact.name && shortAddress) || shortRecipientOf(contact);
-  return contact.isForeign ? `${recipient} · from another computer` : recipient;
+  return (!contact.name && shortAddress) || shortRecipientOf(contact);
 }
 
 export function describeNamesake(contact: Contact): string {

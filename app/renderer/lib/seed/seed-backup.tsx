@@ -39,7 +39,7 @@ function holdWindow(event: BeforeUnloadEvent): void {
 
 /** Stands above every `SeedBackup`. */
 export const introduceWords = (count: number): string =>
-  `Write these ${count} words down in order and keep them where nobody else can find them. They are the only way to get your wallet back, and whoever has them has your funds. ${HELPER_WARNING}`;
+  `Write these ${count} words down in order and keep them hidden. They are the only way to get your wallet back, and whoever has them has your funds. ${HELPER_WARNING}`;
 
 /** A wallet page's view for the `SeedBackup` of a new wallet. */
 export function SeedBackupView() {

@@ -66,7 +66,7 @@ export function CompanionCard() {
               <a href={COMPANION_STORE_URL} target="_blank">
                 its store page
               </a>
-              . Whoever has it can empty your wallet.
+              . Whoever has the secret can empty your wallet.
             </>
           }
         >
