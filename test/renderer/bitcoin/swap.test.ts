@@ -140,7 +140,11 @@ test("pays a deposit with the confirmed plan and its unusual fee", async () => {
   const page = await openSwaps({ prepareSend: { ok: true, ...plan, feeWarnings } });
   const paid = page.evaluate(async (asked) => {
     const { getWallet, prepare, send } = btc.depositPayer;
-    const prepared = await prepare(btc.depositInstructions(asked, getWallet().assets), asked);
+    const prepared = await prepare(
+      btc.depositInstructions(asked, getWallet().assets),
+      asked,
+      () => null,
+    );
     return prepared && send(prepared);
   }, order);
   const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
@@ -167,7 +171,7 @@ test("refuses a deposit while another payment is being sent", async () => {
   const refused = page.evaluate((asked) => {
     const { getWallet, prepare } = btc.depositPayer;
     const deposit = btc.depositInstructions(asked, getWallet().assets);
-    return prepare(deposit, asked).catch((error: Error) => error.message);
+    return prepare(deposit, asked, () => null).catch((error: Error) => error.message);
   }, order);
   await page.waitForFunction(() => engine.calls.some(([method]) => method === "prepareSend"));
   await page.evaluate(() => {

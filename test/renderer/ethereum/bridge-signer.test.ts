@@ -13,6 +13,11 @@ declare global {
 }
 
 const TARGET = { token: "USDT", amount: "25", zanoAddress: "Zx1" };
+const PAYOUT = {
+  receives: "24.95 qUSD",
+  note: "This swap pays out less.",
+  recipient: TARGET.zanoAddress,
+};
 const REQUEST = { ...TARGET, payoutAmount: "24.95" };
 const fee: BridgeFeeView = {
   feeQuoteId: "fee-1",
@@ -51,10 +56,14 @@ async function openPage(change: Partial<BridgeFeeView> = {}): Promise<Page> {
 
 /** Starts a deposit, and returns the lines of the fee question. */
 async function ask(page: Page): Promise<(string | null)[]> {
-  await page.evaluate((target) => {
-    globalThis.prepared = bridge.ownBridgeSigner.prepare(target, "24.95 qUSD");
-    prepared.catch(() => {});
-  }, TARGET);
+  await page.evaluate(
+    (target, payout) => {
+      globalThis.prepared = bridge.ownBridgeSigner.prepare(target, payout);
+      prepared.catch(() => {});
+    },
+    TARGET,
+    PAYOUT,
+  );
   await page.waitForSelector("#feeConfirmDialog[open]");
   return page.$$eval("#feeConfirmDialog :is(h2, p)", (lines) =>
     lines.map(({ textContent }) => textContent),
@@ -73,6 +82,7 @@ test("the user agrees to a deposit's maximum cost before anything is signed", as
     "Confirm swap deposit",
     "25 USDT",
     "24.95 qUSD",
+    "This swap pays out less.",
     TARGET.zanoAddress,
     "This wallet signs the deposit in up to 3 Ethereum transactions. Their network fees can add up to 0.00125 ETH (≈ $2.50).",
     "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
@@ -110,13 +120,17 @@ test("Enter alone doesn't accept an unusual fee", async () => {
 
 test("a deposit started in one wallet isn't confirmed in the next", async () => {
   const page = await openPage();
-  const answer = await page.evaluate((target) => {
-    engine.held = ["bridgePrepare"];
-    const prepared = bridge.ownBridgeSigner.prepare(target, "24.95 qUSD");
-    bridge.setSessionPassword();
-    engine.answer("bridgePrepare");
-    return prepared;
-  }, TARGET);
+  const answer = await page.evaluate(
+    (target, payout) => {
+      engine.held = ["bridgePrepare"];
+      const prepared = bridge.ownBridgeSigner.prepare(target, payout);
+      bridge.setSessionPassword();
+      engine.answer("bridgePrepare");
+      return prepared;
+    },
+    TARGET,
+    PAYOUT,
+  );
   assert.equal(answer, null);
   assert.equal(await page.$("#feeConfirmDialog[open]"), null);
 });

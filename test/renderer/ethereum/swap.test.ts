@@ -125,7 +125,7 @@ const pay = (page: Page, order: SwapOrder) =>
     const { getWallet, prepare, send } = ether.depositPayer;
     const deposit = ether.depositInstructions(asked, getWallet().assets);
     try {
-      const prepared = await prepare(deposit, asked);
+      const prepared = await prepare(deposit, asked, () => null);
       return prepared ? await send(prepared) : "backed out";
     } catch (error) {
       return (error as Error).message;

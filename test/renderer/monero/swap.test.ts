@@ -54,7 +54,11 @@ const pay = (page: Page) =>
   page.evaluate(async (asked) => {
     const { getWallet, prepare, send } = xmr.depositPayer;
     try {
-      const prepared = await prepare(xmr.depositInstructions(asked, getWallet().assets), asked);
+      const prepared = await prepare(
+        xmr.depositInstructions(asked, getWallet().assets),
+        asked,
+        () => null,
+      );
       return prepared ? await send(prepared) : "backed out";
     } catch (error) {
       return (error as Error).message;

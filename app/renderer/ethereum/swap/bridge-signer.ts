@@ -12,13 +12,13 @@ const log = createLogger("bridge");
 
 export const ownBridgeSigner: BridgeSigner = {
   kind: "native",
-  async prepare(target, receives) {
+  async prepare(target, payout) {
     const isCurrent = currentSession();
     const answer = await eth.bridgePrepare(target);
     if (!isCurrent()) return null;
     if (!answer.ok) throw new Error(answer.error || "The deposit could not be prepared.");
     const { feeQuoteId, feeReasons } = answer.data;
-    if (!(await confirmBridgeDeposit({ target, receives }, answer.data, getEthPriceUsd()))) {
+    if (!(await confirmBridgeDeposit({ target, payout }, answer.data, getEthPriceUsd()))) {
       throw new Error(BRIDGE_DEPOSIT_DECLINED_TEXT);
     }
     if (!(await confirmWithPassword(session.currentWallet)) || !isCurrent()) return null;

@@ -7,19 +7,18 @@ import type {
 import type { FeeReasonView } from "../../../contract/records/ethereum.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
-import { PayoutLines } from "../../lib/swap/payout-lines.js";
+import { type ConfirmedPayout, PayoutLines } from "../../lib/swap/payout-lines.js";
 import { formatEth } from "../amounts.js";
 import { describeReason, MaxFee } from "../send/unusual-fee.js";
 
 interface BridgeDeposit {
   target: BridgeDepositTarget;
-  /** The amount with its ticker. */
-  receives: string;
+  payout: ConfirmedPayout;
 }
 
 /** Asks even if the fee is normal. */
 export function confirmBridgeDeposit(
-  { target, receives }: BridgeDeposit,
+  { target, payout }: BridgeDeposit,
   { transactions, maxCostWei, feeReasons }: BridgeFeeView,
   ethPriceUsd: number | null,
 ): Promise<boolean> {
@@ -34,7 +33,7 @@ export function confirmBridgeDeposit(
             {target.amount} {target.token}
           </p>
         </div>
-        <PayoutLines receives={receives} recipient={target.zanoAddress} />
+        <PayoutLines {...payout} recipient={target.zanoAddress} />
         <p>
           This wallet signs the deposit in up to {transactions} Ethereum transactions. Their network
           fees can add up to <MaxFee wei={maxCostWei} priceUsd={ethPriceUsd} />.

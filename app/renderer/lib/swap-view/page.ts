@@ -12,6 +12,7 @@ import type { SwapsKey } from "../swap/kept-swaps.js";
 import type { DepositInstructions } from "../swap/order/deposit.js";
 import type { SwapOrder } from "../swap/order/order.js";
 import type { PayingWallet } from "../swap/order/payability.js";
+import type { ConfirmedPayout } from "../swap/payout-lines.js";
 import type { SwapSpendable } from "../swap/spendable.js";
 import type { SwapAsset } from "../swap/swap-assets.js";
 import type { SwapFormFigures } from "./form/figures.js";
@@ -38,10 +39,13 @@ export interface BridgeSigner {
   /** As it is sent with requests for quotes. */
   kind: "native" | "walletconnect";
   /**
-   * Asks the user to confirm the fee, to pair a wallet or for the password. `receives` is the payout as the
-   * user reads it. Returns null if the user backs out, and throws the reason if the deposit can't be made.
+   * Asks the user to confirm the fee, to pair a wallet or for the password. Returns null if the user backs out,
+   * and throws the reason if the deposit can't be made.
    */
-  prepare: (target: BridgeDepositTarget, receives: string) => Promise<PreparedDeposit | null>;
+  prepare: (
+    target: BridgeDepositTarget,
+    payout: ConfirmedPayout,
+  ) => Promise<PreparedDeposit | null>;
   /** Ends a run that is still signing. Without an id, ends whichever run is active. */
   cancel: (runId?: string) => Promise<void>;
   onStep: (listener: (event: BridgeStepEvent) => void) => () => void;
@@ -102,7 +106,11 @@ export interface DepositPayer<Prepared = unknown> {
    * Plans the payment and asks the user everything about it, the password last. Null if the user backs out;
    * rejects with the reason if the payment can't be made.
    */
-  prepare: (deposit: DepositInstructions, order: SwapOrder) => Promise<Prepared | null>;
+  prepare: (
+    deposit: DepositInstructions,
+    order: SwapOrder,
+    getPriceUsd: SwapWallet["getPriceUsd"],
+  ) => Promise<Prepared | null>;
   /** Whether the wallet's engine plans a payment in `prepare`, and may refuse it there. */
   plansPayments?: boolean;
   /**

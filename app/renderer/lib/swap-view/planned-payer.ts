@@ -7,7 +7,6 @@ import type { Session } from "../session/session.js";
 import { findCuratedAsset } from "../swap/asset-catalogue.js";
 import { confirmDepositPayment } from "../swap/confirm-deposit.js";
 import type { DepositInstructions } from "../swap/order/deposit.js";
-import type { SwapOrder } from "../swap/order/order.js";
 import { type DepositPlan, depositPaymentSummary } from "../swap/order/payment-summary.js";
 import { describeConfirmedPayout } from "./order/describe-payout.js";
 import type { DepositPayer } from "./page.js";
@@ -36,14 +35,14 @@ export function createPlannedPayer<Plan>(
 ): Pick<DepositPayer<Plan>, "prepare" | "plansPayments" | "send"> {
   const { network, session, isMaxFee } = wallet;
 
-  async function prepare(deposit: DepositInstructions, order: SwapOrder): Promise<Plan | null> {
+  const prepare: DepositPayer<Plan>["prepare"] = async (deposit, order, getPriceUsd) => {
     const isCurrent = session.currentSession();
     const plan = await wallet.plan(deposit);
     // Until the plan is ready, the page isn't blocked, and may have started another payment.
     if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
-    const payout = describeConfirmedPayout(order);
+    const payout = describeConfirmedPayout(order, getPriceUsd);
     const warning = wallet.describeRisks?.(plan);
     const details = { ...summary, address: deposit.address, payout, icon, isMaxFee, warning };
     const isConfirmed =
@@ -52,7 +51,7 @@ export function createPlannedPayer<Plan>(
       (await wallet.confirmPlan(plan)) &&
       (await confirmWithPassword(session.currentWallet));
     return isConfirmed && isCurrent() ? plan : null;
-  }
+  };
 
   /** The dialog covers the page, so until there is an answer the user can neither send anything else nor leave. */
   async function send(plan: Plan): Promise<string> {

@@ -17,7 +17,7 @@ export function PayoutLines({ receives, note, recipient, recipientMemo }: Confir
       <div class="labelled">
         <h3>You receive</h3>
         <p id="payoutConfirmAmount">{receives}</p>
-        {note && <p class="hint">{note}</p>}
+        {note && <p class="hint warning">{note}</p>}
       </div>
       <div class="labelled">
         <h3>Paid out to</h3>

@@ -26,14 +26,14 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     assets: state.program.isViewOnly ? [] : MONERO_PAY_ASSETS,
   }),
 
-  async prepare({ address, amountAtomic }, order) {
+  async prepare({ address, amountAtomic }, order, getPriceUsd) {
     if (state.sendInProgress) throw new Error(SEND_IN_PROGRESS_TEXT);
     const isCurrent = currentSession();
     const payment = describePayment({ address, amountAtomic: amountAtomic!, note: "" });
     const details = {
       amount: confirmAmountText(payment.amountAtomic),
       address,
-      payout: describeConfirmedPayout(order),
+      payout: describeConfirmedPayout(order, getPriceUsd),
       fee: FEE_TEXT,
       icon: XMR_ASSET.icon,
       warning: payment.repeatWarning,

@@ -4,9 +4,11 @@ import { earlierSendsWarning, payRecorded } from "../../lib/send/send-attempts.j
 import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
+import { describeLoss } from "../../lib/swap/prices.js";
 import type { InnerEnd, InnerProgress, SignedSwap } from "../../lib/swap-view/form/inner-swaps.js";
 import { EXPLORER_TX_URL } from "../constants.js";
 import { currentWallet, state } from "../state.js";
+import { getRecentAssetPriceUsd } from "../wallet/asset-price.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { describeLastZano } from "../wallet/missing-zano.js";
 import { confirmSwap } from "./confirm-swap.js";
@@ -33,6 +35,7 @@ export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   tell("active", "Waiting for your confirmation…");
   const { send, receive } = offer.terms;
   const warnings = [
+    describeLoss(toPriced(send), toPriced(receive)),
     earlierSendsWarning(toAttempt(offer)),
     describeLastZano(send.assetId, send.atomic, receive.assetId),
   ];
@@ -104,5 +107,10 @@ async function sign(terms: SwapOfferTerms, lastCheck: () => void): Promise<strin
 
 const toAttempt = ({ terms: { send } }: FirmOffer) =>
   toSwapAttempt(send.assetId, describeLeg(send));
+
+const toPriced = ({ amount, ticker }: SwapLeg) => ({
+  amount,
+  priceUsd: getRecentAssetPriceUsd(ticker),
+});
 
 const describeLeg = ({ amount, ticker }: SwapLeg) => `${amount} ${ticker}`;

@@ -13,7 +13,7 @@ import { depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
 import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { preflightProviderPay } from "../../lib/swap/providers.js";
 import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payout.js";
-import type { DepositPayer } from "../../lib/swap-view/page.js";
+import type { DepositPayer, SwapWallet } from "../../lib/swap-view/page.js";
 import { refreshWallet } from "../backend/auto-refresh.js";
 import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
 import { hasPaymentFailed } from "../history/missing-payments.js";
@@ -74,6 +74,7 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
 async function prepare(
   deposit: DepositInstructions,
   order: SwapOrder,
+  getPriceUsd: SwapWallet["getPriceUsd"],
 ): Promise<ConfirmedDeposit | null> {
   const isCurrent = currentSession();
   const plan = toPlan(deposit);
@@ -94,7 +95,7 @@ async function prepare(
   const details = {
     ...summary,
     address: plan.toRaw,
-    payout: describeConfirmedPayout(priced),
+    payout: describeConfirmedPayout(priced, getPriceUsd),
     icon: getAssetLogoUrl(plan.assetId),
     warning: [plan.repeatWarning, describeLastZano(plan.assetId, plan.amountAtomic)]
       .filter(Boolean)

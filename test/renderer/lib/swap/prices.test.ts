@@ -71,3 +71,25 @@ test("shows dust as worth something, and an unknown value as nothing", async () 
     assert.equal(formatApproxUsd(amount, price), "");
   }
 });
+
+test("names a loss from 10% on, unless a price is unknown", async () => {
+  const { describeLoss } = await openPage();
+  const cases: [sent: [string, number | null], received: [string, number | null], share: string][] =
+    [
+      [["300", 1], ["90", 1], "70%"],
+      [["0.005", 60_000], ["90", 1], "70%"],
+      [["100", 1], ["90", 1], "10%"],
+      [["100", 1], ["90.1", 1], ""],
+      [["100", 1], ["120", 1], ""],
+      [["1000000", 1], ["0.01", 1], "99%"],
+      [["300", null], ["90", 1], ""],
+      [["300", 1], ["90", null], ""],
+      [["", 1], ["90", 1], ""],
+      [["300", 1], ["", 1], ""],
+    ];
+  for (const [sent, received, share] of cases) {
+    const [from, to] = [sent, received].map(([amount, priceUsd]) => ({ amount, priceUsd }));
+    const text = share && `This swap pays out ${share} less than what you send is worth.`;
+    assert.equal(describeLoss(from!, to!), text);
+  }
+});

@@ -106,7 +106,7 @@ const pay = (page: Page, order: SwapOrder) =>
     const { getWallet, prepare, send, describeFailure } = swaps.depositPayer;
     const deposit = swaps.depositInstructions(asked, getWallet().assets);
     try {
-      const prepared = await prepare(deposit, asked);
+      const prepared = await prepare(deposit, asked, () => null);
       return prepared ? await send(prepared) : "backed out";
     } catch (error) {
       return describeFailure!(error).text;

@@ -12,7 +12,8 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import type { PayingWallet } from "../../swap/order/payability.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { readCode } from "../../swap/read-values.js";
-import { describePayout } from "../order/describe-payout.js";
+import { priceOf } from "../form/form-reading.js";
+import { describeConfirmedPayout } from "../order/describe-payout.js";
 import type { OrderCard } from "../order/order-card.js";
 import type { SwapPage } from "../page.js";
 import { draftOrder, quotedPayout, type SwapChoice } from "../swap-choice.js";
@@ -49,7 +50,10 @@ export function createBridgeRuns({ page, card, isWatched }: BridgeRunsOptions): 
       zanoAddress: choice.payoutAddress,
     };
     const order = describeDeposit(choice, page.payer.getWallet());
-    const prepared = await signer.prepare(target, describePayout(order));
+    const prepared = await signer.prepare(
+      target,
+      describeConfirmedPayout(order, (ticker) => priceOf(page, ticker)),
+    );
     if (!prepared) return;
     // A run that this page knows nothing about may still be active.
     await signer.cancel();

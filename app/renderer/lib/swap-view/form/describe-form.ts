@@ -3,8 +3,8 @@ import { NATIVE_PROVIDER_NAME } from "../../../../contract/native-provider.js";
 import { NETWORKS } from "../../../../contract/networks.js";
 import { formatUsd } from "../../amounts/dollars.js";
 import { describeDoubt } from "../../amounts/known-price.js";
-import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
-import { formatApproxUsd } from "../../swap/prices.js";
+import { formatSwapAmount } from "../../swap/amounts.js";
+import { describeLoss, formatApproxUsd } from "../../swap/prices.js";
 import { type GoodQuote, quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
@@ -21,6 +21,7 @@ import {
   isAboveCeiling,
   isBelowMin,
   isDollarCoin,
+  isInRange,
   type StartCheck,
 } from "./start-check.js";
 
@@ -52,7 +53,7 @@ export function describeForm(
   const { page } = surroundings;
   const { inner } = reading;
   const missingFee = findMissingFee(reading);
-  const check = missingFee
+  const check: StartCheck = missingFee
     ? { note: missingFee.note, isError: true, canStart: false }
     : checkForm(state, reading);
   const rest = check.isError ? "" : page.wallet.describeRest?.(state.pair, reading.send);
@@ -66,6 +67,7 @@ export function describeForm(
     note: {
       text: [rest, check.note].filter(Boolean).join(" "),
       isError: Boolean(check.isError),
+      ...(check.isWarning && { isWarning: true }),
     },
     missingTicker: missingFee?.swap.to.ticker,
     payout: inner ? undefined : describePayout(state, reading, page),
@@ -81,6 +83,15 @@ export function describeForm(
     progress: state.progress,
     isHeld: false,
   };
+}
+
+function describeFormLoss({ send, receive, price, isOutdated }: FormReading): string {
+  // The payout may still be that of the previous amount.
+  if (isOutdated) return "";
+  return describeLoss(
+    { amount: send, priceUsd: price.from },
+    { amount: receive, priceUsd: price.to },
+  );
 }
 
 /** Without an amount, the user may only be looking around. */
@@ -170,7 +181,8 @@ function checkForm(state: FormState, reading: FormReading): StartCheck {
   const { send, inner, quote, price } = reading;
   const unreadable = describeUnreadable(state.text);
   if (unreadable) return { note: unreadable, isError: true, canStart: false };
-  if (inner) return checkInner(state, reading, inner);
+  const loss = describeFormLoss(reading);
+  if (inner) return checkInner(state, reading, inner, loss);
   // The cost of an amount to receive is only known from quotes for that amount.
   const isCostKnown = side === "send" || !reading.isOutdated;
   return checkQuote({
@@ -179,6 +191,7 @@ function checkForm(state: FormState, reading: FormReading): StartCheck {
     ticker: pair.from.ticker,
     payoutTicker: pair.to.ticker,
     priceUsd: price.from,
+    loss,
     isReduced: state.isReduced,
     isRefundMissing: reading.direction !== "out" && !refund.address.trim(),
     gasUsd: quote ? reading.gasUsdOf(quote) : 0,
@@ -189,13 +202,15 @@ function checkInner(
   { pair, text, isInDollars }: FormState,
   { send, holding, price }: FormReading,
   { max }: InnerFigures,
+  loss: string,
 ): StartCheck {
   const shortfall = swapShortfallNote(send, holding ?? undefined);
   if (shortfall) return { note: shortfall, isError: true, canStart: false };
   const limit = isInDollars && price.from ? dollarsOfCoins(max, price.from) : coinsOfText(max);
   const isLimited = send !== "" && text === limit;
-  const note = `Limited to ${formatSwapAmount(Number(max))} ${pair.from.ticker} per trade.`;
-  return { note: isLimited ? note : "", canStart: send !== "" };
+  const limitText = `Limited to ${formatSwapAmount(Number(max))} ${pair.from.ticker} per trade.`;
+  const note = [loss, isLimited && limitText].filter(Boolean).join(" ");
+  return { note, isWarning: loss !== "", canStart: send !== "" };
 }
 
 function describeQuotes(
@@ -209,12 +224,17 @@ function describeQuotes(
     direction === "out"
       ? `Enter the ${pair.from.ticker} amount you want to swap.`
       : "Enter an amount to compare live exchange rates.";
+  // An offer is the best only beside another one that accepts the amount.
+  const [best, next] = reading.rows;
+  const isCompared =
+    reading.haveAllAnswered && next !== undefined && isInRange(next, reading.sendOf(next));
   const describeRows = () =>
     inner
       ? describeInnerRow(reading, pair.to.ticker, surroundings.page)
-      : reading.rows.map((row, index) =>
-          describeRow(row, index, state, reading, surroundings.page),
-        );
+      : reading.rows.map((row) => ({
+          ...describeRow(row, state, reading, surroundings.page),
+          badge: isCompared && row === best ? "Best rate" : "",
+        }));
   return {
     hint: typed ? "" : hint,
     rows: typed ? describeRows() : [],
@@ -238,23 +258,22 @@ function describeInnerRow(
 
 function describeRow(
   row: GoodQuote,
-  index: number,
   state: FormState,
   reading: FormReading,
   page: SwapPage,
-): QuoteRow {
-  const { typed, rowSide, price, quote, haveAllAnswered } = reading;
+): Omit<QuoteRow, "badge"> {
+  const { rowSide, price, quote } = reading;
   const { pair } = state;
   const figure = quotedFigure(row, rowSide);
   const side = rowSide === "receive" ? "from" : "to";
   const amount = `${formatSwapAmount(figure)} ${pair[side].ticker}`;
-  const send = state.side === "receive" ? plainDecimal(row.amountFrom) : typed;
   return {
     provider: row.provider,
-    terms: describeMissedLimit(row, send, pair.from) || describeRowTerms(row, reading, page),
+    terms:
+      describeMissedLimit(row, reading.sendOf(row), pair.from) ||
+      describeRowTerms(row, reading, page),
     amount: rowSide === "receive" ? `Send ${amount}` : amount,
     worth: formatApproxUsd(figure, price[side]),
-    badge: haveAllAnswered && index === 0 ? "Best rate" : "",
     isSelected: row === quote,
   };
 }

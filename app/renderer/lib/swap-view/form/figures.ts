@@ -9,8 +9,8 @@ export interface SwapFormFigures {
   to: SideFigures;
   /** Missing if the rate type can't be chosen. */
   rateType?: SwapRateType;
-  /** The line beside the button that reverses the pair: range, shortfall, refund or gas. */
-  note: { text: string; isError: boolean };
+  /** The line beside the button that reverses the pair: loss, range, shortfall, refund or gas. */
+  note: { text: string; isError: boolean; isWarning?: boolean };
   /** Set if the wallet must first get this coin, which pays the fee of every swap. */
   missingTicker?: string;
   /** "wallet" if the payout goes to this wallet. Missing for a swap within the wallet's own network. */

@@ -38,6 +38,7 @@ export function FormCard({ figures, actions }: FormCardProps) {
   const { from, to, rateType, note, payout, refund, terms, progress, isHeld } = figures;
   // The swap's own progress replaces the problem with its quote.
   const quotes = progress ? { ...figures.quotes, problem: "" } : figures.quotes;
+  const noteStyle = note.isError ? "error" : note.isWarning ? "hint warning" : "hint figures";
   return (
     <SwapCard
       isInner={!payout}
@@ -68,7 +69,7 @@ export function FormCard({ figures, actions }: FormCardProps) {
             <p id="extFromSub" class="hint figures">
               {from.worth}
             </p>
-            <p id="extMinNote" class={note.isError ? "error" : "hint figures"} role="status">
+            <p id="extMinNote" class={noteStyle} role="status">
               {note.text}
             </p>
           </div>

@@ -48,6 +48,8 @@ export interface FormReading {
   haveAllAnswered: boolean;
   /** The selected quote. Missing while its provider hasn't answered. */
   quote?: GoodQuote;
+  /** What has to be sent for a quote. */
+  sendOf: (row?: GoodQuote) => string;
   /** The gas cost of the deposit that the user signs for a quote; 0 for none, and while it isn't known. */
   gasUsdOf: (row: GoodQuote) => number;
   /** What to send instead of an amount that is too large for every provider, or "". */
@@ -79,7 +81,8 @@ export function readForm(
   const isDoubted = isPriceDoubted(page, pair.from.ticker);
   const gasUsdOf = ({ requiresExternalWallet, gasEstimateEth }: GoodQuote) =>
     requiresExternalWallet ? (gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0) : 0;
-  const common = { direction, holding, price, isPriceDoubted: isDoubted, typed, gasUsdOf };
+  const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
+  const common = { direction, holding, price, isPriceDoubted: isDoubted, typed, sendOf, gasUsdOf };
 
   if (page.inner?.covers(pair)) {
     const { answered, isLoading } = answers.offers;
@@ -94,7 +97,6 @@ export function readForm(
   const { answered, isLoading } = answers.quotes;
   const rowSide = answered?.question.side ?? side;
   const answer = answered?.answer.quotes ?? [];
-  const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
   const offered = answer.filter((row): row is GoodQuote => quotedFigure(row, rowSide) > 0);
   const rowPrice = rowSide === "receive" ? price.from : price.to;
   const gasOf = (row: GoodQuote) => (rowPrice ? gasUsdOf(row) / rowPrice : 0);

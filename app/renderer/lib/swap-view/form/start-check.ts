@@ -12,6 +12,7 @@ import { floorForField } from "./amount-text.js";
 export interface StartCheck {
   note: string;
   isError?: boolean;
+  isWarning?: boolean;
   canStart: boolean;
 }
 
@@ -25,6 +26,8 @@ export interface QuoteCheck {
   payoutTicker: string;
   priceUsd: number | null;
   isRefundMissing: boolean;
+  /** How much less the swap pays out than it costs, or "". */
+  loss: string;
   /** Whether `send` is less than what was typed, because no provider accepts more. */
   isReduced: boolean;
   /** The gas cost of the deposit that the user signs; 0 while it isn't known. */
@@ -48,8 +51,9 @@ export function checkQuote(check: QuoteCheck): StartCheck {
     const note = `${providerName(quote.provider)} needs a refund address on the network you're sending from.`;
     return { note, canStart: false };
   }
-  const notes = [check.isReduced && REDUCED_TEXT, describeCost(quote, check)].filter(Boolean);
-  return { note: notes.join(" ") || range, canStart: true };
+  const { loss, isReduced } = check;
+  const notes = [loss, isReduced && REDUCED_TEXT, describeCost(quote, check)].filter(Boolean);
+  return { note: notes.join(" ") || range, isWarning: loss !== "", canStart: true };
 }
 
 /** The most that the provider accepts, rounded so that it fits the field; "" for no limit. */

@@ -1,10 +1,13 @@
 // Describes an order's payout, for its card and for the confirmation of its deposit.
 import { fallsShort, plainDecimal } from "../../swap/amounts.js";
-import { swapPayoutDestination } from "../../swap/order/deposit.js";
+import { payableAmount, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { namedPayout, payoutTicker, promisedPayout } from "../../swap/order/payout.js";
 import type { ConfirmedPayout } from "../../swap/payout-lines.js";
+import { describeLoss } from "../../swap/prices.js";
+import { readCode } from "../../swap/read-values.js";
 import { roundForField } from "../form/amount-text.js";
+import type { SwapWallet } from "../page.js";
 
 /** Rounded exactly as on the form that created the order. */
 export function describePayout(order: SwapOrder): string {
@@ -22,11 +25,21 @@ export function describeFallenEstimate(order: SwapOrder): string {
   return `This is over 1% less than the ${roundForField(shown)} ${payoutTicker(order)} that the form showed.`;
 }
 
-export function describeConfirmedPayout(order: SwapOrder): ConfirmedPayout {
+export const depositTicker = ({ sendTicker, coinFrom }: SwapOrder) =>
+  sendTicker || readCode(coinFrom);
+
+export function describeConfirmedPayout(
+  order: SwapOrder,
+  getPriceUsd: SwapWallet["getPriceUsd"],
+): ConfirmedPayout {
   const { address, entered } = swapPayoutDestination(order);
+  const loss = describeLoss(
+    { amount: payableAmount(order), priceUsd: getPriceUsd(depositTicker(order)) },
+    { amount: namedPayout(order, order.envelope), priceUsd: getPriceUsd(payoutTicker(order)) },
+  );
   return {
     receives: describePayout(order),
-    note: describeFallenEstimate(order),
+    note: [describeFallenEstimate(order), loss].filter(Boolean).join(" "),
     recipient: entered ? `${entered} → ${address}` : address,
     recipientMemo: order.asked?.payoutExtraId,
   };

@@ -8,6 +8,7 @@ import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { serviceName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
+import { priceOf } from "../form/form-reading.js";
 import type { FilledSwap } from "../form/form-state.js";
 import type { SwapPage } from "../page.js";
 import type { SwapChoice } from "../swap-choice.js";
@@ -210,6 +211,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     tell();
     const { result, refusal } = await payOrder({
       payer,
+      getPriceUsd: (ticker) => priceOf(page, ticker),
       order,
       save,
       onSending() {

@@ -31,6 +31,7 @@ function check(quote: Partial<GoodQuote>, rest: Partial<QuoteCheck> = {}): [stri
     payoutTicker: "qUSD",
     priceUsd: 1,
     isRefundMissing: false,
+    loss: "",
     isReduced: false,
     gasUsd: 0,
     ...rest,
@@ -61,6 +62,9 @@ test("a single note says what prevents a swap, or what it costs besides the rate
     [signed, { gasUsd: 90 }, RANGE, true],
     [flatFee, {}, feeNote, true],
     [{ ...flatFee, feePct: 0.8 }, {}, RANGE, true],
+    [{}, { loss: "A loss." }, "A loss.", true],
+    [flatFee, { loss: "A loss." }, `A loss. ${feeNote}`, true],
+    [needsRefund, { loss: "A loss.", isRefundMissing: true }, refundNote, false],
   ];
   for (const [quote, rest, ...expected] of cases) assert.deepEqual(check(quote, rest), expected);
 });

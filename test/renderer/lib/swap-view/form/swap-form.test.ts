@@ -108,6 +108,30 @@ test(
   },
 );
 
+test(
+  "says how much less a swap pays out than it costs, once the payout is for the amount",
+  TIMEOUT,
+  async () => {
+    const form = openForm();
+    form.actions.typeAmount("send", "0.1");
+    const fair = await form.until(hasQuotes);
+    assert.doesNotMatch(fair.note.text, /less/);
+    form.actions.selectQuote("dazodadorozur");
+    assert.match(
+      form.getFigures().note.text,
+      /^This swap pays out 17% less than what you send is worth\.$/,
+    );
+
+    form.actions.selectQuote("exolix");
+    const notes = new Set<string>();
+    const stopWatching = form.watch(({ note }) => notes.add(note.text));
+    form.actions.typeAmount("send", "1");
+    await form.until(hasQuotes);
+    stopWatching();
+    assert.doesNotMatch([...notes].join(), /less/);
+  },
+);
+
 test("waits for the provider that the user has chosen", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("send", "0.1");
@@ -386,7 +410,7 @@ test("a low limit applies only to its own provider", TIMEOUT, async () => {
   assert.deepEqual(
     all.quotes.rows.map(({ provider, terms, badge }) => [provider, terms, badge]),
     [
-      ["changenow", "1% fee · ~10 min", "Best rate"],
+      ["changenow", "1% fee · ~10 min", ""],
       ["dazodadorozur", "Max 2.5 BTC", ""],
       ["exolix", "Max 0.01 BTC", ""],
     ],
@@ -419,7 +443,12 @@ test(
     assert.equal(form.getFigures().from.amount, "2.5");
     const reduced = await form.until(hasQuotes);
     assert.equal(reduced.start.isEnabled, true);
-    assert.equal(reduced.note.text, "The amount was reduced: no provider takes more at once.");
+    const loss = "This swap pays out 17% less than what you send is worth.";
+    assert.deepEqual(reduced.note, {
+      text: `${loss} The amount was reduced: no provider takes more at once.`,
+      isError: false,
+      isWarning: true,
+    });
     form.actions.typeAmount("send", "2");
     assert.doesNotMatch((await form.until(hasQuotes)).note.text, /reduced/);
   },
@@ -536,16 +565,17 @@ test(
 );
 
 test(
-  "the only offer isn't called the best while busy exchanges may have others",
+  "the only offer isn't called the best, and busy exchanges may have others",
   TIMEOUT,
   async () => {
-    const cases: [exolix: string, changenow: string, badge: string][] = [
-      ["Busy", "Busy", ""],
-      ["Pair not supported", "HTTP 503", ""],
-      ["Pair not supported", "Amount is below the minimum", "Best rate"],
-      ["Invalid coin", "This direction is closed", "Best rate"],
+    const silence = "The exchanges aren't answering right now.";
+    const cases: [exolix: string, changenow: string, problem: string][] = [
+      ["Busy", "Busy", silence],
+      ["Pair not supported", "HTTP 503", silence],
+      ["Pair not supported", "Amount is below the minimum", ""],
+      ["Invalid coin", "This direction is closed", ""],
     ];
-    for (const [exolix, changenow, badge] of cases) {
+    for (const [exolix, changenow, problem] of cases) {
       exchanges.behaviour.habits = {
         exolix: { refusal: exolix },
         changenow: { refusal: changenow },
@@ -553,8 +583,7 @@ test(
       const form = openForm();
       form.actions.typeAmount("send", "0.1");
       const { quotes } = await form.until(hasQuotes);
-      const problem = badge ? "" : "The exchanges aren't answering right now.";
-      assert.deepEqual([quotes.rows[0]?.badge, quotes.problem], [badge, problem], changenow);
+      assert.deepEqual([quotes.rows[0]?.badge, quotes.problem], ["", problem], changenow);
     }
   },
 );

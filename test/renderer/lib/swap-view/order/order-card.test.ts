@@ -195,12 +195,37 @@ test("an estimate that falls leaves the decision to the user", async () => {
     const { receives, payoutNote, payNote, pay } = figures();
     assert.deepEqual([receives, payNote, pay?.isEnabled], [`≈ ${amountTo} ETH`, "", true]);
     assert.match(payoutNote!, note);
-    const confirmed = describeConfirmedPayout(card.getOrder()!);
+    const confirmed = describeConfirmedPayout(card.getOrder()!, () => null);
     assert.deepEqual([confirmed.receives, confirmed.note], [receives, payoutNote]);
   }
   Object.assign(lastOrder(), { status: "exchanging" });
   await poll();
   assert.equal(figures().payoutNote, "");
+});
+
+test("the confirmation says how much less the payout is worth by now", async () => {
+  const fetchedAt = Date.now();
+  const prices = { BTC: { usd: 60_000, fetchedAt }, ETH: { usd: 3000, fetchedAt } };
+  Object.assign(zano, { priceTickers: async () => prices });
+  const notes: (string | undefined)[] = [];
+  const { card } = openCard({
+    async prepare(_, order, getPriceUsd) {
+      notes.push(describeConfirmedPayout(order, getPriceUsd).note);
+      return null;
+    },
+  });
+  await card.create({ ...sampleChoice, quote: { ...sampleChoice.quote, rateType: "float" } });
+  await settle();
+  for (const amountTo of [0.995, 0.3]) {
+    Object.assign(lastOrder(), { amountTo });
+    card.actions.pay();
+    await settle();
+  }
+  assert.equal(notes[0], "");
+  assert.match(
+    notes[1]!,
+    /^This is over 1% .+ showed\. This swap pays out 70% less than what you send is worth\.$/,
+  );
 });
 
 test("says what a fixed order had promised if it pays out less", async () => {

@@ -37,6 +37,8 @@ export function samplePage(payer: Pick<DepositPayer, "send"> & Partial<DepositPa
     firstAddress: "bc1qfirst",
     isUnlocked: () => true,
     getAddress: () => "bc1qown",
+    getPriceUsd: () => null,
+    isPriceDoubted: () => false,
     onChange: (listener: () => void) => void listeners.push(listener),
     tellOfChange: () => listeners.forEach((listener) => listener()),
   };
