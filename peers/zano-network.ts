@@ -133,6 +133,14 @@ export async function startZanoNetwork({
       nodes.forEach((each) => each.setBehaviour(address, behaviour)),
     /** What is wrong with the first node from now on. By default nothing is. */
     troubleNode: (trouble?: NodeTrouble) => node.setTrouble(trouble),
+    /** The first node claims that every alias leads to this address, and belongs to every address. */
+    forgeAlias(alias: string, address: string): void {
+      const details = { alias, address, comment: "", tracking_key: "" };
+      node.setLies({
+        get_alias_details: () => ({ alias_details: details, status: "OK" }),
+        get_alias_by_address: () => ({ alias_info_list: [details], status: "OK" }),
+      });
+    },
     /** Starts another node of the same network, and returns its address. */
     async addNode(): Promise<string> {
       const added = await startNode();

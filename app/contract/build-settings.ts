@@ -40,7 +40,7 @@ export const ZANO_NODE_ADDRESSES = {
 /** The Zano node of a fresh configuration. */
 export const DEFAULT_ZANO_NODE = ZANO_NODE_ADDRESSES.newYork;
 
-/** Tried after the configured node for alias look-ups and by the Companion proxy. */
+/** More nodes to ask where an alias leads. */
 export const ALIAS_FALLBACK_NODES = ["198.51.100.10:10500", "198.51.100.11:10500"];
 
 /** A public Monero node, and the operator's own, which speak TLS only. */

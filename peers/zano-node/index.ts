@@ -4,7 +4,14 @@ import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { deserialize, serialize } from "node:v8";
-import { answerRpc, readBody, sendReply, toEpeeJson, type Reply } from "../epee-rpc.js";
+import {
+  answerRpc,
+  readBody,
+  sendReply,
+  toEpeeJson,
+  type Reply,
+  type RpcMethods,
+} from "../epee-rpc.js";
 import type { NodeTrouble, WalletBehaviour } from "./behaviour.js";
 import type { Chain } from "./chain.js";
 import { describeNode, nodeMethods } from "./methods.js";
@@ -25,6 +32,7 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
   const behaviours = new Map<string, WalletBehaviour>();
   const methods = nodeMethods(chain, hardForks);
   let trouble: NodeTrouble | undefined;
+  let lies: RpcMethods = {};
 
   const json = (value: unknown): Reply => ({
     status: 200,
@@ -34,7 +42,7 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
   const routes: Record<string, (body: Buffer) => Reply | Promise<Reply>> = {
     "/getinfo": () => json(describeNode(chain, hardForks)),
     "/getheight": () => json({ height: chain.height(), status: "OK" }),
-    "/json_rpc": (body) => answerRpc(body.toString(), methods),
+    "/json_rpc": (body) => answerRpc(body.toString(), { ...methods, ...lies }),
   };
 
   async function serveWalletProgram(url: URL, request: IncomingMessage, response: ServerResponse) {
@@ -77,6 +85,10 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
       void behaviours.set(wallet, behaviour),
     setTrouble(next?: NodeTrouble) {
       trouble = next;
+    },
+    /** What the node answers instead of the truth from now on, by method. */
+    setLies(next: RpcMethods) {
+      lies = next;
     },
     async stop() {
       const closed = once(server, "close");

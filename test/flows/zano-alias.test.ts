@@ -1,7 +1,13 @@
 import assert from "node:assert/strict";
+import path from "node:path";
 import { test } from "node:test";
+import { ALIAS_FALLBACK_NODES } from "../../app/contract/build-settings.js";
+import { startZanoNetwork } from "../../peers/zano-network.js";
+import { lastFirst } from "../support/last-first.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
+  startOnWallet,
   startZanoApplication,
   unlock,
   unlocked,
@@ -58,4 +64,43 @@ test("only Settings shows an alias that a stranger has registered for the wallet
     const shown = await page.evaluate(() => document.title + document.body.innerText);
     assert.doesNotMatch(shown, /zano-help/, view);
   }
+});
+
+test("an alias is paid only while two nodes agree about it, and its owner always by address", async (context) => {
+  const t = lastFirst(context);
+  const network = await startZanoNetwork({ speed: 20 });
+  t.after(() => network.stop());
+  const folder = temporaryFolder();
+  const create = (name: string) => network.createWallet(path.join(folder, name), PASSWORD);
+  const [wallet, marta, thief] = [create("savings.zan"), create("marta.zan"), create("thief.zan")];
+  network.fund(wallet.address, 40n * 10n ** 12n);
+  network.fund(wallet.address, 250n * 10n ** 4n, network.assets[0]!.id);
+  network.nameAddress(marta.address, "marta-1");
+  network.mine(20);
+  const { page } = await startOnWallet(t, network, wallet.file, {
+    config: { autoSelectNode: true },
+    standIns: {
+      [`http://${ALIAS_FALLBACK_NODES[0]}`]: `http://${await network.addNode()}`,
+      // The other nodes on the application's list are down.
+      "http://19": "http://127.0.0.1:1/",
+    },
+  });
+  await unlock(page);
+  await unlocked(page);
+  await page.locator("#btnOpenSend").click();
+  await page.locator("#sendAddress").fill("@marta-1");
+  const { address } = marta;
+  await waitForText(page, "#sendAliasStatus", `→ ${address.slice(0, 4)}...${address.slice(-4)}`);
+
+  network.forgeAlias("marta-1", thief.address);
+  await page.locator("#sendAddress").fill("@marta-1 ");
+  await waitForText(page, "#sendAliasStatus", "Not confirmed");
+  await page.click("#btnSend");
+  await waitForText(page, "#sendLog", "enter the person's address instead");
+
+  await page.locator("#sendAddress").fill(address);
+  await page.locator("#sendAmount").fill("1");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  await waitForText(page, "#confirmAddress", address);
 });

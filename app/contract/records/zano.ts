@@ -89,7 +89,14 @@ export interface NodeInfoAnswer {
 
 export type AliasAnswer =
   | { ok: true; alias: string; address: string; comment: string }
-  | { ok: false; notFound: boolean; alias?: string; error: string };
+  | {
+      ok: false;
+      notFound: boolean;
+      alias?: string;
+      error: string;
+      /** Nodes have answered, but no two the same. */
+      isUnconfirmed?: true;
+    };
 
 export type AliasRewardAnswer =
   | { ok: true; alias: string; /** Atomic units, as decimal text. */ reward: string }

@@ -1,8 +1,8 @@
 // Any endpoint can be broken or lie, so anything that could make the user pay twice, or pay the wrong address, needs
 // a second host that says the same.
+import { gatherUntil } from "../gather-until.js";
 import { hostOf } from "../host-of.js";
 import type { RpcRequest } from "./client.js";
-import { gatherUntil } from "./gather-until.js";
 import { ASK_TIMEOUT_MS, type RpcManager } from "./manager.js";
 
 export type Endpoints = Pick<RpcManager, "endpoints" | "awakeEndpoints" | "request" | "requestTo">;

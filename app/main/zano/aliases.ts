@@ -1,47 +1,38 @@
 // Aliases are public data of the Zano chain. Nodes are asked directly, so that a look-up also works
 // while the wallet is locked or starting.
-import { ALIAS_FALLBACK_NODES } from "../../contract/build-settings.js";
 import { fetchWhole } from "../../contract/fetch-whole.js";
 import type { Failure } from "../../contract/records/application.js";
 import type { AliasAnswer, AliasRewardAnswer } from "../../contract/records/zano.js";
 import { ZANO_ALIAS_RE } from "../../contract/zano-recipient.js";
-import { getConfig } from "../config/config.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
-import { recentNodeProbe } from "./install/compatibility.js";
+import {
+  askNodes,
+  configuredNode,
+  describeNodeFailure,
+  NO_NODE,
+  type NodeAnswer,
+} from "./ask-nodes.js";
 
 const NODE_TIMEOUT_MS = 6_000;
-const NODE_PROBE_TIMEOUT_MS = 3_000;
 
-const NO_NODE = "No daemon configured.";
 const INVALID_ALIAS = "Invalid alias format.";
 
 type Fields = Record<string, unknown>;
 
-/** A failure says nothing about the alias, so another node may be asked. */
-type NodeAnswer = { result: Fields } | { error: string };
-
 const isRecord = (value: unknown): value is Fields => typeof value === "object" && value !== null;
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
-
-/** The message for a node that gave no answer. */
-export function describeNodeFailure(error: unknown): string {
-  const { name, message } = error as Error;
-  return name === "TimeoutError" ? "Daemon timeout." : message || "Network error.";
-}
-
-/** True also for an unreachable node: only an answer can show that a node is on the abandoned chain. */
-export async function isNodeOnCurrentChain(node: string): Promise<boolean> {
-  return !(await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS })).outdated;
-}
 
 export async function resolveAlias(text: unknown): Promise<AliasAnswer> {
   const alias = toAlias(text);
   if (alias === null) return { ok: false, notFound: false, error: INVALID_ALIAS };
-  const answer = await askNodes("get_alias_details", { alias });
-  if ("error" in answer) return { ok: false, notFound: false, alias, error: answer.error };
-  const { address, comment } = (answer.result.alias_details ?? {}) as Fields;
-  if (textOf(address))
-    return { ok: true, alias, address: textOf(address), comment: textOf(comment) };
+  const answer = await askNodes((node) =>
+    daemonJsonRpc(node, "get_alias_details", { alias }, ({ alias_details }) => {
+      const { address, comment } = (alias_details ?? {}) as Fields;
+      return { address: textOf(address), comment: textOf(comment) };
+    }),
+  );
+  if ("error" in answer) return { ok: false, notFound: false, alias, ...answer };
+  if (answer.value.address) return { ok: true, alias, ...answer.value };
   return { ok: false, notFound: true, alias, error: "Alias not found on Zano blockchain." };
 }
 
@@ -68,9 +59,12 @@ export async function getAliasesByAddress(
 ): Promise<{ ok: true; aliases: string[] } | Failure> {
   const address = textOf(text).trim();
   if (!address) return { ok: false, error: "No wallet address." };
-  const answer = await askNodes("get_alias_by_address", address);
+  const answer = await askNodes((node) =>
+    // Nodes needn't list them in the same order.
+    daemonJsonRpc(node, "get_alias_by_address", address, (result) => new Set(aliasNames(result))),
+  );
   if ("error" in answer) return { ok: false, error: answer.error };
-  return { ok: true, aliases: aliasNames(answer.result) };
+  return { ok: true, aliases: [...answer.value] };
 }
 
 /** Returns null when the text can't be an alias. */
@@ -79,22 +73,12 @@ function toAlias(text: unknown): string | null {
   return ZANO_ALIAS_RE.test(alias) ? alias : null;
 }
 
-/** The first answer counts, whatever it says. A node is only checked when its turn comes. */
-async function askNodes(method: string, params: unknown): Promise<NodeAnswer> {
-  let answer: NodeAnswer = { error: NO_NODE };
-  for (const node of new Set([configuredNode(), ...ALIAS_FALLBACK_NODES])) {
-    if (!node || !(await isNodeOnCurrentChain(node))) continue;
-    answer = await daemonJsonRpc(node, method, params);
-    if ("result" in answer) break;
-  }
-  return answer;
-}
-
-function configuredNode(): string {
-  return textOf(getConfig().daemonAddress).trim();
-}
-
-async function daemonJsonRpc(node: string, method: string, params: unknown): Promise<NodeAnswer> {
+async function daemonJsonRpc<Value>(
+  node: string,
+  method: string,
+  params: unknown,
+  read: (result: Fields) => Value,
+): Promise<NodeAnswer<Value>> {
   const reply = await postToNode(node, method, params);
   if ("error" in reply) return reply;
   const body = parseFields(reply.text);
@@ -103,7 +87,9 @@ async function daemonJsonRpc(node: string, method: string, params: unknown): Pro
     const { message, code = "" } = body.error as { message?: string; code?: number | string };
     return { error: message || `Daemon error ${code}`.trim() };
   }
-  return isRecord(body.result) ? { result: body.result } : { error: "Daemon returned no result." };
+  return isRecord(body.result)
+    ? { value: read(body.result) }
+    : { error: "Daemon returned no result." };
 }
 
 async function postToNode(

@@ -26,7 +26,11 @@ interface RecipientLookupOptions {
   otherText?: string;
 }
 
-type AliasStatus = "idle" | "invalid" | "resolving" | "resolved" | "not-found" | "error";
+type AliasStatus =
+  "idle" | "invalid" | "resolving" | "resolved" | "not-found" | "unconfirmed" | "error";
+
+export const UNCONFIRMED_ALIAS_TEXT =
+  "This alias couldn't be confirmed: no two Zano nodes name the same address for it. Try again in a minute, or enter the person's address instead.";
 
 const DEBOUNCE_MS = 350;
 const CACHE_MAX = 200;
@@ -83,6 +87,7 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
         log.debug("found", alias);
         showAddress(alias, answer.address);
       } else if (answer?.notFound) setStatus("not-found", "Alias not found");
+      else if (answer?.isUnconfirmed) setStatus("unconfirmed", "Not confirmed");
       else setStatus("error", "Lookup failed");
     };
     askLater(() => zano.resolveAlias(alias), use);

@@ -136,10 +136,16 @@ test("reports an alias that doesn't exist, and repeats a failed look-up", async 
   await page.click("#btnAddContact");
   await page.type("#contactAddressInput", "@anna");
   await waitForText(page, "#contactAliasStatus", "Lookup failed");
-  await page.evaluate(() => void (main.resolveAlias = { ok: false, notFound: true }));
+  await page.evaluate(() => void (main.resolveAlias = { ok: false, isUnconfirmed: true }));
   await page.keyboard.press("Enter");
   const stillResolving = "Still resolving that alias — give it a second, or check the spelling.";
   await waitForText(page, "#contactDialogError", stillResolving);
+  await waitForText(page, "#contactAliasStatus", "Not confirmed");
+  await page.evaluate(() => void (main.resolveAlias = { ok: false, notFound: true }));
+  await page.keyboard.press("Enter");
+  const unconfirmed =
+    "This alias couldn't be confirmed: no two Zano nodes name the same address for it. Try again in a minute, or enter the person's address instead.";
+  await waitForText(page, "#contactDialogError", unconfirmed);
   await waitForText(page, "#contactAliasStatus", "Alias not found");
   await page.keyboard.press("Enter");
   await waitForText(page, "#contactDialogError", "Nobody has that alias. Check the spelling.");

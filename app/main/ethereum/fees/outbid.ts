@@ -1,7 +1,7 @@
 // The fee with which a payment takes the place of one that another wallet made, and that is still waiting. Nodes want at
 // least a tenth more for that, both in the max fee and in the tip.
-import { gatherUntil } from "../../ethereum-rpc/gather-until.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { gatherUntil } from "../../gather-until.js";
 import { withTimeLimit } from "../../time-limit.js";
 import type { FeeTier } from "../model.js";
 import { isSameHex } from "../same-hex.js";

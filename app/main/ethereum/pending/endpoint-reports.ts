@@ -1,7 +1,7 @@
 // Asks the endpoints, each for itself, what they know about one transaction.
-import { gatherUntil } from "../../ethereum-rpc/gather-until.js";
 import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/manager.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { gatherUntil } from "../../gather-until.js";
 import { hostOf } from "../../host-of.js";
 import type { PendingTx } from "../model.js";
 import { isSameHex } from "../same-hex.js";

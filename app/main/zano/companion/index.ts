@@ -1,7 +1,5 @@
 // The Zano Companion setting, and the proxy that follows it.
-import { ALIAS_FALLBACK_NODES } from "../../../contract/build-settings.js";
 import { getConfig } from "../../config/config.js";
-import { isNodeOnCurrentChain } from "../aliases.js";
 import { getActiveJwtSecret, getWalletRpcHeaders } from "../program/index.js";
 import { startCompanionProxy, stopCompanionProxy } from "./proxy.js";
 
@@ -23,9 +21,6 @@ export async function syncCompanionProxy(wallet: {
       walletIp: wallet.rpcBindIp,
       walletPort: wallet.rpcBindPort,
       preferredPort: getConfig().companionPort,
-      getDaemonAddress: () => String(getConfig().daemonAddress ?? "").trim(),
-      fallbackNodes: ALIAS_FALLBACK_NODES,
-      isNodeUsable: isNodeOnCurrentChain,
       getWalletRpcHeaders,
       getWalletSecret: getActiveJwtSecret,
     });

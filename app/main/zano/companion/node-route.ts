@@ -1,6 +1,6 @@
 // Calls that a Zano node answers. The extension repeats them often, so the answers are cached.
 import { createHash } from "node:crypto";
-import { describeNodeFailure } from "../aliases.js";
+import { askNodes, describeNodeFailure, type NodeAnswer } from "../ask-nodes.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
 const ALIAS_CACHE_TTL_MS = 60_000;
@@ -18,18 +18,7 @@ const DAEMON_METHODS = new Map([
 
 export const isNodeMethod = (method: string): boolean => DAEMON_METHODS.has(method);
 
-export interface NodeRouteOptions {
-  /** Called for each request. */
-  getDaemonAddress: () => string;
-  fallbackNodes: string[];
-  isNodeUsable: (node: string) => Promise<boolean>;
-}
-
-export function createNodeRoute({
-  getDaemonAddress,
-  fallbackNodes,
-  isNodeUsable,
-}: NodeRouteOptions) {
+export function createNodeRoute() {
   const cache = new Map<string, { answer: Answer; expiresAt: number }>();
 
   function keep(key: string, answer: Answer, lifeMs: number): void {
@@ -38,27 +27,26 @@ export function createNodeRoute({
     cache.set(key, { answer, expiresAt: Date.now() + lifeMs });
   }
 
-  return async function askNodes(method: string, body: Buffer<ArrayBuffer>): Promise<Answer> {
+  return async function askChain(method: string, body: Buffer<ArrayBuffer>): Promise<Answer> {
     const key = createHash("sha256").update(body).digest("hex");
     const known = cache.get(key);
     if (known && Date.now() < known.expiresAt) return known.answer;
     cache.delete(key);
 
-    let lastError = "No daemon configured.";
-    for (const node of new Set([getDaemonAddress(), ...fallbackNodes])) {
-      if (!node || !(await isNodeUsable(node))) continue;
-      try {
-        const headers = { "Content-Type": JSON_TYPE };
-        const answer = await forward(`http://${node}/json_rpc`, body, headers, DAEMON_LIMITS);
-        if (answer.status >= 200 && answer.status < 300) {
-          keep(key, answer, DAEMON_METHODS.get(method)!);
-          return answer;
-        }
-        lastError = `Daemon HTTP ${answer.status}`;
-      } catch (error) {
-        lastError = describeNodeFailure(error);
-      }
-    }
-    return refuse(502, -32000, `Daemon unreachable: ${lastError}`);
+    const answer = await askNodes((node) => forwardTo(node, body));
+    if ("error" in answer) return refuse(502, -32000, `Daemon unreachable: ${answer.error}`);
+    keep(key, answer.value, DAEMON_METHODS.get(method)!);
+    return answer.value;
   };
+}
+
+async function forwardTo(node: string, body: Buffer<ArrayBuffer>): Promise<NodeAnswer<Answer>> {
+  try {
+    const headers = { "Content-Type": JSON_TYPE };
+    const answer = await forward(`http://${node}/json_rpc`, body, headers, DAEMON_LIMITS);
+    const isOk = answer.status >= 200 && answer.status < 300;
+    return isOk ? { value: answer } : { error: `Daemon HTTP ${answer.status}` };
+  } catch (error) {
+    return { error: describeNodeFailure(error) };
+  }
 }

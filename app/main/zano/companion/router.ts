@@ -2,14 +2,14 @@
 import type { IncomingMessage } from "node:http";
 import { verifyCompanionToken } from "../program/access-token.js";
 import { type Answer, JSON_TYPE, refuse } from "./answer.js";
-import { createNodeRoute, isNodeMethod, type NodeRouteOptions } from "./node-route.js";
+import { createNodeRoute, isNodeMethod } from "./node-route.js";
 import { createWalletRoute, refuseSeedExport, type WalletRouteOptions } from "./wallet-route.js";
 
 const MAX_BODY_BYTES = 1_000_000;
 const MAX_SALTS = 500;
 const SALT_LIFE_SECONDS = 120;
 
-export interface RouterOptions extends NodeRouteOptions, WalletRouteOptions {
+export interface RouterOptions extends WalletRouteOptions {
   /** Called for each request, so that a replaced secret stops working at once. */
   getSecret: () => string;
 }
@@ -18,7 +18,7 @@ export interface RouterOptions extends NodeRouteOptions, WalletRouteOptions {
 const isReplay = createReplayCheck();
 
 export function createRouter(options: RouterOptions) {
-  const askNodes = createNodeRoute(options);
+  const askChain = createNodeRoute();
   const askWallet = createWalletRoute(options);
 
   return async function route(request: IncomingMessage): Promise<Answer> {
@@ -39,7 +39,7 @@ export function createRouter(options: RouterOptions) {
     const refusal = refuseSeedExport(body);
     if (refusal) return refusal;
     if (isReplay(verdict.payload, token)) return refuse(401, -32001, "Token replay detected.");
-    return isNodeMethod(method) ? askNodes(method, body) : askWallet(method, body, request.headers);
+    return isNodeMethod(method) ? askChain(method, body) : askWallet(method, body, request.headers);
   };
 }
 

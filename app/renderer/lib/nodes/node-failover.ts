@@ -1,10 +1,6 @@
 // Finds another node for a wallet program whose node is gone.
+import { isOwnNode, type NodeSettings } from "../../../contract/own-node.js";
 import type { KnownNodes } from "./known-nodes.js";
-
-interface NodeSettings {
-  daemonAddress: string;
-  autoSelectNode: boolean;
-}
 
 interface NodeFailoverOptions {
   knownNodes: KnownNodes;
@@ -18,18 +14,6 @@ interface NodeFailoverOptions {
 }
 
 /**
- * Whether only the user replaces this node. They have typed its address, and may not want any other node to see their
- * payments.
- */
-export function isOwnNode(
-  { nodes }: Pick<KnownNodes, "nodes">,
-  { daemonAddress, autoSelectNode }: NodeSettings,
-): boolean {
-  const address = daemonAddress.trim();
-  return !autoSelectNode && address !== "" && !nodes.some((node) => node.address === address);
-}
-
-/**
  * Sets another node if the configured one doesn't respond. Returns whether a program that is started
  * now gets a different node than before, and one that responds. Never throws.
  */
@@ -40,7 +24,8 @@ export async function replaceSilentNode(options: NodeFailoverOptions): Promise<b
     const { daemonAddress, autoSelectNode } = settings;
     const current = daemonAddress.trim();
     if ((await knownNodes.probeNode(current)).ok) return current !== (getUsedNode?.() ?? current);
-    if (isOwnNode(knownNodes, settings) || !(autoSelectNode || isLasting)) return false;
+    const listed = knownNodes.nodes.map(({ address }) => address);
+    if (isOwnNode(listed, settings) || !(autoSelectNode || isLasting)) return false;
     const other = await findOtherNode(knownNodes, current, autoSelectNode);
     if (!other) return false;
     // The user may have made a choice meanwhile.

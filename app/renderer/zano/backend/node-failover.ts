@@ -1,4 +1,6 @@
-import { isOwnNode, replaceSilentNode } from "../../lib/nodes/node-failover.js";
+import { ZANO_NODE_ADDRESSES } from "../../../contract/build-settings.js";
+import { isOwnNode } from "../../../contract/own-node.js";
+import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { knownNodes } from "./nodes.js";
@@ -7,7 +9,7 @@ import { readProgramState } from "./program-state.js";
 /** Whether the wallet waits for its node, however long it is away. */
 export async function keepsNode(): Promise<boolean> {
   const config = await readConfiguration().catch(() => null);
-  return config !== null && isOwnNode(knownNodes, config);
+  return config !== null && isOwnNode(Object.values(ZANO_NODE_ADDRESSES), config);
 }
 
 /**

@@ -5,7 +5,11 @@ import { isContactAddress, ZANO_ALIAS_RE } from "../../../contract/zano-recipien
 import type { CheckContactAddress, ContactDraft } from "../../lib/contacts/contact-dialog.js";
 import { recipientOf } from "../../lib/contacts/contact-texts.js";
 import { $ } from "../../lib/ui/dom.js";
-import { createRecipientLookup, type FoundRecipient } from "../recipient-lookup.js";
+import {
+  createRecipientLookup,
+  type FoundRecipient,
+  UNCONFIRMED_ALIAS_TEXT,
+} from "../recipient-lookup.js";
 
 const isWholeAddress = (text: string) => isContactAddress(text) && decodeChecked(text) !== null;
 
@@ -44,7 +48,8 @@ export function watchContactAddress() {
     const { state } = $("contactAliasStatus").dataset;
     if (state === "not-found") return refuse("Nobody has that alias. Check the spelling.");
     // The user is told to wait for an answer, so ask again.
-    if (state === "error") lookUp(text);
+    if (state === "error" || state === "unconfirmed") lookUp(text);
+    if (state === "unconfirmed") return refuse(UNCONFIRMED_ALIAS_TEXT);
     return refuse("Still resolving that alias — give it a second, or check the spelling.");
   };
 

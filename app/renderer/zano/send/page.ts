@@ -10,13 +10,14 @@ import { $ } from "../../lib/ui/dom.js";
 import { initContacts } from "../contacts/contact-book.js";
 import { lookForPayments } from "../contacts/contact-warning.js";
 import { refreshHistory } from "../history/refresh.js";
+import { UNCONFIRMED_ALIAS_TEXT } from "../recipient-lookup.js";
 import { session, state } from "../state.js";
 import { onViewShown } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { paintConfirmation } from "./confirmation.js";
 import { confirmSendText, readSendForm, type SendPlan } from "./plan.js";
-import { describeSendFailure, isBeforeBroadcast } from "./refusals.js";
+import { describeSendFailure, isBeforeBroadcast, SendRefusal } from "./refusals.js";
 import { send } from "./transfer.js";
 
 const SENT_TEXT =
@@ -33,8 +34,12 @@ export function createSendPage(resetForm: () => void) {
     session,
     onViewShown,
     async plan() {
+      const { state: aliasState } = $("sendAliasStatus").dataset;
       // The user is told to wait for the alias, so look it up again.
-      if ($("sendAliasStatus").dataset.state === "error") resolveAliasDebounced(readRecipient());
+      if (aliasState === "error" || aliasState === "unconfirmed") {
+        resolveAliasDebounced(readRecipient());
+      }
+      if (aliasState === "unconfirmed") throw new SendRefusal(UNCONFIRMED_ALIAS_TEXT);
       const plan = readSendForm();
       await lookForPayments(plan);
       return plan;

@@ -14,6 +14,7 @@ import {
 } from "../../../../app/main/zano/companion/proxy.js";
 import { setSimplewalletState } from "../../../../app/main/zano/program/index.js";
 import { walletRpcUrl } from "../../../../app/main/wallet-program/started-program.js";
+import { listZanoNodes } from "../../../support/zano-nodes.js";
 
 const secret = "ab".repeat(32);
 const walletSecret = "cd".repeat(32);
@@ -27,12 +28,13 @@ async function serve(t: TestContext, listener: RequestListener): Promise<number>
   return (server.address() as AddressInfo).port;
 }
 
-/** A wallet program and two nodes, the first of which answers with an error. */
+/** A wallet program and three nodes, the first of which answers with an error. */
 async function prepare(t: TestContext, reply = BIG) {
   const seen: string[] = [];
   const wallet = { status: 201, reply };
   const upstream = (name: string, answer = { status: 200, reply }) =>
     serve(t, (request, response) => {
+      if (request.url === "/getinfo") return void response.end("{}");
       let body = "";
       request
         .on("data", (chunk) => (body += chunk))
@@ -46,17 +48,19 @@ async function prepare(t: TestContext, reply = BIG) {
         });
     });
   const walletPort = await upstream("wallet", wallet);
-  const nodes = [await upstream("broken node", { status: 500, reply }), await upstream("node")];
-  const [broken, working] = nodes.map((port) => `127.0.0.1:${port}`);
+  const node = { status: 200, reply };
+  const nodes = [
+    await upstream("broken node", { status: 500, reply }),
+    await upstream("node", node),
+    await upstream("node"),
+  ].map((port) => `127.0.0.1:${port}`);
+  listZanoNodes(nodes);
   const options = {
     getSecret: () => secret,
     getWalletSecret: () => walletSecret,
     walletIp: "127.0.0.1",
     walletPort,
     preferredPort: await serve(t, () => {}),
-    getDaemonAddress: () => broken!,
-    fallbackNodes: ["outdated", broken!, working!],
-    isNodeUsable: async (node: string) => node !== "outdated",
     getWalletRpcHeaders: (url: string): Record<string, string> =>
       url === walletRpcUrl("127.0.0.1", walletPort) ? { Origin: "extension" } : {},
   };
@@ -71,11 +75,11 @@ async function prepare(t: TestContext, reply = BIG) {
     });
     return { status: response.status, text: await response.text(), headers: response.headers };
   }
-  return { port, options, seen, call, wallet };
+  return { port, options, seen, call, wallet, node };
 }
 
 test("passes calls on unchanged, each to the program that answers it", async (t) => {
-  const { port, options, seen, call } = await prepare(t);
+  const { port, options, seen, call, node } = await prepare(t);
   // The preferred port is taken.
   assert.ok(port > options.preferredPort && port < options.preferredPort + 10);
   assert.deepEqual(getCompanionProxyState(), { running: true, port });
@@ -88,11 +92,17 @@ test("passes calls on unchanged, each to the program that answers it", async (t)
 
   const lookup = '{"id": 7, "method":"get_alias_details"}';
   for (let i = 0; i < 2; i++) assert.equal((await call(lookup)).text, BIG);
-  assert.deepEqual(seen, [
-    `wallet with origin and token: ${transfer}`,
+  assert.deepEqual(seen.toSorted(), [
     `broken node: ${lookup}`,
     `node: ${lookup}`,
+    `node: ${lookup}`,
+    `wallet with origin and token: ${transfer}`,
   ]);
+
+  node.reply = BIG.replace("18", "17");
+  const disputed = await call('{"id": 8, "method":"get_alias_details"}');
+  assert.equal(disputed.status, 502);
+  assert.match(disputed.text, /No two daemons agree/);
 });
 
 test("skips a block of ports that the system has reserved", async (t) => {

@@ -70,6 +70,7 @@ test("only a node's answer makes an alias unregistered", async () => {
   const cases = [
     [{ ok: false, notFound: true, error: "" }, "not-found: Alias not found"],
     [{ ok: false, notFound: false, error: "" }, "error: Lookup failed"],
+    [{ ok: false, notFound: false, isUnconfirmed: true }, "unconfirmed: Not confirmed"],
   ] as const;
   for (const [answer, expected] of cases) {
     assert.deepEqual((await type(["@nobody"], { nobody: answer })).later, [expected, ""]);
