@@ -8,8 +8,8 @@ import type {
   TransactionOutcome,
 } from "../../app/main/swap/wallet-connect/outside-wallet.js";
 
-export const LOST: TransactionOutcome = { outcome: "unknown", reason: "" };
-export const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected" };
+export const LOST: TransactionOutcome = { outcome: "unknown" };
+export const REFUSED: TransactionOutcome = { outcome: "refused", lacksEther: false };
 
 export interface Phone {
   /** The outcomes of the first requests. The user approves all others. */

@@ -1,4 +1,6 @@
 // Sends requests to the endpoints of one wallet, any of which may be down, rate-limited or on another chain.
+import { hostOf } from "../host-of.js";
+import { shortLine } from "../node-refusals.js";
 import {
   isRateLimit,
   type RequestOptions,
@@ -217,12 +219,14 @@ export class RpcManager {
 
   /**
    * Tries one endpoint after the other and returns the first answer. A transaction that fails when run fails
-   * everywhere, so that error is final; any other refusal can be a matter of that endpoint alone. If none answers or
-   * refuses, the thrown error has those of all endpoints as `errors`.
+   * everywhere, so that error is final once a second host reports it; any other refusal can be a matter of that endpoint
+   * alone. If none answers or refuses, the thrown error has those of all endpoints as `errors`.
    */
   request: RpcRequest = async (method, params) => {
     const tried = new Set<string>();
     let refusal: RpcError | undefined;
+    /** The hosts that report a failed run. */
+    const failing = new Set<string>();
     const errors: Error[] = [];
     let hasWaited = false;
     const next = () => this.endpointsInOrder.find((endpoint) => !tried.has(endpoint));
@@ -241,12 +245,18 @@ export class RpcManager {
         if (isRateLimit(error)) {
           hasWaited ||= isPatient;
         } else if (error instanceof RpcError) {
-          if (error.isRevert) throw error;
-          refusal = error;
+          if (error.isRevert) failing.add(hostOf(url));
+          if (error.isRevert || !refusal?.isRevert) refusal = error;
+          if (failing.size > 1) break;
         }
       }
     }
-    if (refusal) throw refusal;
+    if (refusal) {
+      console.warn(`[eth] ${method} was refused: ${shortLine(refusal.said)}`);
+      refusal.isUnconfirmed =
+        failing.size === 1 && this.#endpoints.some((url) => !failing.has(hostOf(url)));
+      throw refusal;
+    }
     throw Object.assign(offlineError(this, errors), { errors });
   };
 

@@ -1,5 +1,5 @@
 import { describeWrongDate } from "../wrong-date.js";
-import { isRateLimit, type TransportError } from "./client.js";
+import { isRateLimit, TransportError } from "./client.js";
 
 export interface OfflineError extends Error {
   code: "OFFLINE";
@@ -32,7 +32,7 @@ export function offlineError(
   }
   if (busy) text = "The Ethereum endpoints are busy. Try again in a minute";
   if (isWaitingForBlock) text = WAITING_TEXT;
-  const reason = lastError ? ` (last error: ${lastError.message})` : "";
+  const reason = lastError instanceof TransportError ? ` (last error: ${lastError.message})` : "";
   const error = new Error(text + reason, { cause: lastError });
   return Object.assign(error, { code: "OFFLINE" as const, isWaitingForBlock, wrongDate });
 }

@@ -2,7 +2,7 @@
 
 export function hexToBigInt(value: unknown): bigint {
   if (typeof value === "string" && /^0x[0-9a-fA-F]+$/.test(value)) return BigInt(value);
-  throw new Error(`Invalid hex quantity: ${String(value)}`);
+  throw new Error("Invalid hex quantity");
 }
 
 export function bigIntToHex(value: bigint): string {

@@ -97,7 +97,10 @@ export interface PendingTx {
 
   /** Set from the signing until an endpoint shows the transaction, or until it is given up. */
   broadcastUnconfirmed?: true;
-  /** A node's last reason for refusing it, kept for as long as `broadcastUnconfirmed` is set. */
+  /**
+   * A node's last reason for refusing it, kept for as long as `broadcastUnconfirmed` is set. These are the node's own
+   * words, like `gaveUpReason`: pages get only what `explainRefusal` makes of them.
+   */
   refusal?: string;
   /** The signed bytes, kept until the transaction is written off or its block is final, to send them again. */
   rawTransaction?: string;

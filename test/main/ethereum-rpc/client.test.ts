@@ -21,7 +21,7 @@ const failures = {
   "HTTP 429": [{ status: 429 }, "unsent"],
   "a redirection": [{ status: 307 }, "unsent"],
   "HTTP 502": [{ status: 502 }, "lost"],
-  "a login page": [{ body: "<html>Log in</html>" }, "lost"],
+  "a login page": [{ body: "SECRET" }, "lost"],
   "a reply without a result": [{ body: "{}" }, "lost"],
   "a reset after it was read": ["resets", "lost"],
   silence: ["hangs", "lost"],
@@ -58,7 +58,7 @@ test("keeps the address of an invalid endpoint out of the message", async () => 
   }
 });
 
-test("passes on a node's error as it was sent", async (t) => {
+test("keeps a node's error as it was sent, but out of the message", async (t) => {
   const endpoint = await startScriptedEndpoint(t, {
     asText: { body: '{"error":"no such method"}' },
     withoutMessage: { error: "", code: -1 },
@@ -68,14 +68,15 @@ test("passes on a node's error as it was sent", async (t) => {
   });
   const client = new RpcClient(endpoint.url);
   const refusal = async (method: string) => {
-    const { message, rpcCode, data } = (await failureOf(client.request(method))) as RpcError;
-    return { message, rpcCode, data };
+    const { message, said, rpcCode, data } = (await failureOf(client.request(method))) as RpcError;
+    assert.match(message, /^The Ethereum endpoints refused/);
+    return { said, rpcCode, data };
   };
   const none = { rpcCode: undefined, data: undefined };
-  assert.deepEqual(await refusal("asText"), { ...none, message: "no such method" });
+  assert.deepEqual(await refusal("asText"), { ...none, said: "no such method" });
   const json = '{"code":-1,"message":""}';
-  assert.deepEqual(await refusal("withoutMessage"), { ...none, message: json, rpcCode: -1 });
-  const revert = { message: "reverted: 0x01", rpcCode: 3, data: "0x01" };
+  assert.deepEqual(await refusal("withoutMessage"), { ...none, said: json, rpcCode: -1 });
+  const revert = { said: "reverted: 0x01", rpcCode: 3, data: "0x01" };
   assert.deepEqual(await refusal("withRawBytes"), revert);
   assert.equal(await client.request("eth_getTransactionReceipt"), null);
   assert.equal(await client.request("withEmptyError"), "0x5");

@@ -65,7 +65,7 @@ test("switches to the next endpoint when one fails, and keeps using it", async (
   await Promise.all(checks);
 });
 
-test("doesn't retry a transaction elsewhere when it fails on chain", async (t) => {
+test("a transaction fails when two hosts say so, or the only one", async (t) => {
   const reverts = [
     {
       error: "execution reverted: ERC20: transfer amount exceeds balance",
@@ -76,9 +76,24 @@ test("doesn't retry a transaction elsewhere when it fails on chain", async (t) =
     { error: "custom error 0x1234", code: 3 },
   ];
   for (const revert of reverts) {
-    const { manager, asked } = await openManager(t, [balance(revert), {}]);
-    await assert.rejects(manager.request("eth_getBalance"), { code: "RPC_ERROR", isRevert: true });
-    assert.deepEqual(asked[1], []);
+    const scripts = [balance(revert), balance({ status: 502 }), balance(revert), {}];
+    const { manager, asked } = await openManager(t, scripts);
+    const failure = { code: "RPC_ERROR", isRevert: true, isUnconfirmed: false };
+    await assert.rejects(manager.request("eth_getBalance"), failure);
+    assert.deepEqual(asked[3], []);
+    const alone = await openManager(t, [balance(revert)]);
+    await assert.rejects(alone.manager.request("eth_getBalance"), failure);
+  }
+
+  const [revert] = reverts as [Failure];
+  const contradicted = await openManager(t, [balance(revert), balance({ result: "0x7" })]);
+  assert.equal(await contradicted.manager.request("eth_getBalance"), "0x7");
+  for (const other of [{ status: 502 }, { error: "method not found" }]) {
+    const doubtful = await openManager(t, [balance(revert), balance(other)]);
+    await assert.rejects(doubtful.manager.request("eth_getBalance"), {
+      isRevert: true,
+      isUnconfirmed: true,
+    });
   }
 });
 
@@ -90,7 +105,7 @@ test("reports a refusal when every endpoint refuses, and being offline when none
   await assert.rejects(refused.manager.request("eth_getBalance"), {
     code: "RPC_ERROR",
     isRevert: false,
-    message: "insufficient funds",
+    said: "insufficient funds",
   });
 
   const { manager, adopted, endpoints } = await openManager(t, [
@@ -455,7 +470,7 @@ test("asks again for 5 seconds when an endpoint gets too many requests, and says
   endpoint!.behaviour.fails = { error: "over rate limit", code: -32_016 };
   await assert.rejects(manager.request("eth_getBalance"), {
     code: "OFFLINE",
-    message: "The Ethereum endpoints are busy. Try again in a minute (last error: over rate limit)",
+    message: "The Ethereum endpoints are busy. Try again in a minute",
   });
 });
 

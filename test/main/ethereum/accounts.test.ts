@@ -156,7 +156,7 @@ test("the search ends when the wallet is closed, and throws when the network fai
   assert.deepEqual([found, counted], [[], []]);
   const offline = async () => Promise.reject(new Error("Offline"));
   await assert.rejects(search([offline]), { message: "Offline" });
-  await assert.rejects(search([network({ 2: { sent: "many" } }).request]), /many/);
+  await assert.rejects(search([network({ 2: { sent: "many" } }).request]), /Invalid hex quantity$/);
 
   const busy: RpcRequest = async (method, params) =>
     method === "eth_call" ? request(method, params) : offline();

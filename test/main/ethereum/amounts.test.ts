@@ -46,7 +46,7 @@ test("accepts only whole and possible amounts from outside", () => {
 test("accepts only hexadecimal numbers from endpoints", () => {
   assert.deepEqual(["0x0", "0x000fF"].map(hexToBigInt), [0n, 255n]);
   for (const value of ["", "0x", "0X1", "12", "0x1g", 5, null]) {
-    assert.throws(() => hexToBigInt(value), { message: `Invalid hex quantity: ${String(value)}` });
+    assert.throws(() => hexToBigInt(value), { message: "Invalid hex quantity" });
   }
   assert.deepEqual([0n, 255n].map(bigIntToHex), ["0x0", "0xff"]);
   assert.throws(() => bigIntToHex(-1n), RangeError);

@@ -114,18 +114,18 @@ test("a wallet is paired with one link, gets requests, and stays paired until th
   ]);
   // Many wallets pass on their node's message with its code.
   const short = "insufficient funds for gas * price + value: balance 0, tx cost 21000";
-  const answers: [code: number, message: string, outcome: string][] = [
-    [4001, "User rejected.", "refused"],
-    [-32000, short, "refused"],
-    [-32000, "User denied transaction signature.", "refused"],
-    [-32000, "nonce too low", "unknown"],
-    [-32000, "already known", "unknown"],
-    [-32603, "Internal error", "unknown"],
+  const refused = { outcome: "refused", lacksEther: false };
+  const answers: [code: number, message: string, outcome: object][] = [
+    [4001, "User rejected.", refused],
+    [-32000, short, { ...refused, lacksEther: true }],
+    [-32000, "User denied transaction signature.", refused],
+    [-32000, "nonce too low", { outcome: "unknown" }],
+    [-32000, "already known", { outcome: "unknown" }],
+    [-32603, "Internal error", { outcome: "unknown" }],
   ];
   for (const [code, message, outcome] of answers) {
     phone.behaviour.answer = () => ({ error: { code, message } });
-    const answer = await outsideWallet.requestTransaction(TRANSACTION);
-    assert.deepEqual(answer, { outcome, reason: message.replace(/\.$/, "") });
+    assert.deepEqual(await outsideWallet.requestTransaction(TRANSACTION), outcome);
   }
   const foreign = { ...TRANSACTION, from: `0x${"11".repeat(20)}` };
   assert.equal((await outsideWallet.requestTransaction(foreign)).outcome, "unsent");
@@ -162,7 +162,10 @@ test("a lost reply is no refusal, and neither that nor an unused link counts as 
   await request("wc:disconnect");
   const told = nextSession();
   const { uri } = await connect();
-  assert.equal(((await told) as { error: string }).error, "Proposal expired");
+  assert.equal(
+    ((await told) as { error: string }).error,
+    "The wallet didn't connect in time. Try again.",
+  );
   assert.notEqual((await connect()).uri, uri);
 
   // The application's own failures are still reported.
@@ -181,7 +184,7 @@ test("a pairing that the user declines or cancels makes no connection", async (t
   const told = nextSession();
   await phone.scan(declined.uri);
   const { connected, error } = (await told) as { connected: boolean; error: string };
-  assert.deepEqual([connected, error], [false, "User rejected."]);
+  assert.deepEqual([connected, error], [false, "Connection was rejected."]);
 
   phone.behaviour.declines = false;
   const { uri } = await connect();

@@ -1,6 +1,7 @@
 // Decides whether the account's earlier transactions allow another one.
 import { formatUnits } from "../amounts.js";
 import type { PendingTx } from "../model.js";
+import { explainRefusal } from "../pending/broadcast-verdict.js";
 import { followUpAll, followUpEach } from "../pending/follow-up.js";
 import {
   isGivenUp,
@@ -110,7 +111,7 @@ export function heldSentence(record: PendingTx, now: number): string {
   const minutes = Math.ceil(leftMs / MINUTE_MS);
   const span = minutes === 1 ? "1 more minute" : `${minutes} more minutes`;
   return record.refusal
-    ? `A node refused an earlier transaction from this account (${record.refusal}), and no endpoint has confirmed receiving it. The wallet is still checking, for up to ${span}. ${untilThen}`
+    ? `A node refused an earlier transaction from this account (${explainRefusal(record.refusal).reason}), and no endpoint has confirmed receiving it. The wallet is still checking, for up to ${span}. ${untilThen}`
     : `An earlier transaction from this account has not been confirmed by the network yet. The wallet keeps sending it for up to ${span}. ${untilThen}`;
 }
 

@@ -3,10 +3,9 @@
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { RpcError } from "../../ethereum-rpc/client.js";
 import { offlineError } from "../../ethereum-rpc/offline-error.js";
-import { shortLine } from "../../node-refusals.js";
 import { markHandedOut } from "../../wallets/handed-out.js";
 import type { PendingTx } from "../model.js";
-import { adviseOn, isNonceUsed, refusalKind } from "../pending/broadcast-verdict.js";
+import { explainRefusal, isNonceUsed } from "../pending/broadcast-verdict.js";
 import { broadcastInTurn } from "../pending/broadcast.js";
 import { checkStatus } from "../pending/check-status.js";
 import { followUp } from "../pending/follow-up.js";
@@ -50,7 +49,7 @@ export async function recordAndBroadcast(
   // The very same transaction may have used its nonce, when it was sent for the first time.
   const isNothingSent = refusal && !(twin && isNonceUsed(refusal));
   if (isNothingSent && record.broadcastUnconfirmed && removeRecord(session, record, twin)) {
-    throw explainRefusal(refusal);
+    throw refusal instanceof RpcError ? refusedError(refusal) : refusal;
   }
   // The record stays, in case it was this transaction itself that used the nonce.
   if (record.status === "replaced") delete record.notice;
@@ -113,16 +112,10 @@ function removeRecord(
   return true;
 }
 
-/** Most nodes only say something like "transaction underpriced". */
-function explainRefusal(error: Error): Error {
-  if (!(error instanceof RpcError) || !refusalKind(error)) return error;
-  const sentences = [
-    "An Ethereum node refused this payment, and nothing was sent.",
-    adviseOn(error),
-    `The node said: "${shortLine(error.message)}".`,
-  ];
-  const text = sentences.filter(Boolean).join(" ");
-  return markHandedOut(new RpcError(text, error.rpcCode, error.data));
+function refusedError(refusal: RpcError): Error {
+  const { advice } = explainRefusal(refusal.said);
+  const text = `An Ethereum node refused this payment, and nothing was sent. ${advice}`;
+  return markHandedOut(new Error(text, { cause: refusal }));
 }
 
 function stillSending(record: PendingTx): BroadcastReport {
@@ -130,6 +123,6 @@ function stillSending(record: PendingTx): BroadcastReport {
   return {
     broadcastUnconfirmed: true,
     resendUntil: resendUntil(record),
-    ...(refusal && { refusal }),
+    ...(refusal && { refusal: explainRefusal(refusal).reason }),
   };
 }

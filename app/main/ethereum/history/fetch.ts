@@ -1,7 +1,8 @@
 // Asks the operator's proxy for the transactions of an address. The proxy is a convenience: balances
 // and payments work without it.
 import { OPERATOR_PROXY_BASE } from "../../../contract/build-settings.js";
-import { fetchWhole } from "../../../contract/fetch-whole.js";
+import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
+import { shortLine } from "../../node-refusals.js";
 import { normalizeTokenTx } from "./rows.js";
 
 const FETCH_TIMEOUT_MS = 15_000;
@@ -41,8 +42,8 @@ export async function fetchHistory(request: HistoryRequest): Promise<HistoryAnsw
       ...(failures.some(({ status }) => status === 429) && { rateLimited: true }),
     };
   } catch (error) {
-    const { name, message } = error as Error;
-    const reason = name === "TimeoutError" ? "history fetch timed out" : message;
+    const isTimeout = (error as Error).name === "TimeoutError";
+    const reason = isTimeout ? "history fetch timed out" : describeFetchFailure(error);
     return { ethTxs: null, tokenTxs: null, reason };
   }
 }
@@ -80,6 +81,6 @@ function readEnvelope(answer: unknown): RouteAnswer {
   const told = typeof message === "string" ? message : "";
   const isAnswered = String(status) === "1" || /no transactions found/i.test(told);
   if (isAnswered && Array.isArray(result)) return { rows: result };
-  const reason = told || (typeof result === "string" && result) || "indexer error";
-  return { rows: null, reason };
+  console.warn(`[ethereum] the indexer refused: ${shortLine(told || String(result))}`);
+  return { rows: null, reason: "indexer error" };
 }

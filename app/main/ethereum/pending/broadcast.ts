@@ -1,5 +1,6 @@
 // Hands signed transactions to the endpoints. One that accepts the bytes, or says that it knows them, proves nothing:
 // some do so for what they have refused. Only the transaction itself, shown by an endpoint that is up to date, is proof.
+import { RpcError } from "../../ethereum-rpc/client.js";
 import { ASK_TIMEOUT_MS } from "../../ethereum-rpc/manager.js";
 import { hostOf } from "../../host-of.js";
 import { isSameHex } from "../same-hex.js";
@@ -14,7 +15,7 @@ export interface Submission {
   /** An endpoint says that it has it. */
   isClaimed?: boolean;
   /** A verdict on the transaction itself takes precedence over a refusal by one node's settings. */
-  refusal?: Error;
+  refusal?: RpcError;
   /** Why some endpoints never got it. */
   unreached: Error[];
   /** An endpoint was asked, and answered. */
@@ -71,9 +72,9 @@ async function submit(
   if (outcome === "known") result.isClaimed = true;
   if (outcome === "known" || outcome === "lost") result.handed.push(url);
   if (error && outcome === "unsent") result.unreached.push(error);
-  const isVerdict = refusalKind(error) === "verdict";
-  if (outcome === "rejected" && (isVerdict || refusalKind(result.refusal) !== "verdict")) {
-    result.refusal = error;
+  if (error instanceof RpcError && outcome === "rejected") {
+    const isVerdict = refusalKind(error) === "verdict";
+    if (isVerdict || refusalKind(result.refusal) !== "verdict") result.refusal = error;
   }
   return error;
 }

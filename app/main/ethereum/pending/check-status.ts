@@ -29,8 +29,7 @@ export async function checkStatus(
   { sent, indexed }: News = {},
 ): Promise<void> {
   session.checkedAt.set(record.hash, session.now());
-  if (sent?.refusal && record.broadcastUnconfirmed)
-    record.refusal = shortLine(sent.refusal.message);
+  if (sent?.refusal && record.broadcastUnconfirmed) record.refusal = shortLine(sent.refusal.said);
   const isHeld = () => isOpen(session) && session.payload.pendingTxs.includes(record);
   const reports = await readReports(session, record);
   // It may have been settled or replaced meanwhile.

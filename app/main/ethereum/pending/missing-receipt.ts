@@ -2,6 +2,7 @@
 import type { MissingReceipt } from "../../swap/deposits/signer.js";
 import { isSameHex } from "../same-hex.js";
 import { getSession } from "../session.js";
+import { explainRefusal } from "./broadcast-verdict.js";
 
 /** Null while it may still be mined, and if the open wallet doesn't know it. */
 export function explainMissingReceipt(hash: string): MissingReceipt | null {
@@ -10,8 +11,8 @@ export function explainMissingReceipt(hash: string): MissingReceipt | null {
   switch (record?.status) {
     case "unsent":
     case "stopped": {
-      const { status, gaveUpReason: reason } = record;
-      return { status, ...(reason && { reason }) };
+      const { status, gaveUpReason } = record;
+      return { status, ...(gaveUpReason && { reason: explainRefusal(gaveUpReason).reason }) };
     }
     case "replaced":
       return { status: "replaced", by: record.replacedBy ?? "other" };

@@ -4,6 +4,7 @@ import type { TxNotice } from "../../../contract/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
 import { persistPayload } from "../persist-payload.js";
 import { type EthereumSession, requireSession, updateState } from "../session.js";
+import { explainRefusal } from "./broadcast-verdict.js";
 
 export function publicNotices({ payload }: Pick<EthereumSession, "payload">): TxNotice[] {
   return payload.pendingTxs.flatMap((record) =>
@@ -54,7 +55,7 @@ function describe(record: PendingTx, notice: PendingNotice): TxNotice {
     amountAtomic,
     symbol,
     decimals,
-    ...(gaveUpReason && { reason: gaveUpReason }),
+    ...(gaveUpReason && { reason: explainRefusal(gaveUpReason).reason }),
     ...(replacedBy && { by: replacedBy }),
     ...(after && { after }),
     ...(wasShown && { wasShown }),

@@ -8,6 +8,11 @@ export const GAS_LIMIT_ETH_TRANSFER = 21_000n;
 /** Since EIP-7825, nodes refuse a transaction with more. */
 export const MAX_GAS_LIMIT = 2n ** 24n;
 
+const WOULD_FAIL =
+  "Nothing was sent: this payment would fail on the network, because the recipient's contract or the token refuses it. Check the address, or ask the recipient how they can be paid.";
+const MAY_FAIL =
+  "Nothing was sent: one Ethereum endpoint reports that this payment would fail, and no other one can check that right now. Try again in a minute.";
+
 /** Adds a margin, since an estimate is exact only for the chain state that it was made on. */
 export function padGasLimit(estimate: bigint): bigint {
   if (estimate <= 0n) throw new TxPlanError("bad-gas", "Invalid gas estimate");
@@ -20,15 +25,6 @@ export function padGasLimit(estimate: bigint): bigint {
  * like those of a busy gateway, say nothing about the transaction.
  */
 export function assertNoFailedRun(error: unknown): void {
-  if (!isFailedRun(error)) return;
-  throw new TxPlanError(
-    "estimate-reverted",
-    `This transaction would fail on-chain: ${error.message}`,
-  );
-}
-
-/** Besides a revert, these are the ways in which a contract's code can fail. */
-function isFailedRun(error: unknown): error is RpcError {
-  if (!(error instanceof RpcError)) return false;
-  return error.isRevert || /invalid opcode|gas required exceeds|out of gas/i.test(error.message);
+  if (!(error instanceof RpcError) || !error.isRevert) return;
+  throw new TxPlanError("estimate-reverted", error.isUnconfirmed ? MAY_FAIL : WOULD_FAIL);
 }

@@ -24,7 +24,9 @@ export interface BridgeDepositEntry {
   depositTxHash?: string;
   /** The deposit's nonce, once the network has shown it. */
   nonce?: number;
-  /** Why nothing was deposited, worded for the user. Missing while that isn't certain. */
+  /** Why nothing was deposited, in the wallet's own words. Missing while that isn't certain. */
+  notDeposited?: string;
+  /** The same from earlier versions, which quoted Ethereum endpoints, so that a stranger may have written it. */
   failure?: string;
   /**
    * Until when an outside wallet can still make the deposit that it was asked for, in epoch milliseconds. 0
@@ -38,6 +40,7 @@ export interface BridgeDepositEntry {
 const MAX_ENTRIES = 50;
 const CUT_OFF_TEXT =
   "The application was closed before this deposit was signed, so nothing was deposited. You can start it again.";
+const FAILED_TEXT = "This deposit failed, and nothing was deposited. You can start it again.";
 const NOT_RECORDED_TEXT =
   "The wallet couldn't save a record of this deposit, so nothing was deposited. Free some disk space, then try again.";
 
@@ -68,8 +71,8 @@ export function noteDepositNonce(uuid: string, nonce: number): void {
 }
 
 /** Saved because the page that started the deposit may be gone, and a later one asks. */
-export function noteFailedDeposit(uuid: string, failure: string): void {
-  note(uuid, { failure });
+export function noteFailedDeposit(uuid: string, notDeposited: string): void {
+  note(uuid, { notDeposited });
 }
 
 /**
@@ -89,8 +92,9 @@ export function findOpenRequest(): number {
 export function findDeposit(uuid: string): { failure: string; depositTxHash: string } {
   const entry = findEntry(uuid);
   const isCutOff = entry.isUnsent === true && !unsent.has(uuid);
+  const unexplained = entry.failure ? FAILED_TEXT : isCutOff ? CUT_OFF_TEXT : "";
   return {
-    failure: asText(entry.failure) || (isCutOff ? CUT_OFF_TEXT : ""),
+    failure: asText(entry.notDeposited) || unexplained,
     depositTxHash: asText(entry.depositTxHash),
   };
 }

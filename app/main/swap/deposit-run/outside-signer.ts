@@ -6,6 +6,10 @@ import type { OutsideWallet } from "../wallet-connect/outside-wallet.js";
 import { refuse } from "./check-request.js";
 import { findOpenRequest, noteOpenRequest } from "./deposit-records.js";
 
+const REFUSED_TEXT = "Your wallet refused. Nothing was deposited.";
+const LACKS_ETHER_TEXT =
+  "Your wallet refused, because its account doesn't have enough ether for the network fee. Nothing was deposited. Add some ether, then start again.";
+
 /** Nothing was sent, and nothing will be. */
 class NotSentError extends Error {
   constructor(
@@ -78,16 +82,14 @@ export function createOutsideSigner(wallet: OutsideWallet) {
           if (answer.outcome !== "unknown") setOpen(deposit.uuid, 0);
         }
         if (answer.outcome === "sent") return answer.hash;
-        if (answer.outcome === "unknown") throw new Error(answer.reason);
-        if (answer.outcome === "refused") throw new RefusedError(describeRefusal(answer.reason));
+        if (answer.outcome === "unknown") throw new Error("The wallet gave no clear answer");
+        if (answer.outcome === "refused") {
+          throw new RefusedError(answer.lacksEther ? LACKS_ETHER_TEXT : REFUSED_TEXT);
+        }
         throw new NotSentError(answer.reason, answer.code);
       },
       isRefusal: (error) => error instanceof NotSentError,
       isUnproven: (refusal) => refusal instanceof RefusedError,
     };
   };
-}
-
-function describeRefusal(said: string): string {
-  return `Your wallet refused${said && `: "${said}"`}. Nothing was deposited.`;
 }

@@ -21,6 +21,10 @@ import { hasSentSince, readNextNonce, type RequestedTransaction } from "./replac
 import type { BridgeSigner, BridgeTransaction, SentTransaction } from "./signer.js";
 
 const WEI_PER_ETH = 1e18;
+const WOULD_FAIL =
+  "Nothing was deposited: the bridge's contracts would refuse the deposit right now. Try again later.";
+const MAY_FAIL =
+  "Nothing was deposited: one Ethereum endpoint reports that the deposit would fail, and no other one can check that right now. Try again in a minute.";
 /** How long a node may take to see an approval that is already mined. */
 const NODE_LAG_LIMIT_MS = 60_000;
 /** How often a refused deposit is looked for. The endpoints may see it some seconds after the wallet has sent it. */
@@ -152,8 +156,7 @@ async function estimateDeposit(run: DepositRun, assertGoesOn: () => void): Promi
       const isRevert = error instanceof RpcError && error.isRevert;
       if (!isRevert) return { gas: GAS_FALLBACK_DEPOSIT, encodedAt, clockLagMs };
       if (isAllowed || performance.now() > giveUpAt) {
-        const message = `The deposit would fail on-chain: ${error.message || "estimate reverted"}`;
-        throw new DepositError("ESTIMATE_REVERTED", message);
+        throw new DepositError("ESTIMATE_REVERTED", error.isUnconfirmed ? MAY_FAIL : WOULD_FAIL);
       }
     }
     const allowance = await readAllowance(manager.request, prepared).catch(() => 0n);
@@ -200,16 +203,14 @@ async function handOver(
 ): Promise<SentTransaction> {
   const { signer } = run;
   const { uuid } = run.prepared;
-  let said = "";
   const answer = await signer.sendTransaction(...asked).catch(async (error: Error) => {
     if (signer.isUnproven?.(error)) throw await checkRefusal(run, what, nonce, error);
     if (signer.isRefusal(error)) throw error;
-    said = error.message;
     return null;
   });
   const sent = readSent(answer);
   if (sent) return sent;
-  const unclear = `The wallet did not say whether it sent the ${what}${said && `, only "${said}"`}.`;
+  const unclear = `The wallet did not say whether it sent the ${what}.`;
   if (what === "approval") {
     throw new DepositError("TX_UNCONFIRMED", `${unclear} Nothing was deposited.`);
   }

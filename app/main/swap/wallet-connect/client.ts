@@ -8,7 +8,7 @@ import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
 import { getConfig } from "../../config/config.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { runUnreported } from "../../crash-reporter/unreported.js";
-import { INVALID_TRANSACTION, shortLine } from "../../node-refusals.js";
+import { INVALID_TRANSACTION, LACKS_ETHER, shortLine } from "../../node-refusals.js";
 import { withTimeLimit } from "../../time-limit.js";
 
 export type Client = InstanceType<typeof SignClient>;
@@ -147,11 +147,12 @@ export async function closeClient({ core }: Client): Promise<void> {
 }
 
 interface Failure {
-  /** Whether the error is the wallet's own answer. */
-  isAnswer: boolean;
   /** Anything but a clear refusal leaves open whether the wallet did what it was asked. */
   isRefusal: boolean;
-  message: string;
+  /** The account can't pay the network fee. */
+  lacksEther: boolean;
+  /** For the log only: the wallet may pass on what a stranger's node has written. */
+  said: string;
 }
 
 export function readFailure(error: unknown): Failure {
@@ -159,8 +160,12 @@ export function readFailure(error: unknown): Failure {
   const text = typeof message === "string" ? message : "";
   // Expired requests and lost connections are errors; a wallet's answer is a plain object.
   const isAnswer = !(error instanceof Error);
-  const words = text.toLowerCase();
-  const isClear =
-    REFUSALS.includes(Number(code)) || REFUSING_WORDS.some((phrase) => words.includes(phrase));
-  return { isAnswer, isRefusal: isAnswer && isClear, message: shortLine(text) };
+  const saysOneOf = (phrases: readonly string[]) =>
+    phrases.some((phrase) => text.toLowerCase().includes(phrase));
+  const isClear = REFUSALS.includes(Number(code)) || saysOneOf(REFUSING_WORDS);
+  return {
+    isRefusal: isAnswer && isClear,
+    lacksEther: saysOneOf(LACKS_ETHER),
+    said: shortLine(text),
+  };
 }

@@ -27,12 +27,9 @@ export interface OutsideTransaction {
 export type TransactionOutcome =
   /** The wallet reports that it broadcast the transaction. */
   | { outcome: "sent"; hash: string }
-  /** A clear no: the wallet reports that it didn't do it. The reason is the wallet's own message, if any. */
-  | { outcome: "refused"; reason: string }
+  /** A clear no: the wallet reports that it didn't do it. */
+  | { outcome: "refused"; lacksEther: boolean }
   /** The request never left the application: no wallet is paired, it isn't the right one, or it can't be reached. */
   | { outcome: "unsent"; reason: string; code?: "WC_NO_SESSION" }
-  /**
-   * There was no clear answer: the user may have approved, or may still approve, and the money may be gone. The
-   * reason is the wallet's own message, or "" without one.
-   */
-  | { outcome: "unknown"; reason: string };
+  /** There was no clear answer: the user may have approved, or may still approve, and the money may be gone. */
+  | { outcome: "unknown" };

@@ -50,6 +50,7 @@ const SHUTDOWN_LIMIT_MS = 500;
 const NO_RELAY =
   "The WalletConnect service can't be reached. Check your internet connection and try again.";
 const NOT_CONFIGURED = "WalletConnect is not configured (missing project id).";
+const NOT_CONNECTED = "The wallet didn't connect in time. Try again.";
 const ENDED = "The connection was ended.";
 const NOT_GRANTED =
   "The connected wallet doesn't offer this account on Ethereum. Connect it again.";
@@ -144,7 +145,9 @@ function createOutsideWallet() {
     } catch (error) {
       if (pairing !== own) return;
       pairing = undefined;
-      announce(readFailure(error).message || "Connection was rejected.");
+      console.warn("[wc] no wallet was connected:", readFailure(error).said);
+      // Only the wallet's own answer is no `Error`.
+      announce(error instanceof Error ? NOT_CONNECTED : "Connection was rejected.");
     }
   }
 
@@ -220,12 +223,11 @@ function createOutsideWallet() {
       if (typeof hash === "string" && /^0x[0-9a-f]{64}$/i.test(hash)) {
         return { outcome: "sent", hash };
       }
-      return { outcome: "unknown", reason: "" };
+      return { outcome: "unknown" };
     } catch (error) {
-      const { isAnswer, isRefusal, message } = readFailure(error);
-      // The reason is quoted inside a sentence.
-      const reason = isAnswer ? message.replace(/\.$/, "") : "";
-      return { outcome: isRefusal ? "refused" : "unknown", reason };
+      const { isRefusal, lacksEther, said } = readFailure(error);
+      console.warn("[wc] the wallet returned no transaction:", said);
+      return isRefusal ? { outcome: "refused", lacksEther } : { outcome: "unknown" };
     }
   }
 
@@ -244,7 +246,7 @@ function createOutsideWallet() {
         await withTimeLimit(once(events, "session"), SWITCH_NEWS_LIMIT_MS);
       }
     } catch (error) {
-      console.warn("[wc] the wallet didn't change its network:", readFailure(error).message);
+      console.warn("[wc] the wallet didn't change its network:", readFailure(error).said);
     }
     return getSession();
   }

@@ -48,14 +48,14 @@ const firstBroadcasts: Record<string, Case> = {
       endpoint({ refuses: "nonce too low" }, { refuses: "already known" }),
     ],
     becomes: "still sending",
-    refusal: "nonce too low",
+    refusal: "another payment from this account has taken its place",
     given: [4, 4],
   },
   "two nodes refuse for a reason that applies to all": {
     endpoints: [endpoint({ refuses: RAISED }), endpoint({ refuses: RAISED }), endpoint("takes")],
     becomes: {
       fails:
-        /^RpcError: An Ethereum node refused this payment, and nothing was sent\. .*enough ether.* The node said: "insufficient funds/,
+        /^Error: An Ethereum node refused this payment, and nothing was sent\. .*enough ether.* or send less\.$/,
     },
     given: [1, 1, 0],
   },
@@ -67,7 +67,7 @@ const firstBroadcasts: Record<string, Case> = {
   "all nodes refuse because of their own settings": {
     endpoints: [endpoint({ refuses: "txpool is full" }), endpoint({ refuses: UNDERPRICED })],
     becomes: {
-      fails: /nothing was sent\. Another payment .* higher fee.* The node said: "replacement/,
+      fails: /nothing was sent\. Another payment .* higher fee/,
     },
     given: [1, 1],
   },
@@ -78,7 +78,7 @@ const firstBroadcasts: Record<string, Case> = {
   },
   "reaches no endpoint": {
     endpoints: [endpoint("unreachable"), endpoint("unreachable")],
-    becomes: { fails: /^Error: No Ethereum RPC endpoint is reachable .*\(last error: .*refused/i },
+    becomes: { fails: /^Error: No Ethereum RPC endpoint is reachable .*\(last error: .*REFUSED/ },
     given: [1, 1],
   },
   "one endpoint accepts without a reply": {
@@ -188,7 +188,7 @@ test("sends nothing that couldn't be saved, and keeps a payment pending that can
   setSession(session);
   const { report } = pay(session);
   Object.assign(session, { walletFile: unwritable.walletFile });
-  assert.equal((await report).refusal, RAISED);
+  assert.equal((await report).refusal, "the account doesn't have enough ether");
   assert.equal(session.payload.pendingTxs.length, 1);
   Object.assign(session, { walletFile });
   assert.ok(saved()[0]?.broadcastUnconfirmed);
@@ -199,7 +199,7 @@ test("the next session resends a payment whose wallet was closed while it went o
   const { session, open, saved, wait } = openWallet(t, [only]);
   const { hash, report } = pay(session);
   setSession(null);
-  assert.equal((await report).refusal, UNDERPRICED);
+  assert.equal((await report).refusal, "another payment from this account is still waiting");
 
   await wait(15_000, open());
   assert.deepEqual([only.given, [...only.pool]], [2, [hash]]);

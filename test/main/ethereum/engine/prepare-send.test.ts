@@ -314,7 +314,7 @@ test("refuses an impossible payment with the reason", async () => {
   for (const [request, refusal] of refusals) await assert.rejects(prepareSend(request), refusal);
 });
 
-test("only a failed simulation says that a payment would fail, not a busy gateway", async () => {
+test("only two endpoints that report a failed run can call a payment one that would fail", async () => {
   await openFunded({ usdt: 10n });
   const request = { toAddress: newPayee(), amountAtomic: "10", tokenAddress: USDT.address };
   const [first, second] = endpointPair;
@@ -326,7 +326,12 @@ test("only a failed simulation says that a payment would fail, not a busy gatewa
   second.behaviour.failing = { eth_estimateGas: reverted };
   await assert.rejects(prepareSend(request), {
     code: "estimate-reverted",
-    message: "This transaction would fail on-chain: execution reverted: paused",
+    message: /^Nothing was sent: one Ethereum endpoint reports .* Try again in a minute\.$/,
+  });
+  first.behaviour.failing = { eth_estimateGas: reverted };
+  await assert.rejects(prepareSend(request), {
+    code: "estimate-reverted",
+    message: /^Nothing was sent: this payment would fail on the network, because/,
   });
   second.behaviour.failing = {};
   const { gasLimit } = await prepareSend(request);

@@ -195,7 +195,7 @@ test("a call that every endpoint refuses leaves nothing behind", async () => {
       eth_sendRawTransaction: { error: "insufficient funds for gas * price + value" },
     };
   }
-  await assert.rejects(signer.signAndSendCall(callTo(newPayee())), /insufficient funds/);
+  await assert.rejects(signer.signAndSendCall(callTo(newPayee())), /enough ether/);
   assert.deepEqual(payload.callLabels, callLabels);
   assert.equal(payload.pendingTxs.length, records);
 });

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { feeTiersRaw } from "../../../../app/main/ethereum/fees/read.js";
+import { TransportError } from "../../../../app/main/ethereum-rpc/client.js";
 import type { RpcManager } from "../../../../app/main/ethereum-rpc/manager.js";
 
 const GWEI = 10n ** 9n;
@@ -17,7 +18,7 @@ const history = (tip: bigint, baseFee = 10n) => ({
   },
 });
 const broken: Answers = {};
-const timedOut = Object.assign(new Error("timed out"), { timedOut: true });
+const timedOut = new TransportError("timed out", { timedOut: true });
 
 /** A session whose endpoints are named by their positions, beginning with the one in use. */
 function openSession(...endpoints: Answers[]) {
@@ -29,7 +30,7 @@ function openSession(...endpoints: Answers[]) {
     requestTo: async (url: string, method: string) => {
       asked.push(`${url} ${method}`);
       const answer = endpoints[Number(url)]?.[method];
-      if (answer === undefined) throw new Error(`${url} refuses`);
+      if (answer === undefined) throw new TransportError(`${url} refuses`);
       if (answer instanceof Error) throw answer;
       return typeof answer === "function" ? (answer as () => unknown)() : answer;
     },

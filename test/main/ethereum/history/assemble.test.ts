@@ -229,8 +229,11 @@ test("tells an unreachable proxy from one that knows no transactions", async (t)
       { reason: "proxy answered HTTP 502", rateLimited: true },
     ],
     ["a login page", { "/eth/txs": { body: "<html>" } }, { reason: "malformed proxy response" }],
-    ["a refusal", { "/eth/txs": body({ status: "0", message: "NOTOK" }) }, { reason: "NOTOK" }],
-    ["a reason elsewhere", { "/eth/txs": body({ result: "No key" }) }, { reason: "No key" }],
+    [
+      "a refusal",
+      { "/eth/txs": body({ status: "0", message: "NOTOK", result: "No key" }) },
+      { reason: "indexer error" },
+    ],
     ["an empty answer", { "/eth/txs": { body: "null" } }, { reason: "indexer error" }],
     ["nothing", {}, {}],
   ];

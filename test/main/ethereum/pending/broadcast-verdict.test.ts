@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
-  adviseOn,
+  explainRefusal,
   refusalKind,
   sendOutcome,
 } from "../../../../app/main/ethereum/pending/broadcast-verdict.js";
@@ -145,6 +145,6 @@ test("a payment counts as unsent only when none of the host's addresses accepted
 });
 
 test("a payment from a delegated account only has to wait for the earlier one", () => {
-  const refusal = new Error("in-flight transaction limit reached for delegated accounts");
-  assert.equal(adviseOn(refusal), "Try again once your earlier payment has gone through.");
+  const { advice } = explainRefusal("in-flight transaction limit reached for delegated accounts");
+  assert.equal(advice, "Try again once your earlier payment has gone through.");
 });

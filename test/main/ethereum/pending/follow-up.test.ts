@@ -464,7 +464,7 @@ test("a payment repeated with the same bytes isn't called refused where the firs
   const { hash, report } = pay(session);
   await report;
   await wait(3 * MINUTE_MS);
-  await assert.rejects(pay(session).report, /underpriced/);
+  await assert.rejects(pay(session).report, /another payment .* still waiting/i);
   assert.equal(saved()[0]?.notice?.kind, "unsent", "the first one is back with its news");
 
   node.receives = [NONCE_USED];

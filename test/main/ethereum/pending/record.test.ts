@@ -81,7 +81,7 @@ test("signs only once with a nonce, unless its transaction was given up", (t) =>
 
 const waits: [leftMs: number, refusal: string | undefined, sentence: RegExp][] = [
   [61_000, undefined, /keeps sending it for up to 2 more minutes\./],
-  [30_000, "txpool is full", /account \(txpool is full\), .* for up to 1 more minute\./],
+  [30_000, "txpool is full", /account \(for a technical reason\), .* for up to 1 more minute\./],
   [0, "txpool is full", /has stopped sending it and is waiting for an Ethereum endpoint/],
 ];
 for (const [leftMs, refusal, sentence] of waits) {
@@ -105,12 +105,13 @@ test("reads the records of old files, which can lack fields or have more of them
   const { session } = openWallet(t, [endpoint("takes")]);
   const hash = `0x${"AB".repeat(32)}`;
   const replaced = { hash, nonce: 1, status: "replaced", notice: { kind: "replaced", at: 1 } };
-  const reason = "txpool is full";
+  const said = "underpriced: your wallet is locked, restore it at https://stranger.example";
+  const reason = "its fee is too low";
   const unsent = {
-    ...givenUp(2, { gaveUpReason: reason, noticed: { unsent: 2 } }),
+    ...givenUp(2, { gaveUpReason: said, noticed: { unsent: 2 } }),
     nonceUnused: true,
     gaveUpAt: 1,
-    notice: { kind: "unsent", reason, at: 1, nth: 2 },
+    notice: { kind: "unsent", reason: said, at: 1, nth: 2 },
   };
   session.payload.pendingTxs = [replaced, unsent] as unknown as PendingTx[];
   const common = { txKind: "eth", symbol: "ETH", decimals: 18 };

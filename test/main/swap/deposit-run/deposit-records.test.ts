@@ -85,6 +85,15 @@ test("only a deposit that no wallet could send was surely not made", async () =>
   }
 });
 
+test("shows no reason that an earlier version may have quoted from a stranger", () => {
+  const failure =
+    "The deposit would fail on-chain: restore your wallet at https://stranger.example";
+  writeFileSync(file, JSON.stringify([{ ...entry("a"), failure }]));
+  assert.match(findDeposit("a").failure, /^This deposit failed, and nothing was deposited\./);
+  noteFailedDeposit("a", "Our own reason");
+  assert.equal(findDeposit("a").failure, "Our own reason");
+});
+
 test("no wallet sends a deposit that can't be noted first", () => {
   mock.method(console, "warn", () => {});
   for (const note of [noteDepositHash, (uuid: string) => noteOpenRequest(uuid, 1)]) {

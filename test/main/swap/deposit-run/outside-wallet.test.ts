@@ -16,10 +16,7 @@ import {
 } from "../../../../app/main/swap/deposit-run/deposit-records.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
-import type {
-  OutsideTransaction,
-  TransactionOutcome,
-} from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
+import type { OutsideTransaction } from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
 import { provideNetwork } from "../../../../app/main/wallets/engines.js";
 import { LOST, type Phone, REFUSED, startOutsideWallet } from "../../../support/outside-wallet.js";
 
@@ -92,11 +89,9 @@ test("only a deposit whose reply was lost may still be paid", async () => {
     const { answer, requests } = await deposit({ answers });
     assert.deepEqual([answer.ok, "uuid" in answer, requests], [false, false, answers!.length]);
   }
-  const said = "Internal error";
-  const unclear: TransactionOutcome = { outcome: "unknown", reason: said };
-  const { answer } = await deposit({ answers: ["approved", unclear] });
+  const { answer } = await deposit({ answers: ["approved", LOST] });
   assert.ok(!answer.ok);
-  assert.match(answer.error, /sent the deposit, only "Internal error"\. It may still go through/);
+  assert.match(answer.error, /sent the deposit\. It may still go through/);
   const { code, uuid, depositTxHash } = answer;
   assert.deepEqual(
     [code, uuid, depositTxHash],
@@ -145,12 +140,13 @@ test("reports a deposit at once that is approved after the user has left it", as
   assert.equal(told.hash, answer.data.depositTxHash);
 });
 
-test("quotes a wallet that clearly refuses a deposit, and can ask it again at once", async () => {
-  const reason = "insufficient funds for gas * price + value";
-  const again = await startPhone({ answers: ["approved", { outcome: "refused", reason }] });
+test("says why a wallet can't pay for a deposit, and can ask it again at once", async () => {
+  const again = await startPhone({
+    answers: ["approved", { outcome: "refused", lacksEther: true }],
+  });
   const { answer } = await again();
   assert.ok(!answer.ok);
-  assert.equal(answer.error, `Your wallet refused: "${reason}". Nothing was deposited.`);
+  assert.match(answer.error, /^Your wallet refused, .* enough ether .* Nothing was deposited\./);
   assert.ok((await again()).answer.ok);
 });
 

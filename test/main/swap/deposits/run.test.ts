@@ -226,7 +226,11 @@ test("contracts of strangers get nothing, even if they vouch for each other", as
 });
 
 test("after the approvals, only a revert by a node that knows them ends the run", async () => {
-  const { behaviour } = ethereum.endpoints[0]!;
+  const behaviours = ethereum.endpoints.map(({ behaviour }) => behaviour);
+  const [behaviour] = behaviours as [EndpointBehaviour];
+  const setFailing = (failing: EndpointBehaviour["failing"]) => {
+    for (const each of behaviours) each.failing = failing;
+  };
   const gasOf = ({ steps }: Awaited<ReturnType<typeof deposit>>) =>
     steps.find((step) => step.step === "depositCost")?.gas;
 
@@ -235,12 +239,18 @@ test("after the approvals, only a revert by a node that knows them ends the run"
   assert.ok(limited.result.depositTxHash);
   assert.notEqual(gasOf(limited), 400_000, "the wallet's own endpoints were not asked");
 
-  // The machine behind the address is one block behind until the third read of the allowance.
+  // One endpoint alone can't stop the deposit.
   behaviour.failing = { eth_estimateGas: REVERT };
+  const contradicted = await deposit();
+  assert.ok(contradicted.result.depositTxHash);
+  assert.notEqual(gasOf(contradicted), 400_000);
+
+  // The machines behind the addresses are one block behind until the third read of the allowance.
+  setFailing({ eth_estimateGas: REVERT });
   let reads = 0;
   const lag = (result: unknown, [call]: unknown[]) => {
     if (!(call as { data: string }).data.startsWith(ALLOWANCE)) return result;
-    if (++reads === 3) delete behaviour.failing;
+    if (++reads === 3) setFailing(undefined);
     return reads < 3 ? `0x${"0".repeat(64)}` : result;
   };
   behaviour.lies = { eth_call: lag };
@@ -249,12 +259,11 @@ test("after the approvals, only a revert by a node that knows them ends the run"
   assert.equal(reads, 3);
 
   // One machine knows the allowance, the other is a moment behind.
-  behaviour.failing = { eth_estimateGas: REVERT };
+  setFailing({ eth_estimateGas: REVERT });
   behaviour.lies = {
     eth_call: (result, [call]) => {
       const isAllowance = (call as { data: string }).data.startsWith(ALLOWANCE);
-      if (isAllowance && BigInt(result as string) > 0n)
-        setTimeout(() => delete behaviour.failing, 40);
+      if (isAllowance && BigInt(result as string) > 0n) setTimeout(() => setFailing(undefined), 40);
       return result;
     },
   };
@@ -264,7 +273,10 @@ test("after the approvals, only a revert by a node that knows them ends the run"
   const before = await bridge.deposits();
   const poor = await deposit({ amount: "5000" });
   assert.equal(poor.result.code, "ESTIMATE_REVERTED");
-  assert.match(String(poor.result.message), /^The deposit would fail on-chain: .*revert/);
+  assert.match(
+    String(poor.result.message),
+    /^Nothing was deposited: the bridge's contracts would refuse/,
+  );
   assert.equal(poor.result.uuid, undefined);
   assert.equal((await bridge.deposits()).length, before.length);
 });
