@@ -133,7 +133,7 @@ export async function startZanoNetwork({
       nodes.forEach((each) => each.setBehaviour(address, behaviour)),
     /** What is wrong with the first node from now on. By default nothing is. */
     troubleNode: (trouble?: NodeTrouble) => node.setTrouble(trouble),
-    /** The first node claims that every alias leads to this address, and belongs to every address. */
+    /** The first node claims that every alias leads to this address, and that every address has this alias. */
     forgeAlias(alias: string, address: string): void {
       const details = { alias, address, comment: "", tracking_key: "" };
       node.setLies({
