@@ -52,7 +52,7 @@ async function askMain(name: keyof typeof methods.zano, values: unknown[]) {
 }
 
 /** An unlocked wallet with 40 ZANO, on a page that has only its dialogs. */
-async function openSwaps(t: TestContext) {
+async function openSwaps(t: TestContext, marketUsd = 10) {
   const { wallet, network } = await prepareZanoPage(t);
   const server = await startIonicSwapServer({
     assets: [
@@ -70,20 +70,26 @@ async function openSwaps(t: TestContext) {
   const page = await openPage("showcase/showcase.html");
   await page.exposeFunction("askMain", askMain);
   t.after(() => page.removeExposedFunction("askMain"));
-  await page.evaluate((markup) => {
-    document.body.innerHTML = markup;
-    const call = async (method: keyof typeof zano, values: unknown[]) => {
-      const { answer, error } = await askMain(method, values);
-      if (error) throw Object.assign(new Error(), error);
-      return answer;
-    };
-    globalThis.zano = new Proxy({} as typeof zano, {
-      get:
-        (_, method: keyof typeof zano) =>
-        (...values: unknown[]) =>
-          call(method, values),
-    });
-  }, ZANO_MARKUP);
+  await page.evaluate(
+    (markup, usd) => {
+      document.body.innerHTML = markup;
+      const prices = { ZANO: { usd, fetchedAt: Date.now() } };
+      localStorage.setItem("zano_wallet_last_prices_v3", JSON.stringify(prices));
+      const call = async (method: keyof typeof zano, values: unknown[]) => {
+        const { answer, error } = await askMain(method, values);
+        if (error) throw Object.assign(new Error(), error);
+        return answer;
+      };
+      globalThis.zano = new Proxy({} as typeof zano, {
+        get:
+          (_, method: keyof typeof zano) =>
+          (...values: unknown[]) =>
+            call(method, values),
+      });
+    },
+    ZANO_MARKUP,
+    marketUsd,
+  );
   await loadModule(page, path.resolve("test/renderer/zano/fixture/swap.ts"), "swaps");
   await page.evaluate(async (file) => {
     await swaps.loadKeptItems();
@@ -247,6 +253,18 @@ test("hands nothing over once the user, the wallet or the offer is gone", async 
   await unlock(page, null);
   assert.deepEqual((await getEnd(page)).said, ["Quoting…", SESSION_ENDED_TEXT]);
   assert.equal(countRequests(server, "accept-swap-offer"), 0);
+});
+
+test("the confirmation says how much less an offer pays out than it costs", async (t) => {
+  const { page } = await openSwaps(t, 40);
+  await press(page, "1", "10");
+  const notice = await page.waitForSelector("#swapConfirmDialog[open] .notice");
+  assert.equal(
+    await notice!.evaluate(({ textContent }) => textContent),
+    "This swap pays out 75% less than what you send is worth.",
+  );
+  await page.click("#btnSwapConfirmCancel");
+  assert.equal((await getEnd(page)).outcome, "stopped");
 });
 
 test("never reuses an offer that was handed over, and doesn't call a lost answer a failure", async (t) => {
