@@ -36,7 +36,7 @@ import {
 } from "../../../../support/outside-wallet.js";
 
 const KEY = "zuderud_eviduv_swaps";
-const REFUSAL = 'Your wallet refused: "User rejected". Nothing was deposited.';
+const REFUSAL = "Your wallet refused. Nothing was deposited.";
 const CHOICE: SwapChoice = {
   from: findCuratedAsset("USDT", "ETH")!,
   to: PINNED_ZANO_ASSETS.find(({ ticker }) => ticker === "qUSD")!,
@@ -188,8 +188,8 @@ function revert({ step }: BridgeStepEvent): void {
 
 test("an order is removed if nothing was deposited, and stays while that is uncertain", async () => {
   const gone: [Circumstances, RegExp][] = [
-    [{ answers: [REFUSED] }, /^Your wallet refused: "User rejected"\. Nothing/],
-    [{ answers: ["approved", REFUSED] }, /^Your wallet refused: "User rejected"\. Nothing/],
+    [{ answers: [REFUSED] }, /^Your wallet refused\. Nothing/],
+    [{ answers: ["approved", REFUSED] }, /^Your wallet refused\. Nothing/],
     [{ onStep: revert }, /failed there\. Nothing was deposited/],
     [{ answers: [REFUSED], losesAnswer: true }, /Check the history of your Ethereum wallet/],
   ];
