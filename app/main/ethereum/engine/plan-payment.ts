@@ -1,7 +1,9 @@
 // Reads from the chain what a payment depends on, and plans it.
 import { decodeUint, readBytes } from "../../ethereum-rpc/abi.js";
+import type { RpcRequest } from "../../ethereum-rpc/client.js";
 import type { RpcManager } from "../../ethereum-rpc/manager.js";
 import { hexToBigInt } from "../../ethereum-rpc/quantities.js";
+import { askHosts } from "../../ethereum-rpc/quorum.js";
 import type { EthTxPlan } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import { TxPlanError } from "../plan/error.js";
@@ -143,9 +145,15 @@ function assertNoTokenContract(session: EthereumSession, payee: string): void {
 
 /** Some tokens refuse by returning false: the transaction succeeds, costs its fee and moves nothing. */
 async function assertTransfers(manager: RpcManager, call: Call, symbol: string): Promise<void> {
-  const answer = await manager.request("eth_call", [call, "latest"]).catch(assertNoFailedRun);
-  // Old tokens return nothing.
-  if (decodeUint(readBytes(answer)) !== 0n) return;
+  const ask = async (request: RpcRequest) => {
+    const answer = await request("eth_call", [call, "latest"]);
+    // Old tokens return nothing.
+    return decodeUint(readBytes(answer)) === 0n ? "refused" : "moved";
+  };
+  if ((await ask(manager.request).catch(assertNoFailedRun)) !== "refused") return;
+  // One endpoint alone could stop every payment.
+  const { agreed, answers } = await askHosts(manager, ask);
+  if (agreed === "moved" || (!agreed && answers.includes("moved"))) return;
   throw new TxPlanError(
     "transfer-refused",
     `The contract of ${symbol} refuses this payment: it would cost a fee and move nothing. Ask the token's issuer whether its transfers are paused or blocked.`,

@@ -375,6 +375,20 @@ test("refuses a token payment that would be lost or move nothing", async () => {
   await assert.rejects(pay(newPayee()), { code: "transfer-refused" });
   await ethereum.refuseTransfers(USDT.address, false);
   assert.equal((await pay(newPayee())).amountAtomic, "10");
+
+  // An endpoint that invents such a refusal is contradicted by the other one.
+  let invented = 0;
+  const invent = (result: unknown, [call]: unknown[]) => {
+    if (!(call as { data: string }).data.startsWith("0xa9059cbb")) return result;
+    invented++;
+    return `0x${"0".repeat(64)}`;
+  };
+  for (const { behaviour } of endpointPair) {
+    behaviour.lies = { eth_call: invent };
+    assert.equal((await pay(newPayee())).amountAtomic, "10");
+    delete behaviour.lies;
+  }
+  assert.ok(invented > 0);
 });
 
 test("a plan is valid only for the account and the wallet that it was made for", async () => {
