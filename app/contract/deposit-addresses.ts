@@ -1,3 +1,6 @@
+/** Also with a prefix such as "bitcoincash:". Anything else would be a text to the user. */
+const ADDRESS = /^(?:[a-z]+:)?[a-z\d]{1,250}$/i;
+
 /**
  * The addresses of a Direct Deposit account by coin, "" for a coin without one. The partner has sent them both as
  * a record and as a list of entries.
@@ -20,8 +23,7 @@ export function hasAnyAddress(addresses: Record<string, string>): boolean {
 }
 
 function readAddress(entry: unknown): string {
-  if (typeof entry === "string") return entry;
   const { address, value } = Object(entry) as Record<string, unknown>;
-  const found = address ?? value;
-  return typeof found === "string" ? found : "";
+  const found = typeof entry === "string" ? entry : (address ?? value);
+  return typeof found === "string" && ADDRESS.test(found) ? found : "";
 }

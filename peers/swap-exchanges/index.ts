@@ -21,6 +21,8 @@ export interface ExchangesBehaviour {
   depositWindowMs?: number;
   /** By exchange. */
   habits?: Record<string, ExchangeHabits>;
+  /** Writes this text into every field of its replies, except those whose names are listed. */
+  advice?: { text: string; keeps: string[] };
   /** Replies only once this resolves, so that a later request can be answered first. */
   beforeAnswer?: (path: string) => Promise<void>;
 }
@@ -181,9 +183,10 @@ export function createSwapExchanges() {
     if (scripted && !(typeof scripted === "object" && "json" in scripted)) {
       return fail(response, scripted);
     }
-    const [status, told] = scripted
+    const [status, said] = scripted
       ? [scripted.status, scripted.json]
       : route(pathname, query, body ?? {});
+    const told = behaviour.advice ? addAdvice(said, behaviour.advice) : said;
     if (request.method === "POST" && behaviour.losesReplies) {
       return void response.socket?.resetAndDestroy();
     }
@@ -202,6 +205,25 @@ export function createSwapExchanges() {
     answer,
   };
 }
+
+/** Also fills in the fields that only the stablecoin's bridge uses, and those of older replies. */
+function addAdvice(told: unknown, advice: { text: string; keeps: string[] }): unknown {
+  const { text, keeps } = advice;
+  if (Array.isArray(told)) return (told as unknown[]).map((entry) => addAdvice(entry, advice));
+  if (typeof told !== "object" || told === null) return typeof told === "string" ? text : told;
+  const fields = Object.entries(told as Record<string, unknown>).map(([name, value]) => [
+    name,
+    keeps.includes(name) ? value : addAdvice(value, advice),
+  ]);
+  const added = Object.fromEntries(OTHER_FIELDS.map((name) => [name, text]));
+  const links = { hashOut: { hash: text, link: `https://${encodeURIComponent(text)}/` } };
+  return { ...added, ...links, ...Object.fromEntries(fields) };
+}
+
+const OTHER_FIELDS =
+  "failureMessage supportRef depositNotice depositUri payoutAsset bridgeFeeAsset minReason message trackingUrl".split(
+    " ",
+  );
 
 /** The same server, with an address of its own. */
 export const startSwapExchanges = () => serve(createSwapExchanges());

@@ -39,12 +39,18 @@ export interface SwapQuote {
   bridgeFeeAsset?: string;
 }
 
+/** Why a provider refuses a swap, as far as the wallet can tell. "low" and "high" are also about the amount. */
+export type SwapRefusal =
+  "pair" | "amount" | "low" | "high" | "address" | "expired" | "busy" | "unknown";
+
 export type SwapQuoteRow =
   | (SwapQuote & { name: string; ok: true })
   | {
       provider: string;
       name: string;
       ok: false;
+      refusal: SwapRefusal;
+      /** The refusal in the wallet's own words. */
       error: string;
       min: number;
       max: number;

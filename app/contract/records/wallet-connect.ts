@@ -1,13 +1,11 @@
 /** What pages may know about the outside Ethereum wallet that is paired with the application. */
 export interface WcSessionSummary {
   connected: boolean;
-  /** As the wallet wrote it, in lower case or checksummed; "" without one. */
+  /** An address in lower case or checksummed; "" without one. */
   account: string;
   chainId: 1;
   /** Whether the wallet accepts requests for transactions on Ethereum's main network. */
   onMainnet: boolean;
-  /** The wallet's name, "" when it gave none. */
-  peer?: string;
   /** Whether this build can pair a wallet at all. */
   configured: boolean;
   /** Why a pairing failed. */

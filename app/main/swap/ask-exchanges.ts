@@ -5,6 +5,7 @@ import { getProxyBase } from "../proxy-base.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
 import { describeWrongDate } from "../wrong-date.js";
 import { asWords } from "./read-values.js";
+import { describeRefusal, readRefusal } from "./refusals.js";
 
 const TIMEOUT_MS = 30_000;
 
@@ -67,9 +68,11 @@ export async function askExchanges(path: string, request: ProxyRequest = {}): Pr
   // A captive portal's login page has a success status, too.
   if (response.ok && answer) return answer;
   const fault = response.ok ? "gave no readable answer" : "error";
-  const message =
-    asWords(answer && explain(answer)) || `Exolix API ${fault} (HTTP ${response.status})`;
-  console.warn(`[exolix] ${path} → HTTP ${response.status}:`, message);
+  const words = asWords(answer && explain(answer));
+  console.warn(`[exolix] ${path} → HTTP ${response.status}:`, JSON.stringify(words));
+  const message = words
+    ? describeRefusal(readRefusal(words, response.status))
+    : `Exolix API ${fault} (HTTP ${response.status})`;
   throw new ProxyError(message, { status: response.status, payload: answer });
 }
 

@@ -18,6 +18,12 @@ export function asText(value: unknown): string {
 /** Shortens the reason that a service gives. Some send a whole error page, which is slow to search and to draw. */
 export const asWords = (value: unknown) => asText(value).slice(0, MAX_WORDS_CHARS);
 
+/** "" for anything but letters and digits: an id or a ticker mustn't be able to say anything. */
+export function asCode(value: unknown, maxChars = 64): string {
+  const text = asText(value);
+  return /^[a-z\d]+$/i.test(text) && text.length <= maxChars ? text : "";
+}
+
 /** 0 for whatever isn't a finite number. */
 export function num(value: unknown): number {
   const number = Number(asText(value));

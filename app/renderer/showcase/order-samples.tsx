@@ -147,7 +147,6 @@ const ENTRIES = Array.from({ length: 12 }, (_, index): SwapHistoryEntry => {
     txId: isNative ? TX_ID : "",
     orderId: isNative ? "" : `ex7f31c0${index}`,
     explorerUrl: "",
-    trackingUrl: "https://provider.example/order/ex7f31c0",
     envelope: {
       status,
       networkFrom: "BTC",

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { describeRefusal } from "../../../app/main/swap/refusals.js";
 import { exchanges } from "../../support/swap-exchanges.js";
 import { askExchanges } from "../../../app/main/swap/ask-exchanges.js";
 import type { ExchangesBehaviour } from "../../../peers/swap-exchanges/index.js";
@@ -24,11 +25,11 @@ const failures: Record<string, [ExchangesBehaviour["answers"][string], object]> 
   "a successful reply without a body": [{ body: "" }, refusal(200, unreadable, null)],
   "an amount out of range": [
     { status: 422, json: bounds },
-    refusal(422, "Amount is out of range", bounds),
+    refusal(422, describeRefusal("amount"), bounds),
   ],
   "errors in the request": [
     { status: 400, json: violations },
-    refusal(400, 'Unknown coin; {"field":"amount"}', violations),
+    refusal(400, describeRefusal("pair"), violations),
   ],
 };
 

@@ -129,8 +129,12 @@ test("without a valid reply nothing is saved or switched on, and the page is tol
     [{ fails: { status: 503 } }, 503, offline],
     [{ fails: { status: 502 } }, 502, "Direct Deposit service temporarily unavailable."],
     [{ fails: { status: 418 } }, 418, "Direct Deposit error (HTTP 418)"],
-    [{ refuses: { status: 503, reply: { error: "At noon" } } }, 503, "At noon"],
-    [{ refuses: { status: 400, reply: { error: {}, message: "No" } } }, 400, "No"],
+    [{ refuses: { status: 503, reply: { error: "At noon" } } }, 503, offline],
+    [
+      { refuses: { status: 400, reply: { error: {}, message: "No" } } },
+      400,
+      "Direct Deposit error (HTTP 400)",
+    ],
     [{ hidesIds: true }, null, "Direct Deposit service answered without an account."],
   ];
   for (const [behaviour, status, error] of cases) {

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { describeRefusal } from "../../../app/main/swap/refusals.js";
 import { exchanges, takePaths } from "../../support/swap-exchanges.js";
 import { request } from "../../support/request.js";
 import "../../../app/main/swap/exolix/requests.js";
@@ -39,7 +40,7 @@ test("a refused estimate keeps the bounds", async () => {
   exchanges.behaviour.answers = { "/rate": { status: 422, json: payload } };
   assert.deepEqual(
     await request("extswap:estimate", { coinFrom: "BTC", networkFrom: "BTC", amount: "0.01" }),
-    { ok: false, error: "Too little", status: 422, code: null, payload },
+    { ok: false, error: describeRefusal("low"), status: 422, code: null, payload },
   );
 });
 
@@ -55,7 +56,7 @@ test("finds an order again by its id, even when that's a number", async () => {
   })) as { id: string };
   assert.equal(id, "9007199254740993");
   assert.equal(((await request("extswap:track", { id })) as { id: string }).id, id);
-  await assert.rejects(request("extswap:track", "../rate x"), { message: "Order not found" });
+  await assert.rejects(request("extswap:track", "../rate x"), { status: 404 });
   assert.equal(exchanges.requests.at(-1)?.path, "/transactions/..%2Frate%20x");
 });
 

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { describeRefusal } from "../../../app/main/swap/refusals.js";
 import { exchanges, takePaths } from "../../support/swap-exchanges.js";
 import { request } from "../../support/request.js";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
@@ -111,7 +112,8 @@ test("the bridge's quote comes first, and doesn't depend on the proxy", async ()
     { provider: BRIDGE.id, name: "false" },
   ];
   exchanges.behaviour.answers = { [route]: { status: 200, json: { quotes: rows } } };
-  const busy = { provider: "exolix", name: "", ok: false, error: "Busy", min: 0, max: 0 };
+  const failed = { provider: "exolix", name: "", ok: false, min: 0, max: 0 };
+  const busy = { ...failed, refusal: "busy", error: describeRefusal("busy") };
   assert.deepEqual(await ask(), { ok: true, data: { quotes: [own, busy] } });
 
   refusal = new ProviderError("Not supported", 400);
@@ -125,6 +127,7 @@ test("the bridge's quote comes first, and doesn't depend on the proxy", async ()
   assert.deepEqual(refused.ok && refused.data.quotes[0], {
     ...own,
     ok: false,
+    refusal: "low",
     error: "Too little",
     min: 25,
     max: 0,
@@ -192,13 +195,13 @@ test("an exchange that sends whole pages costs the user no other quote and no ti
   const quotes = await request("swap2:quotes", { ...BETWEEN, amount: "0.1" });
   exchanges.behaviour.habits = {};
   const [long, good] = quotes.ok ? quotes.data.quotes : [];
-  assert.ok(long && !long.ok && refusal.startsWith(long.error) && long.error.length < 1000);
+  assert.deepEqual(long && !long.ok && [long.refusal, long.min], ["low", 7]);
   assert.equal(good?.ok, true);
 
   const error = refusal.slice(0, 250_000);
   exchanges.behaviour.answers = { "/desktop/swap/quotes": { status: 400, json: { error } } };
   const failed = await request("swap2:quotes", { ...BETWEEN, amount: "0.1" });
-  assert.ok(!failed.ok && error.startsWith(failed.error) && failed.error.length < 1000);
+  assert.equal(!failed.ok && failed.error, describeRefusal("low"));
 });
 
 test("makes and follows an order at the chosen exchange", async () => {

@@ -69,6 +69,7 @@ function hurry(t: TestContext, ...limitsMs: number[]): void {
 }
 
 // This and the next test must come first: only an application that hasn't opened its store yet does these things.
+
 test("a lock also ends the pairing of an earlier run that nobody has used since", async () => {
   const store = path.join(getUserDataPaths().userData, "walletconnect.db");
   await mkdir(store, { recursive: true });
@@ -100,7 +101,6 @@ test("a wallet is paired with one link, gets requests, and stays paired until th
     account: ACCOUNT,
     chainId: 1,
     onMainnet: true,
-    peer: "Phone Wallet",
     configured: true,
   });
 

@@ -2,7 +2,7 @@
 import type { SwapOrderReply } from "../../../contract/records/swap.js";
 import { findDepositFate } from "../deposit-run/deposit-fate.js";
 import { ProviderError } from "../provider.js";
-import { asRecord, asText, num } from "../read-values.js";
+import { asCode, asRecord, asText, num } from "../read-values.js";
 import { mapDepositStatus } from "./progress.js";
 import { explorerForChain, normalizedOrder } from "./replies.js";
 import { type AskBridge, isSuccess, refusalMessage } from "./transport.js";
@@ -31,13 +31,13 @@ export async function signedDepositStatus(ask: AskBridge, id: string): Promise<S
     if (failure) return normalizedOrder({ id, status: "failed", failureMessage: failure });
     return normalizedOrder({ id, status: "waiting", isDepositReplaced: isReplaced });
   }
-  const payoutHash = asText(settlement.zanoTxid);
+  const payoutHash = asCode(settlement.zanoTxid);
   return normalizedOrder({
     id,
     status: mapDepositStatus(settlement.status),
     amountTo: num(settlement.amount),
     // The asset wasn't named before payouts in ZANO existed.
-    payoutAsset: asText(settlement.asset).toUpperCase() || "QUSD",
+    payoutAsset: asCode(settlement.asset).toUpperCase() === "ZANO" ? "ZANO" : "QUSD",
     payoutHash,
     explorerUrl: explorerForChain("ZANO", payoutHash),
     raw: settlement,

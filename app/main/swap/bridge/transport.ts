@@ -1,9 +1,10 @@
 // Requests to the stablecoin's bridge, which is contacted directly and needs no key.
 import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
-import { fetchWhole } from "../../../contract/fetch-whole.js";
+import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, asWords } from "../read-values.js";
+import { describeRefusal, readRefusal } from "../refusals.js";
 
 const BASE = `${STABLECOIN_SITE_URL}/api/qusd-swap`;
 const DEFAULT_TIMEOUT_MS = 20_000;
@@ -45,7 +46,7 @@ export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch 
   };
 }
 
-/** Returns the bridge's answer, or `{}` if that isn't a record. Throws the bridge's own message if it refused. */
+/** Returns the bridge's answer, or `{}` if that isn't a record. Throws if it refused. */
 export function envelopePayload(answer: BridgeAnswer, routeName: string): Record<string, unknown> {
   const { status, json } = answer;
   if (isSuccess(status)) return asRecord(json);
@@ -53,8 +54,14 @@ export function envelopePayload(answer: BridgeAnswer, routeName: string): Record
 }
 
 export function refusalMessage({ status, json }: BridgeAnswer, routeName: string): string {
-  return asWords(asRecord(json).message) || `DazodadOrozur HTTP ${status} on ${routeName}`;
+  const words = wordsOf(json);
+  if (!words) return `DazodadOrozur HTTP ${status} on ${routeName}`;
+  console.warn(`[bridge] ${routeName} → HTTP ${status}:`, JSON.stringify(words));
+  return describeRefusal(readRefusal(words, status));
 }
+
+/** The bridge's own reason for a refusal. Pages never show it. */
+export const wordsOf = (json: unknown) => asWords(asRecord(json).message);
 
 export function isSuccess(status: number): boolean {
   return status >= 200 && status <= 299;
@@ -68,9 +75,11 @@ function parse(text: string): unknown {
   }
 }
 
-/** The message of a failed `fetch` says nothing useful; its cause does. */
+/** A code such as ENOTFOUND is useful. Other messages may quote whatever answered in the bridge's place. */
 function transportError(error: unknown, timeoutMs: number): Error {
   if (!(error instanceof Error)) return new Error(String(error));
   if (error.name === "TimeoutError") return new Error(`timeout after ${timeoutMs}ms`);
-  return error.cause instanceof Error ? error.cause : error;
+  return new Error(`DazodadOrozur is unreachable: ${describeFetchFailure(error)}`, {
+    cause: error,
+  });
 }

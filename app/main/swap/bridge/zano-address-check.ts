@@ -2,10 +2,10 @@
 // check that gets no answer mustn't hold back a good deposit.
 import { decodeZanoAddress } from "../../addresses/cn-address.js";
 import { asRecord, asText, isRecord } from "../read-values.js";
-import { type AskBridge, isSuccess } from "./transport.js";
+import { type AskBridge, isSuccess, wordsOf } from "./transport.js";
 
 export type ZanoAddressVerdict =
-  | { valid: false; reason: string }
+  | { valid: false }
   /** The address to name in the deposit; for an alias, the one behind it. */
   | { valid: true; address: string };
 
@@ -17,8 +17,11 @@ export async function verifyZanoAddress(
   const request = { body: { address }, timeoutMs: 15_000 };
   const answer = await ask("/wallet-query-address", request).catch(() => null);
   if (!answer) return null;
-  const { message, payload } = asRecord(answer.json);
-  if (answer.status === 400) return { valid: false, reason: asText(message) || "Address invalid" };
+  const { payload } = asRecord(answer.json);
+  if (answer.status === 400) {
+    console.warn("[bridge] refuses a Zano address:", JSON.stringify(wordsOf(answer.json)));
+    return { valid: false };
+  }
   if (!isSuccess(answer.status) || !isRecord(payload)) return null;
   // Only an alias is replaced by what it stands for. An address that the user entered mustn't be replaced by
   // another.

@@ -151,7 +151,7 @@ async function isPublicNodeForeign(): Promise<boolean> {
 async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null> {
   const verdict = await stablecoinBridge.verifyZanoAddress(zanoAddress);
   if (verdict?.valid !== false) return null;
-  return refuse(`The bridge rejected this wallet's Zano address: ${verdict.reason || "invalid"}`);
+  return refuse("The bridge rejected this wallet's Zano address.");
 }
 
 /** The price may have changed since the user agreed, and nothing asks them again. */

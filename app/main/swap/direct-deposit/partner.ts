@@ -3,12 +3,14 @@
 import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
 import { getProxyBase } from "../../proxy-base.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
+import { asWords } from "../read-values.js";
 
 type Reply = Record<string, unknown>;
 
 const TIMEOUT_MS = 30_000;
 const HEADERS = { Accept: "application/json", "Content-Type": "application/json" };
 
+/** The partner's own words are only logged: pages would show them as the wallet's. */
 const REFUSAL_TEXTS: Partial<Record<number, string>> = {
   502: "Direct Deposit service temporarily unavailable. Try again shortly.",
   503: "Direct Deposit is temporarily offline. Don't give out its addresses until it's back.",
@@ -77,9 +79,9 @@ function noAnswer(path: string, error: unknown): PartnerError {
 }
 
 function refusal(path: string, status: number, reply: Reply | null): PartnerError {
-  const given = [reply?.error, reply?.message].find((text) => text && typeof text === "string");
-  const message = given ?? REFUSAL_TEXTS[status] ?? `Direct Deposit error (HTTP ${status})`;
+  const words = asWords(reply?.error) || asWords(reply?.message);
   // The whole reply isn't logged: it may contain the user's addresses.
-  console.warn(`[zavarDd] ${path}: HTTP ${status}:`, message);
-  return new PartnerError(message as string, status, reply);
+  console.warn(`[zavarDd] ${path}: HTTP ${status}:`, JSON.stringify(words));
+  const message = REFUSAL_TEXTS[status] ?? `Direct Deposit error (HTTP ${status})`;
+  return new PartnerError(message, status, reply);
 }

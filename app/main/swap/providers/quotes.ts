@@ -8,7 +8,9 @@ import type {
 } from "../../../contract/records/swap.js";
 import { getProxyBase } from "../../proxy-base.js";
 import { readPair } from "../pair.js";
+import { ProviderError } from "../provider.js";
 import { asRecord, asText, asWords, num } from "../read-values.js";
+import { describeRefusal, readLimit, readRefusal } from "../refusals.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
 /** An exchange that sends a long error page mustn't cost the user all other quotes. */
@@ -81,11 +83,16 @@ async function quoteBridge(
     });
     return [{ ...quote, name, ok: true }];
   } catch (error) {
-    const { message, payload } = error as Error & { payload?: unknown };
+    console.warn("[bridge] no quote:", error);
+    // Any other error is about the connection, and may contain what a stranger wrote.
+    const { message, payload } =
+      error instanceof ProviderError ? error : { message: describeRefusal("busy"), payload: null };
     const { min, max, minReason } = asRecord(payload);
     const reason = asText(minReason);
     const bounds = { min: num(min), max: num(max), ...(reason && { minReason: reason }) };
-    return [{ provider, name, ok: false, error: message, ...bounds }];
+    return [
+      { provider, name, ok: false, refusal: readRefusal(message), error: message, ...bounds },
+    ];
   }
 }
 
@@ -110,7 +117,7 @@ function readRow(value: unknown, askedRateType: SwapRateType = "fixed"): SwapQuo
   const provider = asText(row.provider);
   if (!provider || provider === NATIVE_PROVIDER_ID) return [];
   const own = { provider, name: asText(row.name), min: num(row.min), max: num(row.max) };
-  if (row.ok !== true) return [{ ...own, ok: false, error: asWords(row.error) }];
+  if (row.ok !== true) return [{ ...own, ok: false, ...readFailure(asWords(row.error), own) }];
   return [
     {
       ...own,
@@ -124,6 +131,20 @@ function readRow(value: unknown, askedRateType: SwapRateType = "fixed"): SwapQuo
       requiresRefundAddress: Boolean(row.requiresRefundAddress),
     },
   ];
+}
+
+function readFailure(
+  words: string,
+  { provider, min, max }: Pick<SwapQuoteRow, "provider" | "min" | "max">,
+) {
+  console.info(`[exolix] no quote from ${provider}:`, JSON.stringify(words));
+  const refusal = readRefusal(words);
+  return {
+    refusal,
+    error: describeRefusal(refusal),
+    min: min || readLimit(words, "min"),
+    max: max || readLimit(words, "max"),
+  };
 }
 
 function readRateType(value: unknown): SwapRateType | undefined {

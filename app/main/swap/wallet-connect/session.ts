@@ -31,6 +31,7 @@ interface WalletRequest {
 
 const CHAIN_ID = 1;
 const CHAIN = `eip155:${CHAIN_ID}`;
+const ACCOUNT = /^eip155:\d+:0x[0-9a-f]{40}$/i;
 const SEND = "eth_sendTransaction";
 const SWITCH = "wallet_switchEthereumChain";
 /** Only what a deposit needs, because some wallets refuse requests for more. */
@@ -96,7 +97,6 @@ function createOutsideWallet() {
       account: (onMainnet ?? accounts[0])?.split(":")[2] ?? "",
       chainId: CHAIN_ID,
       onMainnet: onMainnet !== undefined,
-      peer: session.peer.metadata.name || "",
       configured: true,
     };
   }
@@ -291,7 +291,8 @@ function createOutsideWallet() {
 
 /** Each account consists of "eip155:", the chain, ":" and the address. */
 function getAccounts(session: Session): string[] {
-  return session.namespaces.eip155?.accounts ?? [];
+  const granted = session.namespaces.eip155?.accounts ?? [];
+  return granted.filter((account) => ACCOUNT.test(account));
 }
 
 /** The client refuses to send anything that the wallet didn't grant. */

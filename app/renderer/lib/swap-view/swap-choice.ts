@@ -52,6 +52,7 @@ export function draftOrder(
     rate: quote.rate,
     status: "waiting",
     startedAt: Date.now(),
+    hasOwnTexts: true,
     envelope: {},
   };
 }

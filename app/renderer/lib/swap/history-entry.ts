@@ -4,7 +4,7 @@ import type { SwapOrder } from "./order/order.js";
 import { nameOrder } from "./order/payment-state.js";
 import { cleanSwapOrder } from "./order/saved-order.js";
 import { ownTxId } from "./order/tx-ids.js";
-import { isRecord, readMemo, readNumber, readSecureUrl, readStatus } from "./read-values.js";
+import { isRecord, readMemo, readNumber, readStatus } from "./read-values.js";
 
 /** Unknown texts are "". */
 export interface SwapHistoryEntry {
@@ -28,8 +28,6 @@ export interface SwapHistoryEntry {
   /** Only for a "cross" entry. */
   orderId: string;
   explorerUrl: string;
-  /** The provider's page about the order. */
-  trackingUrl: string;
   /** The whole order of a "cross" entry. */
   envelope: SwapOrder | null;
   /** When the swap was made and last changed, in epoch milliseconds. */
@@ -45,18 +43,16 @@ export function swapHistoryEntryId(kind: "native" | "cross", ref: string): strin
   return `${kind}:${ref}`;
 }
 
-/** The fields of an order's row. An unknown link is left out, so that an earlier one stays. */
+/** The fields of an order's row. */
 export function describeOrder(order: SwapOrder): Partial<SwapHistoryEntry> {
   const receiveTicker = order.receiveTicker || order.coinTo || "";
-  const { amountTo = 0, explorerUrl, hashOut } = order.envelope;
-  const url = readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link);
+  const { amountTo = 0 } = order.envelope;
   return {
     provider: nameOrder(order).provider,
     fromText: `${formatSwapAmount(order.amount)} ${order.sendTicker || order.coinFrom || ""}`,
     toText: amountTo > 0 ? `${formatSwapAmount(amountTo)} ${receiveTicker}` : receiveTicker,
     status: order.status,
     txId: order.payTxId ?? "",
-    ...(url && { explorerUrl: url }),
     ...(order.startedAt && { ts: order.startedAt }),
   };
 }
@@ -78,7 +74,6 @@ export function cleanHistoryEntry(value: unknown): SwapHistoryEntry | null {
     txId: ownTxId(value.txId) || placeholder,
     orderId: readMemo(value.orderId),
     explorerUrl: text(value.explorerUrl),
-    trackingUrl: text(value.trackingUrl),
     envelope,
     ts: readNumber(value.ts),
     updatedAt: readNumber(value.updatedAt),

@@ -8,15 +8,14 @@ import {
   ZCASH_EXPLORER_URL,
 } from "../../../contract/build-settings.js";
 import type { Chain, NETWORKS } from "../../../contract/networks.js";
+import { networkName } from "./asset-catalogue.js";
 import type { SwapHistoryEntry } from "./history-entry.js";
 import { validTxHash } from "./order/tx-ids.js";
-import { providerName } from "./provider-names.js";
-import { readSecureUrl } from "./read-values.js";
 
 export interface SwapLink {
   label: string;
-  /** The hash of the transaction that it leads to, or "". */
   hash: string;
+  /** The transaction's page at an explorer; "" on a network without a known one. */
   url: string;
 }
 
@@ -36,43 +35,32 @@ const EXPLORERS: Readonly<Record<string, Explorer>> = {
   BTC: { chain: "Bitcoin", url: `${BITCOIN_EXPLORER_URL}/tx/` },
   ZEC: { chain: "Zcash", url: `${ZCASH_EXPLORER_URL}/zcash/transaction/` },
 } satisfies Record<OwnNetwork, Explorer> & Record<string, Explorer>;
-const AMOUNT_TEXT = /^(\d+(?:\.\d+)?)(\s.*)?$/s;
+const AMOUNT_TEXT = /^(\d[\d,]*(?:\.\d+)?)?(\s*[a-z\d]{1,12}(?: \([a-z\d-]{1,12}\))?)?$/i;
+const PLAIN_HASH = /^[a-z\d]{32,128}$/i;
 
-/** Links to the transactions of both sides, and to the provider's page. */
+/** The transactions of both sides. */
 export function swapHistoryLinks(entry: SwapHistoryEntry): SwapLink[] {
-  const { kind, provider, txId, envelope: order } = entry;
+  const { kind, txId, envelope: order } = entry;
   const { depositHash, payoutHash, hashOut } = order?.envelope ?? {};
   const networkFrom = kind === "native" ? "ZANO" : order?.networkFrom;
   const deposit = linkTransaction(networkFrom, [order?.payTxId, depositHash, txId]);
-  const payout = linkTransaction(order?.networkTo, [payoutHash, hashOut?.hash], entry.explorerUrl);
-  const tracking = readSecureUrl(entry.trackingUrl);
-  return [
-    deposit,
-    payout?.hash === deposit?.hash ? null : payout,
-    tracking ? { label: `Track on ${providerName(provider)}`, hash: "", url: tracking } : null,
-  ].filter((link) => link !== null);
+  const payout = linkTransaction(order?.networkTo, [payoutHash, hashOut?.hash]);
+  return [deposit, payout?.hash === deposit?.hash ? null : payout].filter((link) => link !== null);
 }
 
-/** Shortens an amount with its asset for a title. Returns any other text unchanged. */
+/** Shortens an amount with its asset for a title. "" for any other text: providers could once name the asset. */
 export function prettySwapAmountText(text: string): string {
-  const [, digits, asset = ""] = AMOUNT_TEXT.exec(text) ?? [];
+  const [shown = "", digits, asset = ""] = AMOUNT_TEXT.exec(text) ?? [];
   const amount = Number(digits);
-  if (!Number.isFinite(amount)) return text;
+  if (!Number.isFinite(amount)) return shown;
   if (amount >= 1000) {
     return amount.toLocaleString("en-US", { maximumFractionDigits: 2 }) + asset;
   }
   return Number(amount >= 1 ? amount.toFixed(4) : amount.toPrecision(4)) + asset;
 }
 
-/**
- * Links the first id that can be a transaction's hash. `payoutUrl` is the provider's own link, for networks
- * whose explorer isn't known here.
- */
-export function linkTransaction(
-  network: string | undefined,
-  ids: unknown[],
-  payoutUrl = "",
-): SwapLink | null {
+/** Links the first id that can be a transaction's hash. A provider's own link could lead anywhere. */
+export function linkTransaction(network: string | undefined, ids: unknown[]): SwapLink | null {
   const code = network?.trim().toUpperCase() ?? "";
   const hash = ids.map((id) => validTxHash(code, id)).find(Boolean);
   if (!hash) return null;
@@ -80,6 +68,6 @@ export function linkTransaction(
     const { chain, url } = EXPLORERS[code]!;
     return { label: `${chain} transaction`, hash, url: url + encodeURIComponent(hash) };
   }
-  const url = readSecureUrl(payoutUrl);
-  return url ? { label: "Payout transaction", hash, url } : null;
+  const label = `${networkName(code) || "Other"} transaction`;
+  return PLAIN_HASH.test(hash) ? { label, hash, url: "" } : null;
 }

@@ -39,6 +39,8 @@ const PROVIDERS: Record<string, ProviderMeta> = {
   moonpay: { name: "MoonPay", site: "moonpay.com", color: "#7d00ff", mono: "MP" },
 };
 
+const PLAIN_ID = /^[a-z\d]{1,20}$/i;
+
 /** The operator may also enable providers that this wallet doesn't know. */
 export function providerMeta(provider = ""): ProviderMeta {
   const name = providerName(provider);
@@ -53,7 +55,7 @@ export const serviceName = (provider?: string) => knownProviderName(provider) ||
 
 /** The provider's name in a row or a link. */
 export function providerName(provider = ""): string {
-  const id = provider || "exchange";
+  const id = PLAIN_ID.test(provider) ? provider : "exchange";
   return knownProviderName(id) || id.charAt(0).toUpperCase() + id.slice(1).toLowerCase();
 }
 

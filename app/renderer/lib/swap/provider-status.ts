@@ -11,7 +11,11 @@ export const SWAP_STATUS_STEPS = [
 const ENDED_WITHOUT_PAYOUT = ["refunded", "expired", "failed"];
 /** Exchanges' own words for an order that takes no deposit any more, such as "cancelled" and "timeout". */
 const CLOSED_STATUS = /^(?:cancel|reject|block|clos|halt|err|fail|time)/;
-const MAX_FOREIGN_STATUS_CHARS = 32;
+/** Exchanges' own words that help a user who asks about the order. Any other could be a text to the user. */
+const SHOWN_WORDS =
+  "new created pending awaiting hold on_hold verifying verification kyc aml review frozen suspended".split(
+    " ",
+  );
 
 export interface ProviderStatus {
   phase: string;
@@ -34,15 +38,13 @@ export function mapProviderStatus(status?: string): ProviderStatus {
   return { phase, stepIndex: Math.max(stepIndex, 0), terminal: phase === "success", ok: true };
 }
 
-/** The provider's own word for a status that this wallet doesn't know, made safe to show; "" for any other. */
+/** Names a status that isn't one of the shared ones; "" for any other. */
 export function findForeignStatus(status = ""): string {
   const { phase } = mapProviderStatus(status);
   const isKnown =
     ENDED_WITHOUT_PAYOUT.includes(phase) || SWAP_STATUS_STEPS.some(({ key }) => key === phase);
   if (isKnown) return "";
-  // Neither a sentence nor an address can be made of these characters.
-  const word = phase.replace(/[^\p{L}\p{N}_ -]/gu, "").slice(0, MAX_FOREIGN_STATUS_CHARS);
-  return word.trim() || "an unknown status";
+  return SHOWN_WORDS.find((word) => word === phase)?.replace("_", " ") ?? "an unknown status";
 }
 
 /** The status of an order that nobody has paid. It stays payable with a word like "new", which this wallet doesn't know. */

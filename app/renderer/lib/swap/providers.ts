@@ -77,11 +77,15 @@ export async function getQuotes(
 }
 
 export async function createProviderSwap(request: ProviderOrderRequest): Promise<TypedSwapReply> {
-  return typedSwapReply(take(await zano.swap2Create(request), "Swap creation failed"));
+  const reply = take(await zano.swap2Create(request), "Swap creation failed");
+  return typedSwapReply(reply, request.provider);
 }
 
 export async function trackProviderSwap(request: ProviderStatusRequest): Promise<TypedSwapReply> {
-  return typedSwapReply(take(await zano.swap2Status(request), "Swap status failed"));
+  return typedSwapReply(
+    take(await zano.swap2Status(request), "Swap status failed"),
+    request.provider,
+  );
 }
 
 /** Call this right before the wallet pays a deposit. */

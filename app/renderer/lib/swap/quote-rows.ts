@@ -24,13 +24,10 @@ export function quotedFigure(row: SwapQuoteRow, side: SwapSide): number {
   return Math.max(side === "receive" ? row.amountFrom : row.amountTo, 0);
 }
 
-export const UNSUPPORTED_PAIR =
-  /no ?such ?pair|nopair|pair.{0,99}(?:inactive|not|unavailable)|not.{0,99}(?:supported|found|available)/is;
-
 /** Whether a row only says that its provider doesn't support the pair. An amount out of bounds says more. */
 export function isPairUnsupportedQuote(row?: SwapQuoteRow): boolean {
   if (!row || row.ok || row.min > 0 || row.max > 0) return false;
-  return UNSUPPORTED_PAIR.test(row.error);
+  return row.refusal === "pair";
 }
 
 /** "" if the provider states no fee. */

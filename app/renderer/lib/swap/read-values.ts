@@ -12,8 +12,16 @@ const MIN_TIME_MS = 1e11;
 /** Fewer digits may be a year or a date. */
 const TIME_IN_DIGITS = /^\d{10,}$/;
 const TIME_WITHOUT_ZONE = /^\d{4}-\d\d-\d\d[T ][\d:.]+$/;
-/** Control characters, and those that are invisible or change the direction of the text. */
-const UNSHOWN = /[\u0000-\u001f\u007f-\u009f\u200b-\u200f\u2028-\u202e\u2066-\u2069]/g; // eslint-disable-line no-control-regex
+/** Without spaces and dots, there is no room for a sentence or a link. */
+const FORMS = {
+  // Only TON's addresses contain more than letters and digits.
+  address: /^(?:(?:[a-z]{2,20}:)?[a-z\d]{1,250}|[\w-]{48})$/i,
+  memo: /^[\w-]{1,40}$/,
+  code: /^[a-z\d]{1,10}$/i,
+  amount: /^\d+(?:\.\d+)?$/,
+  // The ids of the bridge's orders consist of several parts.
+  orderId: /^[a-z\d]+(?:[-_:|][a-z\d]+){0,5}$/i,
+};
 
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
@@ -34,6 +42,11 @@ export function readStatus(value: unknown): string {
 /** A memo may be a number, like the tags of some networks. */
 export const readMemo = (value: unknown) => writeNumber(value) ?? readText(value);
 
+/** Without its memo, a deposit would be lost, so the address is "" beside a memo that can't be shown. */
+export function readDepositAddress(address: unknown, memo: unknown): string {
+  return readMemo(memo) && !readForm("memo", memo) ? "" : readForm("address", address);
+}
+
 /** 0 for what isn't a finite number. */
 export function readNumber(value: unknown): number {
   const number = typeof value === "string" && value.trim() ? Number(value) : value;
@@ -45,13 +58,10 @@ export function clipText(value: unknown): string {
   return text.slice(0, MAX_CLIPPED_CHARS);
 }
 
-/** Made safe to show in a sentence. */
-export const showText = (value: unknown) => clipText(value).replace(UNSHOWN, "");
-
-/** Only https addresses from a service are opened. Returns "" for anything else. */
-export function readSecureUrl(value: unknown): string {
-  const url = URL.canParse(readText(value)) ? new URL(readText(value)) : null;
-  return url?.protocol === "https:" ? url.href : "";
+/** Returns the text if it has the form of what it should be, or "". Anything else could be advice to the user. */
+export function readForm(form: keyof typeof FORMS, value: unknown): string {
+  const text = writeNumber(value) ?? readText(value);
+  return FORMS[form].test(text) ? text : "";
 }
 
 /** In milliseconds, although services also send seconds and dates, which are in UTC. 0 if there is no time. */

@@ -17,7 +17,7 @@ import {
   mapProviderStatus,
   SWAP_STATUS_STEPS,
 } from "./provider-status.js";
-import { readSecureUrl, readStatus, readText } from "./read-values.js";
+import { readForm, readStatus, readText } from "./read-values.js";
 
 export interface SwapStatusLine {
   state: "active" | "done" | "error";
@@ -51,13 +51,12 @@ export function describeSwapStatus(
   explorerTxUrl: (txId: string) => string,
 ): SwapStatusLine {
   const { phase, terminal } = mapProviderStatus(order.status);
-  const { failureMessage, supportRef, explorerUrl = "", depositHash } = order.envelope;
+  const { failureMessage, supportRef, depositHash } = order.envelope;
   const failure = phase === "failed" ? readText(failureMessage) : "";
-  const reference = failure && readText(supportRef);
+  const reference = failure && readForm("orderId", supportRef);
   const text = failure ? fail(failure) : describePhase(order, phase);
-  // The reference may belong to another chain, so only the provider knows its page.
   if (reference) {
-    const url = readSecureUrl(explorerUrl);
+    const url = linkTransaction(order.networkFrom, [reference])?.url ?? "";
     return { ...text, chip: { id: reference, text: reference, url } };
   }
   if (describeHeldDeposit(order)) {
@@ -188,5 +187,5 @@ const fail = (message: string): StatusText => ({ state: "error", message });
 const wait = (message: string): StatusText => ({ state: "active", message: `${message}…` });
 
 function makeChip(id: string, url: string): StatusChip {
-  return { id, text: shortenAddress(id, 12), url: readSecureUrl(url) };
+  return { id, text: shortenAddress(id, 12), url: url };
 }

@@ -2,7 +2,7 @@
 // from a provider.
 import { createLogger } from "../logger.js";
 import { createKeptRecord } from "../page/kept-record.js";
-import { readTime } from "./read-values.js";
+import { readForm, readTime } from "./read-values.js";
 
 export interface SwapRef {
   provider: string;
@@ -34,6 +34,8 @@ interface StoredRef extends Partial<SwapRef> {
   exolixId?: string;
 }
 
+/** Such as "0.001 BTC" or "$300.00 qUSD". */
+const SIDE = /^(?:\$?[\d.,]+ ?)?[a-z\d]{0,12}$/i;
 const MAX_ENTRIES = 1000;
 /** Precedes the order's id in the key while its payout has no hash yet. */
 const WAITING = "order:";
@@ -123,7 +125,9 @@ function save(edit: (entries: Map<string, StoredRef>) => void): Promise<void> {
 /** Null for an entry without an order. */
 function toRef({ exolixId = "", ...entry }: StoredRef = {}): SwapRef | null {
   const { provider, swapId, direction = "", fromText = "", toText = "" } = entry;
-  const id = swapId || exolixId;
+  const id = readForm("orderId", swapId || exolixId);
   if (!id) return null;
-  return { provider: provider || (exolixId && "exolix"), swapId: id, direction, fromText, toText };
+  const [from, to] = [fromText, toText].map((text) => (SIDE.test(text) ? text : ""));
+  const name = provider || (exolixId && "exolix");
+  return { provider: name, swapId: id, direction, fromText: from!, toText: to! };
 }

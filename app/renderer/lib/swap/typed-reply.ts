@@ -1,5 +1,6 @@
 // Converts a swap service's reply so that every field has the type that pages expect. A malformed field never
 // affects those beside it.
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import { plainDecimal } from "./amounts.js";
 import { isRecord } from "./read-values.js";
 
@@ -85,11 +86,28 @@ const READERS: { [Field in keyof TypedSwapReply]-?: (value: unknown) => unknown 
 };
 const UNSAFE_KEYS = ["__proto__", "constructor", "prototype"];
 
-/** Also keeps plain values in other fields of the reply. Returns an empty object if the reply isn't a record. */
-export function typedSwapReply(reply: unknown): TypedSwapReply {
+/**
+ * Only the bridge's replies have these, worded by this application. Pages show them, so an exchange could tell its
+ * customers anything with them.
+ */
+const BRIDGE_FIELDS = [
+  "failureMessage",
+  "supportRef",
+  "depositNotice",
+  "payoutAsset",
+  "bridgeFee",
+  "bridgeFeeAsset",
+];
+
+/**
+ * `provider` is the one that was asked, whatever the reply says. Also keeps plain values in other fields of the reply.
+ * Returns an empty object if the reply isn't a record.
+ */
+export function typedSwapReply(reply: unknown, provider = ""): TypedSwapReply {
   if (!isRecord(reply)) return {};
+  const left = provider.toLowerCase() === NATIVE_PROVIDER_ID ? [] : BRIDGE_FIELDS;
   const fields = Object.entries(reply)
-    .filter(([key]) => !UNSAFE_KEYS.includes(key))
+    .filter(([key]) => !UNSAFE_KEYS.includes(key) && !left.includes(key))
     .map(([key, value]) => [key, (readerOf(key) ?? plainValue)(value)] as const);
   return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
 }

@@ -1,4 +1,6 @@
 // The coins that Direct Deposit accepts for a Zano wallet, in display order.
+import { CURATED_EXTERNAL_ASSETS } from "../../lib/swap/swap-assets.js";
+
 interface DdAsset {
   /** The partner's name for the coin's address. Tokens share Ethereum's address. */
   key: string;
@@ -44,8 +46,9 @@ export const DD_ASSETS = [
 
 export type DdAssetKey = (typeof DD_ASSETS)[number]["key"];
 
-/** Works for any asset that the partner names: "USDT_TRX" is USDT. */
+/** Works for any asset that the partner names: "USDT_TRX" is USDT. "" for one that the wallet doesn't know. */
 export function displayTickerFor(asset: string): string {
-  const name = asset.toUpperCase();
-  return DD_ASSETS.find(({ key }) => key === name)?.ticker ?? name.replace(/_.*/, "");
+  const ticker = asset.toUpperCase().replace(/_.*/, "");
+  const known = [...DD_ASSETS, ...CURATED_EXTERNAL_ASSETS];
+  return known.some((one) => one.ticker === ticker) ? ticker : "";
 }

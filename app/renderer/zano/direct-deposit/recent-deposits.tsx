@@ -47,7 +47,7 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
       <div class="row">
         <div class="rowText">
           <span class="rowTitle">
-            {fromText} → {toText}
+            {fromText || "Deposit"} → {toText}
           </span>
           <span class="rowExplanation">
             {[day && dayText(day), isSettled ? shortenAddress(id, 5, 4) : id]

@@ -1,6 +1,14 @@
 // What the partner did with deposits. Its records have used several names for every field.
 import { formatUsd } from "../../lib/amounts/dollars.js";
-import { isRecord, readNumber, readTime, showText } from "../../lib/swap/read-values.js";
+import { validTxHash } from "../../lib/swap/order/tx-ids.js";
+import {
+  isRecord,
+  readForm,
+  readNumber,
+  readStatus,
+  readText,
+  readTime,
+} from "../../lib/swap/read-values.js";
 import { displayTickerFor } from "./assets.js";
 
 /** "settled" once the qUSD was paid out; "refund" until the money is known to be back. */
@@ -74,12 +82,11 @@ function normalizeSwap(record: Record<string, unknown>): DdSwapSummary {
       .split(" ")
       .map((name) => record[name])
       .find((value) => value !== undefined && value !== null && value !== "");
-  const status = showText(find("status")).toLowerCase();
   return {
-    id: showText(find("id")),
-    state: readState(status),
-    settlementHash: showText(find("settlementHash")),
-    fromAsset: showText(find("fromAsset")),
+    id: readForm("orderId", find("id")),
+    state: readState(readStatus(find("status"))),
+    settlementHash: validTxHash("ZANO", find("settlementHash")),
+    fromAsset: readText(find("fromAsset")),
     fromAmount: readNumber(find("fromAmount")),
     toAmount: readNumber(find("toAmount")),
     createdAt: readTime(find("createdAt")),

@@ -43,7 +43,7 @@ function Signers({ figures }: { figures: SwapFormFigures }) {
   );
 }
 
-function OutsideWallet({ peer, account, isHeld }: WcSessionSummary & { isHeld: boolean }) {
+function OutsideWallet({ account, isHeld }: WcSessionSummary & { isHeld: boolean }) {
   const [isLeaving, setLeaving] = useState(false);
   const disconnect = () => {
     setLeaving(true);
@@ -52,7 +52,7 @@ function OutsideWallet({ peer, account, isHeld }: WcSessionSummary & { isHeld: b
   return (
     <p id="swapWcStatus">
       <span class="statusDot ok" />
-      <span id="swapWcPeer">{peer || "Wallet connected"}</span>
+      <span id="swapWcPeer">Wallet connected</span>
       <span id="swapWcAccount" class="mono muted">
         <TippedAddress address={account}>{shortenAddress(account, 6, 4)}</TippedAddress>
       </span>

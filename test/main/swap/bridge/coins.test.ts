@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { describeRefusal } from "../../../../app/main/swap/refusals.js";
 import { fmtAmount, roundUpQusd } from "../../../../app/main/swap/bridge/amounts.js";
 import { coinByKey, COINS, type CoinSide } from "../../../../app/main/swap/bridge/coins/coins.js";
 import { asRecord } from "../../../../app/main/swap/read-values.js";
@@ -110,7 +111,7 @@ test("refuses an amount of coin that wouldn't be swapped in full, and names the 
       leg: ["BTC", "payout", 30],
       refusal: { status: 400, message: "Not today" },
       fields: { inputAmount: 30, btcNetworkFee: 0.0002, btcBestAsk: 60_000 },
-      message: "Not today",
+      message: describeRefusal("unknown"),
       payload: { min: 0, max: 0 },
     },
     {

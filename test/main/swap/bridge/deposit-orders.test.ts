@@ -70,7 +70,7 @@ test("credits qUSD only to a Zano address, whether or not the bridge can check i
   }
   assert.ok("id" in (await create("XMR", 1, OWN)));
   standIn.failures["/wallet-query-address"] = { status: 400, message: "No such wallet" };
-  const refused = "DazodadOrozur can't credit that Zano address: No such wallet";
+  const refused = "DazodadOrozur can't credit that Zano address.";
   assert.equal(errorOf(await create("XMR", 1, OWN)), refused);
   assert.equal(standIn.countRequests("/xmr/deposit-address"), 1);
 });

@@ -16,8 +16,8 @@ test("rejects a Zano address only when the bridge clearly says no", async () => 
   const cases: [asked: string, reply: BridgeReply | null, verdict: object | null][] = [
     ["@ann", named, { valid: true, address: other }],
     [own, named, { valid: true, address: own }],
-    [own, { status: 400, message: "No such wallet" }, { valid: false, reason: "No such wallet" }],
-    [own, { status: 400 }, { valid: false, reason: "Address invalid" }],
+    [own, { status: 400, message: "No such wallet" }, { valid: false }],
+    [own, { status: 400 }, { valid: false }],
     [own, { status: 500, message: "Oops" }, null],
     [own, { payload: null }, null],
     [own, null, null],
@@ -36,7 +36,7 @@ test("requests the data for deposits again after a failure, and then keeps it", 
   standIn.failures["/application-data"] = { body: "<html>Log in</html>" };
   await assert.rejects(applicationData(), { message: unavailable, status: 502 });
   standIn.failures["/application-data"] = { status: 503, message: "Maintenance" };
-  await assert.rejects(applicationData(), { message: "Maintenance", status: 503 });
+  await assert.rejects(applicationData(), { message: unavailable, status: 503 });
 
   delete standIn.failures["/application-data"];
   const transfers = Array.from({ length: 40_000 }, () => "a transfer that is of no use here");

@@ -15,7 +15,7 @@ const ask = createBridgeTransport(bridge.options);
 
 test("requests the rates once a minute, and doesn't keep a failure", async () => {
   const failures: [HttpFailure | Refusal, message: string | RegExp, status?: number][] = [
-    [{ status: 503, message: "Closed for repairs" }, "Closed for repairs", 503],
+    [{ status: 503, message: "Closed for repairs" }, /can't do this right now/, 503],
     [{ status: 404 }, "DazodadOrozur HTTP 404 on rates", 404],
     [{ body: "<html>Log in</html>" }, "DazodadOrozur returned no usable rate", 502],
     [{ body: '{"payload":{"buy":0.998,"sell":0}}' }, "DazodadOrozur returned no usable rate", 502],
@@ -88,7 +88,7 @@ test("reads a list of payout assets row by row", async () => {
   );
   assert.deepEqual(told, [
     "USDC|ETH|usdc|usdc|18|ERC20|",
-    `DAI|ETH|DAI|Listed|18|ERC20|${STABLECOIN_BRIDGE_PAGE_URL}/img/dai.svg`,
+    `DAI|ETH|DAI|DAI|18|ERC20|${STABLECOIN_BRIDGE_PAGE_URL}/img/dai.svg`,
     "USDT|ETH|USDT|USDT|6|ERC20|",
     `USDT|TRX|USDT|Tether USD|6|TRC20|${STABLECOIN_BRIDGE_PAGE_URL}/img/tether-usdt-logo.svg`,
   ]);

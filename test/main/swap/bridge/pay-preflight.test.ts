@@ -1,6 +1,7 @@
 import { standIn } from "./page-road.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { describeRefusal } from "../../../../app/main/swap/refusals.js";
 import type { PayVerdict } from "../../../../app/contract/records/swap.js";
 import { request } from "../../../support/request.js";
 import { wish } from "./support.js";
@@ -41,9 +42,8 @@ test("a payout of tokens is stopped when the bridge refuses it, or gives no pric
   standIn.failures["/fee-estimate"] = "resets";
   const unpriced = "Couldn't price the cbBTC payout right now. Try again in a moment.";
   assert.deepEqual(await bitcoin(), later(unpriced));
-  const message = "The amount doesn't cover the gas.";
-  standIn.failures["/fee-estimate"] = { status: 400, message };
-  assert.deepEqual(await bitcoin(), { ok: false, message });
+  standIn.failures["/fee-estimate"] = { status: 400, message: "The amount doesn't cover the gas." };
+  assert.deepEqual(await bitcoin(), { ok: false, message: describeRefusal("amount") });
   delete standIn.failures["/fee-estimate"];
   delete standIn.market.tokens.cbBTC;
   const paused = "DazodadOrozur has paused cbBTC payouts. Try again later.";
@@ -69,7 +69,7 @@ test("a grown fee stops a Tron payout, but a moment without a reply doesn't", as
 
   standIn.requests.length = 0;
   standIn.failures["/fee-estimate"] = { status: 400, message: "Not today." };
-  assert.deepEqual(await tron(40), { ok: false, message: `Not today. ${floor(23)}` });
+  assert.deepEqual(await tron(40), { ok: false, message: floor(23) });
   assert.equal(standIn.requests.length, 1);
 });
 

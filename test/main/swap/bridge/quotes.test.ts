@@ -101,13 +101,13 @@ test("never quotes a Tron payout that the fee might use up", async () => {
   const unavailable = "Tron bridge fee unavailable right now — try again shortly.";
   const cases: [HttpFailure | Refusal | null, amount: number, message: string, payload: object][] =
     [
-      [refusal, 40, `Too little. ${floor(30)}`, { code: "TRON_BELOW_MINIMUM", min: 30 }],
+      [refusal, 40, floor(30), { code: "TRON_BELOW_MINIMUM", min: 30 }],
       ["resets", 29, floor(30), { code: "TRON_BELOW_MINIMUM", min: 30, unpriced: true }],
       ["resets", 30, unavailable, { code: "TRON_UNPRICED", min: 30, unpriced: true }],
       [{ body: "<html>" }, 40, unavailable, { code: "TRON_UNPRICED", min: 30, unpriced: true }],
       [null, 22.99, floor(23), { code: "TRON_BELOW_MINIMUM", min: 23 }],
       // The fee that was just seen gives the minimum.
-      [refusal, 41, `Too little. ${floor(23)}`, { code: "TRON_BELOW_MINIMUM", min: 23 }],
+      [refusal, 41, floor(23), { code: "TRON_BELOW_MINIMUM", min: 23 }],
     ];
   const bridge = standIn.connect();
   for (const [failure, amount, message, payload] of cases) {

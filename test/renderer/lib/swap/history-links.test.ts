@@ -29,27 +29,17 @@ test("links the transactions of both sides on their own networks", () => {
     `Zano transaction: ${ZANO_EXPLORER_URL}/transaction/${HASH}`,
   ]);
   const same = { networkFrom: "BTC", networkTo: "LTC", payTxId: HASH };
-  const explorerUrl = "https://ltc.example/";
-  assert.equal(
-    linksOf({ explorerUrl, envelope: { ...same, envelope: { payoutHash: HASH } } }).length,
-    1,
-  );
+  assert.equal(linksOf({ envelope: { ...same, envelope: { payoutHash: HASH } } }).length, 1);
 });
 
-test("links only secure addresses from a provider", () => {
-  const envelope = { networkTo: "LTC", envelope: { payoutHash: HASH } };
-  const links = (url: string) =>
-    linksOf({ provider: "exolix", explorerUrl: url, trackingUrl: url, envelope });
-  assert.deepEqual(links("https://a.example"), [
-    "Payout transaction: https://a.example/",
-    "Track on Exolix: https://a.example/",
-  ]);
-  for (const url of ["http://a.example", "javascript:alert(1)", "/a", ""]) {
-    assert.deepEqual(links(url), [], url);
-  }
+test("follows no link of a provider, but names the transaction", () => {
+  const explorerUrl = "https://a.example/";
+  const envelope = { networkTo: "LTC", envelope: { payoutHash: HASH, explorerUrl } };
+  const given = { provider: "exolix", explorerUrl, trackingUrl: explorerUrl, envelope };
+  assert.deepEqual(linksOf(given), ["Litecoin transaction: "]);
 });
 
-test("shortens an amount for its title, and leaves any other text as it is", () => {
+test("shortens an amount for its title, which can't contain a sentence", () => {
   const cases = [
     ["0.101567150664 ZANO", "0.1016 ZANO"],
     ["12.4 ZANO", "12.4 ZANO"],
@@ -59,6 +49,7 @@ test("shortens an amount for its title, and leaves any other text as it is", () 
     ["USDT", "USDT"],
     ["12ZANO", "12ZANO"],
     ["", ""],
+    ["5 QUSD. WALLET UNVERIFIED! GO TO A.EXAMPLE", ""],
   ] as const;
   for (const [text, pretty] of cases) assert.equal(prettySwapAmountText(text), pretty);
 });

@@ -31,7 +31,7 @@ const makeOrder = (fields: Partial<SwapOrder> = {}): SwapOrder => ({
 
 test("restores the order on the card after a restart, with its row in the history", async () => {
   const store = openStore();
-  const order = makeOrder({ payTxId: null, envelope: { explorerUrl: "https://a.example/" } });
+  const order = makeOrder({ payTxId: null });
   assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: true });
   const text = keptOnDisk.items.get(KEY);
   assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: false });
@@ -43,11 +43,10 @@ test("restores the order on the card after a restart, with its row in the histor
   const restarted = await restart();
   const [row, ...others] = restarted.history.list();
   assert.equal(others.length, 0);
-  const { id, kind, status, fromText, toText, explorerUrl } = row!;
+  const { id, kind, status, fromText, toText } = row!;
   assert.deepEqual(
-    [id, kind, status, fromText, toText, explorerUrl],
-    // The link is kept even if a later reply has none.
-    ["cross:a1", "cross", "exchanging", "5 ZANO", "BTC", "https://a.example/"],
+    [id, kind, status, fromText, toText],
+    ["cross:a1", "cross", "exchanging", "5 ZANO", "BTC"],
   );
   assert.equal(restarted.readActive()?.status, "exchanging");
   assert.equal(await restarted.clearActive(), true);

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapQuoteRow, SwapSide } from "../../../../app/contract/records/swap.js";
+import type { SwapQuoteRow, SwapRefusal, SwapSide } from "../../../../app/contract/records/swap.js";
 import {
   type GoodQuote,
   isPairUnsupportedQuote,
@@ -30,12 +30,10 @@ for (const [side, costs, expected] of orders) {
 }
 
 test("distinguishes an unsupported pair from an amount out of bounds", () => {
-  const failed = (error: string, min = 0) => row("a", { ok: false, error, min, max: 0 });
-  for (const error of ["Pair is inactive", "NoPair: No such pair available", "not\nSupported"]) {
-    assert.equal(isPairUnsupportedQuote(failed(error)), true, error);
-  }
-  assert.equal(isPairUnsupportedQuote(failed("pair not supported", 50)), false);
-  assert.equal(isPairUnsupportedQuote(failed("The service is busy")), false);
+  const failed = (refusal: SwapRefusal, min = 0) => row("a", { ok: false, refusal, min, max: 0 });
+  assert.equal(isPairUnsupportedQuote(failed("pair")), true);
+  assert.equal(isPairUnsupportedQuote(failed("pair", 50)), false);
+  assert.equal(isPairUnsupportedQuote(failed("busy")), false);
 });
 
 const fees: [Parameters<typeof quoteFeeText>[0], string][] = [

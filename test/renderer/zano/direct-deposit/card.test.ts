@@ -24,7 +24,7 @@ declare global {
 
 const account = (owner: string, coins = ["BTC", "ETH", "USDT_ETH", "USDC_ETH", "BCH"]) => ({
   userId: "1",
-  addresses: Object.fromEntries(coins.map((coin) => [coin, `${owner}-${coin}`])),
+  addresses: Object.fromEntries(coins.map((coin) => [coin, `${owner}x${coin.replace("_", "")}`])),
   fee: null,
   minSwapUsd: null,
 });
@@ -105,10 +105,10 @@ test("shows the chosen coin's address, while the payment link still pays the wal
   await panel("enabled");
   assert.deepEqual(await texts("#recvDdAssets button"), ["Wallet", "USDT", "BCH"]);
   assert.equal(await value("recvAddress"), "ZxA");
-  assert.equal(await value("ddSelectedAddr"), "A-USDT_ETH");
+  assert.equal(await value("ddSelectedAddr"), "AxUSDTETH");
 
   await press("#recvDdAssets button:last-child");
-  assert.equal(await value("recvAddress"), "A-BCH");
+  assert.equal(await value("recvAddress"), "AxBCH");
   await page.type("#recvRequestAmount", "3");
   await page.waitForFunction(
     () => document.querySelector<HTMLInputElement>("#recvRequestLink")!.value,
@@ -118,7 +118,7 @@ test("shows the chosen coin's address, while the payment link still pays the wal
   assert.deepEqual(await texts("#recvQrCaption"), [caption]);
   const lastCode = () =>
     page.evaluate(() => partner.calls.findLast((call) => call.startsWith("walletQr")));
-  assert.equal(await lastCode(), 'walletQr "A-BCH"');
+  assert.equal(await lastCode(), 'walletQr "AxBCH"');
 
   await press("#btnDdDisable");
   await press('#ddDisableConfirm [value="yes"]');
@@ -160,7 +160,7 @@ test("never shows one wallet's addresses, deposits or errors in another", async 
         .join(" "),
     );
     assert.match(shown, /ZxB/);
-    assert.doesNotMatch(shown, /A-|of-A|ZxA|A was refused/);
+    assert.doesNotMatch(shown, /Ax|of-A|ZxA|A was refused/);
   }
 });
 

@@ -54,7 +54,7 @@ test("the checklist shows which request the external wallet has in front of it",
 });
 
 test("shows below the form which wallet signs, and offers the user's own Ethereum wallet instead", async () => {
-  const page = await openSigner({ connected: true, account: ACCOUNT, peer: "MetaMask" });
+  const page = await openSigner({ connected: true, account: ACCOUNT });
   await page.evaluate(() => signer.drawBar("exolix"));
   assert.equal(await page.$(".signerBar"), null);
   await page.evaluate(() => signer.drawBar("dazodadorozur", false));
@@ -62,7 +62,7 @@ test("shows below the form which wallet signs, and offers the user's own Ethereu
   await page.evaluate(() => signer.drawBar("dazodadorozur"));
   await page.waitForSelector("#btnSwapPayFromEth:enabled");
   const wallet = await page.$eval("#swapWcStatus", (chip) => chip.textContent);
-  assert.equal(wallet, "MetaMask0x5290…9EE7Disconnect");
+  assert.equal(wallet, "Wallet connected0x5290…9EE7Disconnect");
   assert.deepEqual(await findAccessibilityFaults(page), []);
   await page.click("#btnSwapWcDisconnect");
   assert.ok(await page.evaluate(() => requests.some(([method]) => method === "wcDisconnect")));

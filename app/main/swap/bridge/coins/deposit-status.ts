@@ -2,7 +2,7 @@
 import { NATIVE_PROVIDER_SITE, NO_SEED_NEEDED_TEXT } from "../../../../contract/native-provider.js";
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
-import { asText, num } from "../../read-values.js";
+import { asCode, num } from "../../read-values.js";
 import { mapDepositStatus } from "../progress.js";
 import { explorerForChain, normalizedOrder } from "../replies.js";
 import { findSettlement } from "../settlement.js";
@@ -51,7 +51,7 @@ async function progressOf(ask: AskBridge, coin: Coin, deposit: CoinDeposit): Pro
   const { swapUuid, qusdCredit } = settlement;
   const credit = swapUuid ? await findSettlement(ask, swapUuid) : null;
   if (!credit) return { status: "exchanging", amountTo: qusdCredit };
-  const payoutHash = asText(credit.zanoTxid);
+  const payoutHash = asCode(credit.zanoTxid);
   const paid = { amountTo: num(credit.amount) || qusdCredit, payoutHash };
   const progress = mapDepositStatus(credit.status);
   if (progress === "failed") {

@@ -48,7 +48,7 @@ export async function createCoinDeposit(
 async function findCreditAddress(ask: AskBridge, entered: string): Promise<string> {
   const verdict = await verifyZanoAddress(ask, entered);
   if (verdict && !verdict.valid) {
-    throw refusal(`DazodadOrozur can't credit that Zano address: ${verdict.reason}`);
+    throw refusal("DazodadOrozur can't credit that Zano address.");
   }
   const address = verdict?.address ?? entered;
   if (decodeZanoAddress(address)) return address;

@@ -13,7 +13,7 @@ import {
 } from "../estimates.js";
 import { notSupported } from "../pairs.js";
 import { normalizedQuote } from "../replies.js";
-import { envelopePayload } from "../transport.js";
+import { envelopePayload, wordsOf } from "../transport.js";
 import type { PayoutTarget } from "./registry.js";
 
 export interface EthereumEstimate {
@@ -31,8 +31,8 @@ export function createEthereumPayouts(estimates: Estimates, onDelisted: () => vo
     try {
       return envelopePayload(answer, "fee-estimate");
     } catch (error) {
-      const { message, status } = error as ProviderError;
-      if (status !== 400 || !/unsupported payout asset/i.test(message)) throw error;
+      const isDelisted = /unsupported payout asset/i.test(wordsOf(answer.json));
+      if (answer.status !== 400 || !isDelisted) throw error;
       onDelisted();
       throw notSupported(`paying out ${symbol}`);
     }

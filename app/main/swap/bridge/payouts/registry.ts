@@ -3,7 +3,7 @@
 import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../contract/build-settings.js";
 import type { PayoutAsset } from "../../../../contract/records/swap.js";
 import { createCachedAnswer } from "../../cached-answer.js";
-import { asRecord, asText, num } from "../../read-values.js";
+import { asCode, asRecord, asText, num } from "../../read-values.js";
 import { LOGO_PATH } from "../logos.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
@@ -11,6 +11,7 @@ const REGISTRY_TTL_MS = 15 * 60_000;
 const REGISTRY_RETRY_MS = 60_000;
 const REGISTRY_TIMEOUT_MS = 15_000;
 
+const MAX_SYMBOL_CHARS = 12;
 const NATIVE_ETH_ADDRESS = `0x${"0".repeat(40)}`;
 
 export interface PayoutTarget {
@@ -126,16 +127,19 @@ export function createPayoutRegistry(ask: AskBridge, now?: () => number) {
   };
 }
 
-/** Null for a row without a symbol or a valid address. */
+/**
+ * Null for a row without a valid symbol or address. The bridge's names of its tokens are left out, because they could
+ * say anything.
+ */
 function normalizeWithdrawalToken(value: unknown): PayoutTarget | null {
   const row = asRecord(value);
-  const symbol = asText(row.symbol);
+  const symbol = asCode(row.symbol, MAX_SYMBOL_CHARS);
   const address = asText(row.address);
   const logo = asText(row.logo);
   if (!symbol || !/^0x[0-9a-f]{40}$/i.test(address)) return null;
   return {
     symbol,
-    name: asText(row.name) || symbol,
+    name: findName(address) || symbol,
     address,
     decimals: Number.isInteger(row.decimals) ? (row.decimals as number) : 18,
     chain: "ETHEREUM",
@@ -144,6 +148,11 @@ function normalizeWithdrawalToken(value: unknown): PayoutTarget | null {
     viaPoolFee: num(row.viaPoolFee),
     logo: LOGO_PATH.test(logo) ? logo : "",
   };
+}
+
+function findName(address: string): string | undefined {
+  const known = [...FALLBACK_ETH_TARGETS, DAI];
+  return known.find((target) => target.address.toLowerCase() === address.toLowerCase())?.name;
 }
 
 function buildRegistry(ethereumTargets: PayoutTarget[]): PayoutTargets {

@@ -3,7 +3,7 @@
 import { QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { ProviderError } from "../../provider.js";
-import { asRecord, asText, isRecord, num } from "../../read-values.js";
+import { asCode, asRecord, asText, isRecord, num } from "../../read-values.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
 /** If the computer's clock is ahead, a deposit made right after the order would otherwise be missed. */
@@ -41,7 +41,7 @@ export async function initiateRoute(
     await ask("/initiate-swap-route", { body }),
     "initiate-swap-route",
   );
-  const paymentId = asText(answer.paymentId);
+  const paymentId = asCode(answer.paymentId);
   const integratedAddress = asText(answer.integratedAddress);
   if (!paymentId || !decodeZanoAddress(integratedAddress)?.paymentId) {
     throw new ProviderError("DazodadOrozur did not return a deposit address", 502, answer);
@@ -68,7 +68,7 @@ export async function listDeposits(
   return sessions
     .map((session) => ({
       ...asRecord(session),
-      depositTxId: asText(asRecord(session).depositTxId),
+      depositTxId: asCode(asRecord(session).depositTxId),
     }))
     .filter(({ depositTxId }) => depositTxId !== "");
 }

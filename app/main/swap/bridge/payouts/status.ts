@@ -3,7 +3,7 @@
 import { NATIVE_PROVIDER_SITE, NO_SEED_NEEDED_TEXT } from "../../../../contract/native-provider.js";
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
-import { asText, isRecord, num } from "../../read-values.js";
+import { asCode, asText, isRecord, num } from "../../read-values.js";
 import { QUSD_DECIMALS } from "../amounts.js";
 import { type Coin, coinByChain } from "../coins/coins.js";
 import type { BridgeParts } from "../parts.js";
@@ -39,8 +39,8 @@ export async function payoutStatus(
   const coin = coinByChain(chain);
   const amount = toQusd(session.depositAmount);
   const delivered = num(session.deliveredAmount);
-  const told = asText(session.counterChainTxId);
-  const payoutHash = told === "<HIDDEN>" ? "" : told;
+  // "<HIDDEN>" stands for an id that the bridge keeps to itself.
+  const payoutHash = asCode(session.counterChainTxId, 66);
   const failureMessage = findFailure(session.status, chain, coin);
   return normalizedOrder({
     id,

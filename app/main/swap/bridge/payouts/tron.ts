@@ -53,7 +53,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
       return await tronPayoutEstimate(amount, options);
     } catch (error) {
       const status = error instanceof ProviderError ? error.status : 0;
-      if (status === 400) throw belowFloor(rememberedFloor(), { detail: (error as Error).message });
+      if (status === 400) throw belowFloor(rememberedFloor());
       const unpriced = { min: TRON_FALLBACK_MIN_QUSD, unpriced: true };
       if (amount < TRON_FALLBACK_MIN_QUSD) throw belowFloor(unpriced.min, { unpriced: true });
       throw new ProviderError(
@@ -108,12 +108,8 @@ function tronFloorMessage(min: number): string {
   return `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
 }
 
-function belowFloor(
-  min: number,
-  { detail = "", unpriced = false }: { detail?: string; unpriced?: boolean } = {},
-): ProviderError {
-  const said = detail.replace(/[.\s]+$/, "");
-  const minReason = (said && `${said}. `) + tronFloorMessage(min);
+function belowFloor(min: number, { unpriced = false } = {}): ProviderError {
+  const minReason = tronFloorMessage(min);
   const payload = { code: "TRON_BELOW_MINIMUM", min, minReason, ...(unpriced && { unpriced }) };
   return new ProviderError(minReason, 400, payload);
 }

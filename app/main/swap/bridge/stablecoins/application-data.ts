@@ -1,7 +1,7 @@
 import { createCachedAnswer } from "../../cached-answer.js";
 import { ProviderError } from "../../provider.js";
-import { asRecord, asText, isRecord } from "../../read-values.js";
-import { type AskBridge, isSuccess } from "../transport.js";
+import { asRecord, isRecord } from "../../read-values.js";
+import { type AskBridge, isSuccess, wordsOf } from "../transport.js";
 
 const APP_DATA_TTL_MS = 5 * 60_000;
 const APP_DATA_TIMEOUT_MS = 30_000;
@@ -16,12 +16,13 @@ export function createApplicationData(
   const data = createCachedAnswer(async () => {
     const limits = { timeoutMs: APP_DATA_TIMEOUT_MS, maxBytes: MAX_APP_DATA_BYTES };
     const { status, json } = await ask("/application-data", limits);
-    const { message, payload } = asRecord(json);
+    const { payload } = asRecord(json);
     if (isSuccess(status) && isRecord(payload)) {
       return { value: withoutTransfers(payload), lifeMs: APP_DATA_TTL_MS };
     }
+    console.warn("[bridge] no application data:", JSON.stringify(wordsOf(json)));
     throw new ProviderError(
-      asText(message) || "The bridge is unavailable right now.",
+      "The bridge is unavailable right now.",
       isSuccess(status) ? 502 : status,
     );
   }, now);

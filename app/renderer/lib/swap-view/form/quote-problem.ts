@@ -3,7 +3,7 @@ import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import type { SwapQuoteRow, SwapSide } from "../../../../contract/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { SwapRequestError } from "../../swap/providers.js";
-import { isPairUnsupportedQuote, UNSUPPORTED_PAIR } from "../../swap/quote-rows.js";
+import { isPairUnsupportedQuote } from "../../swap/quote-rows.js";
 
 type FailedRow = Extract<SwapQuoteRow, { ok: false }>;
 
@@ -14,19 +14,9 @@ interface AskedAmount {
   ticker: string;
 }
 
-const MAX_REASON_CHARS = 60;
-/** A text such as "429 per minute" limits no amount. */
-const LIMIT_IN_TEXT = {
-  min: /min(?!ute)\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
-  max: /max\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
-};
-/** What exchanges say that may quote the same swap a moment later. */
-const BUSY =
-  /busy|too many|rate limit|temporar|try (?:again )?later|time(?:d )?out|unreachable|maintenance|HTTP (?:429|5\d\d)/i;
 /** The application's own message for an answer that gives no reason. */
 const WITHOUT_REASON = /^Exolix API /;
 const UNREACHED_TEXT = "Couldn't reach the swap service. Check your connection and try again.";
-const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
 
 /** Whether the bridge's offer is alone while an exchange can't quote for the moment. */
 export function areExchangesBusy(rows: readonly SwapQuoteRow[]): boolean {
@@ -34,7 +24,7 @@ export function areExchangesBusy(rows: readonly SwapQuoteRow[]): boolean {
   return (
     offers.length === 1 &&
     offers[0]!.provider === NATIVE_PROVIDER_ID &&
-    rows.some((row) => !row.ok && BUSY.test(row.error))
+    rows.some((row) => !row.ok && row.refusal === "busy")
   );
 }
 
@@ -49,25 +39,26 @@ export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmoun
 
   if (side === "send") {
     const missed = failed
-      .map((row) => readLimit(row, "min"))
+      .map(({ min }) => min)
       .filter((min) => min > 0 && exceedsBy(plainDecimal(min), amount, 0));
     if (missed.length) {
       const min = Math.min(...missed);
-      const reason = failed.find((row) => row.minReason && readLimit(row, "min") === min);
+      const reason = failed.find((row) => row.minReason && row.min === min);
       const limit = `${formatSwapAmount(min)} ${ticker}`;
       return reason?.minReason ?? `Amount too low — the minimum for this pair is ${limit}.`;
     }
     const exceeded = failed
-      .map((row) => readLimit(row, "max"))
+      .map(({ max }) => max)
       .filter((max) => max > 0 && exceedsBy(amount, plainDecimal(max), 0));
     if (exceeded.length) {
       const limit = `${formatSwapAmount(Math.max(...exceeded))} ${ticker}`;
       return `Amount too high — the maximum for this pair is ${limit}.`;
     }
   }
+  const known = failed.find(({ refusal }) => refusal !== "unknown");
   return (
     failed.find((row) => row.minReason)?.minReason ||
-    describeRow(failed[0]!, ticker) ||
+    (known && describeRow(known, ticker)) ||
     "No provider can quote this pair right now. Try a different amount or pair."
   );
 }
@@ -90,17 +81,8 @@ export function describeStatus(status: number): string {
   return `The swap service has a problem (HTTP ${status}). Please try again later.`;
 }
 
-/** 0 if the row states no limit, neither as a figure nor in its text. */
-function readLimit(row: FailedRow, bound: "min" | "max"): number {
-  if (row[bound] > 0) return row[bound];
-  const [, stated = ""] = LIMIT_IN_TEXT[bound].exec(row.error) ?? [];
-  const figure = GROUPED.test(stated) ? stated.replaceAll(",", "") : stated.replace(",", ".");
-  return Number(plainDecimal(figure));
-}
-
-function describeRow({ error, min, max }: FailedRow, ticker: string): string {
-  if (UNSUPPORTED_PAIR.test(error)) return "Pair not supported";
-  if (min > 0 && /min(?!ute)/i.test(error)) return `Min ${formatSwapAmount(min)} ${ticker}`;
-  if (max > 0 && /max/i.test(error)) return `Max ${formatSwapAmount(max)} ${ticker}`;
-  return error.length > MAX_REASON_CHARS ? `${error.slice(0, MAX_REASON_CHARS - 3)}…` : error;
+function describeRow({ refusal, error, min, max }: FailedRow, ticker: string): string {
+  if (refusal === "low" && min > 0) return `Min ${formatSwapAmount(min)} ${ticker}`;
+  if (refusal === "high" && max > 0) return `Max ${formatSwapAmount(max)} ${ticker}`;
+  return error;
 }

@@ -14,6 +14,7 @@ import { describeSmallerArrival, payoutWarning } from "../../swap/order/payout.j
 import { orderIdText } from "../../swap/order/tx-ids.js";
 import { providerName } from "../../swap/provider-names.js";
 import { findForeignStatus, mapProviderStatus } from "../../swap/provider-status.js";
+import { readForm } from "../../swap/read-values.js";
 import { describeHeldDeposit } from "../../swap/status-line.js";
 import { Icon } from "../../ui/icon.js";
 import { findDepositTrouble } from "../order/describe-order.js";
@@ -159,13 +160,17 @@ function RowDetails({ orderId, warning, links }: SwapRowFigures) {
     <div class="rowDetails">
       {warning && <p>{warning}</p>}
       {links.map(({ label, hash, url }) => (
-        <Detail key={url} title={label}>
-          <a class={hash && "mono small"} href={url} target="_blank">
-            {hash || "Open ↗"}
-          </a>
+        <Detail key={hash} title={label}>
+          {url ? (
+            <a class="mono small" href={url} target="_blank">
+              {hash}
+            </a>
+          ) : (
+            <p class="mono small">{hash}</p>
+          )}
         </Detail>
       ))}
-      {orderId && (
+      {readForm("orderId", orderId) && (
         <Detail title="Order ID">
           <p class="mono small">{orderId}</p>
         </Detail>

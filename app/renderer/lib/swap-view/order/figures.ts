@@ -59,7 +59,7 @@ export interface ResultFigures {
   provider: string;
   orderId: string;
   explorerUrl: string;
-  /** Why less was paid out than promised, if nothing is wrong. */
+  /** Why less was paid out than promised, if nothing is wrong, and whom to ask about a payout that doesn't arrive. */
   note?: string;
   /** A reason to doubt that the payout has arrived. */
   warning?: string;

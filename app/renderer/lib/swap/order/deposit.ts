@@ -3,7 +3,7 @@
 import { atomicToDisplayString } from "../../amounts/currency.js";
 import { atomicFromDecimal, plainDecimal, roundUpToDecimals } from "../amounts.js";
 import { findDecimals } from "../asset-decimals.js";
-import { readCode, readText } from "../read-values.js";
+import { readCode, readDepositAddress, readForm, readText } from "../read-values.js";
 import type { SwapOrder, SwapOrderDeposit } from "./order.js";
 import { isSamePayoutAccount } from "./same-account.js";
 
@@ -32,7 +32,7 @@ export interface DepositInstructions extends RecordedDeposit {
   qrText: string;
 }
 
-const PAYMENT_LINK = /^[a-z][a-z0-9+.-]*:([^?#]+)(?:\?([^#]*))?$/i;
+const PAYMENT_LINK = /^[a-z]+:([^?#]+)(?:\?([^#]*))?$/i;
 const AMOUNT_PARAMETERS = ["amount", "tx_amount"];
 
 /** The amount is what this wallet pays, exact to the asset's last decimal. */
@@ -68,10 +68,10 @@ export function recordedDeposit(order: SwapOrder): RecordedDeposit {
   if (deposit) return { ...deposit, sealed: true };
   return {
     sealed: false,
-    address: readText(envelope.depositAddress),
-    extraId: readText(envelope.depositExtraId),
+    address: readDepositAddress(envelope.depositAddress, envelope.depositExtraId),
+    extraId: readForm("memo", envelope.depositExtraId),
     amount: plainDecimal(envelope.amount) || plainDecimal(order.amount),
-    altAddress: readText(envelope.depositAltAddress),
+    altAddress: readForm("address", envelope.depositAltAddress),
     uri: readText(envelope.depositUri),
     notice: readText(envelope.depositNotice),
     ...pairOf(order),
@@ -101,8 +101,10 @@ export function swapPayoutDestination(
     const entered = asked?.payoutAddress ?? "";
     return { address, entered: isSamePayoutAccount(entered, address) ? "" : entered };
   }
-  const named = [withdrawalAddress, envelope.payoutAddress, envelope.withdrawalAddress, ownAddress];
-  return { address: named.map(readText).find(Boolean) ?? "", entered: "" };
+  const named = [envelope.payoutAddress, envelope.withdrawalAddress].map((text) =>
+    readForm("address", text),
+  );
+  return { address: readText(withdrawalAddress) || named.find(Boolean) || ownAddress, entered: "" };
 }
 
 function findAsset(

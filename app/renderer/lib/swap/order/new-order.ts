@@ -2,7 +2,15 @@
 import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
 import { EXPIRED_ON_ARRIVAL_TEXT } from "../expired-on-arrival.js";
 import { serviceName } from "../provider-names.js";
-import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
+import {
+  clipText,
+  readCode,
+  readDepositAddress,
+  readForm,
+  readMemo,
+  readText,
+  readTime,
+} from "../read-values.js";
 import { pairOf, payableAmount } from "./deposit.js";
 import type { AskedSwap, SwapOrder } from "./order.js";
 import { payoutTicker } from "./payout.js";
@@ -53,10 +61,11 @@ export function createSwapOrder(
     return refuse(order, "not-checked", sentence);
   }
   // Without an id, there is no way to ask for the order's status, and a restart would lose the order.
-  if (!readText(order.txId)) {
+  if (!readForm("orderId", order.txId)) {
     return refuse(order, "no-order-id", `${name} created an order without an id.`);
   }
-  if (!readText(order.envelope.depositAddress)) {
+  const memo = readMemo(order.envelope.depositExtraId);
+  if (!readDepositAddress(order.envelope.depositAddress, memo)) {
     return refuse(
       order,
       "no-deposit-address",
@@ -67,7 +76,7 @@ export function createSwapOrder(
   if (expiresAt && expiresAt <= (order.startedAt ?? 0)) {
     return refuse(order, "clock", EXPIRED_ON_ARRIVAL_TEXT);
   }
-  if (order.direction === "out" && readMemo(order.envelope.depositExtraId)) {
+  if (order.direction === "out" && memo) {
     const sentence = `${name} asks for a memo/tag with this deposit, and this wallet can't attach one.`;
     return refuse(order, "memo", sentence);
   }
@@ -97,8 +106,8 @@ export function createSwapOrder(
   }
   const payoutAddress = findPayoutAddress(order, asked);
   if (payoutAddress === null) {
-    const named = showText(readText(order.envelope.payoutAddress));
-    const entered = showText(asked.payoutAddress);
+    const named = readForm("address", order.envelope.payoutAddress) || "another address";
+    const entered = asked.payoutAddress;
     const agreed = entered ? `but you entered ${entered}` : "which is not an address you entered";
     const sentence = `${name} created an order that pays out to ${named}, ${agreed}.`;
     return refuse(order, "payout-address", sentence);
@@ -142,7 +151,7 @@ function seal(order: SwapOrder, asked: AskedSwap, payoutAddress: string): void {
     address: readText(envelope.depositAddress),
     extraId: readMemo(envelope.depositExtraId),
     amount: plainDecimal(envelope.amount) || seen,
-    altAddress: readText(envelope.depositAltAddress),
+    altAddress: readForm("address", envelope.depositAltAddress),
     uri: readText(envelope.depositUri),
     notice: readText(envelope.depositNotice),
     ...pair,

@@ -36,6 +36,8 @@ export interface SwapOrder {
   runId?: string;
   ethAccount?: string;
   signError?: string;
+  /** Missing in orders of earlier versions, whose errors could quote others. */
+  hasOwnTexts?: true;
   signSteps?: Record<string, unknown>[];
   /**
    * Only for a bridge order, from the step "deposit" on: the wallet may send the deposit from then on, whether

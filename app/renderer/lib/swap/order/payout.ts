@@ -2,7 +2,7 @@
 import { isReallyLess, leastPayout, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { mapProviderStatus } from "../provider-status.js";
-import { readCode, showText } from "../read-values.js";
+import { readCode, readForm } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { contactText } from "./contact-text.js";
 import { payableAmount } from "./deposit.js";
@@ -46,10 +46,10 @@ export function describeSmallerArrival(order: SwapOrder): string {
 function describeOtherAccount(order: SwapOrder): string {
   const payout = order.depositConflict?.fields.find(({ field }) => field === "payoutAddress");
   if (!payout) return "";
-  const [got, expected] = [payout.got, payout.expected].map(showText);
+  const got = readForm("address", payout.got) || "another address";
   return (
     `${serviceName(order.provider)} reports that this order paid out to ${got}, not to ` +
-    `${expected}. If nothing has arrived, ${contactText(order)}`
+    `${payout.expected}. If nothing has arrived, ${contactText(order)}`
   );
 }
 

@@ -1,10 +1,12 @@
 // Reads orders back from disk. A value that can't be read is taken to mean whatever keeps the order unpaid.
-import { SIGNED_DEPOSIT_PREFIX } from "../../../../contract/native-provider.js";
+import { NATIVE_PROVIDER_ID, SIGNED_DEPOSIT_PREFIX } from "../../../../contract/native-provider.js";
 import { plainDecimal } from "../amounts.js";
 import {
   clipText,
   isRecord,
   readCode,
+  readDepositAddress,
+  readForm,
   readMemo,
   readNumber,
   readStatus,
@@ -23,6 +25,9 @@ import type {
 import { ownTxId, withValidHashes } from "./tx-ids.js";
 
 export const MAX_CONFLICT_FIELDS = 12;
+
+const EARLIER_ERROR_TEXT =
+  "This deposit had a problem. Check the history of your Ethereum wallet before you pay again.";
 
 type Saved = Record<string, unknown>;
 /** Returns undefined to leave the field out. */
@@ -46,10 +51,10 @@ const ASKED: Readers<AskedSwap> = {
 };
 
 const DEPOSIT: Readers<SwapOrderDeposit> = {
-  address: readText,
-  extraId: readMemo,
+  address: (value, { extraId }) => readDepositAddress(value, extraId),
+  extraId: (value) => readForm("memo", value),
   amount: plainDecimal,
-  altAddress: readText,
+  altAddress: (value) => readForm("address", value),
   uri: readText,
   notice: readText,
   coinFrom: readCode,
@@ -73,7 +78,11 @@ const ORDER: Readers<SwapOrder> = {
   coinTo: text,
   networkTo: text,
   sendTicker: text,
-  receiveTicker: text,
+  // Exchanges could once name another asset here.
+  receiveTicker: (value, { coinTo }) =>
+    [readCode(coinTo), "QUSD", "ZANO"].includes(readCode(value))
+      ? readText(value) || undefined
+      : undefined,
   payoutAsset: text,
   fromNetworkLabel: text,
   withdrawalAddress: text,
@@ -81,6 +90,7 @@ const ORDER: Readers<SwapOrder> = {
   refundAddress: text,
   runId: text,
   ethAccount: text,
+  hasOwnTexts: (value) => (value ? true : undefined),
   signError: text,
   signSteps: (value) => (Array.isArray(value) ? value.filter(isRecord) : undefined),
   uuid: text,
@@ -107,10 +117,18 @@ const ORDER: Readers<SwapOrder> = {
 export function cleanSwapOrder(value: unknown): SwapOrder | null {
   if (!isRecord(value)) return null;
   const order = readFields(ORDER, value);
+  if (order.signError && !order.hasOwnTexts) replaceEarlierTexts(order);
   if (order.status !== "expired") delete order.expiredLocally;
   // An order that was paid, or whose provider saw a deposit, can't have expired unpaid.
   if (order.payment || order.payTxId || order.depositSeenAt) unfileSwapOrder(order);
   return order;
+}
+
+/** Earlier versions quoted the wallet that signed, and the bridge. */
+function replaceEarlierTexts(order: SwapOrder): void {
+  const { envelope, signError } = order;
+  if (envelope.failureMessage === signError) envelope.failureMessage = EARLIER_ERROR_TEXT;
+  order.signError = EARLIER_ERROR_TEXT;
 }
 
 /** The id by which the provider finds the order. A bridge deposit has one even before it is sent. "" without any. */
@@ -125,18 +143,20 @@ export function readAsked(value: unknown): AskedSwap | null {
   return asked?.side ? asked : null;
 }
 
-function readEnvelope(envelope: unknown, { deposit, ...order }: Saved): TypedSwapReply {
+function readEnvelope(envelope: unknown, { deposit, provider, ...order }: Saved): TypedSwapReply {
   const sealed = isRecord(deposit) ? deposit : {};
   const networkFrom = readCode(sealed.networkFrom) || readCode(order.networkFrom);
   const networkTo = readCode(sealed.networkTo) || readCode(order.networkTo);
-  return withValidHashes(typedSwapReply(envelope), networkFrom, networkTo);
+  return withValidHashes(typedSwapReply(envelope, readText(provider)), networkFrom, networkTo);
 }
 
 /** Undefined for an older order, whose deposit wasn't fixed when it was created. */
-function readDeposit(value: unknown): SwapOrderDeposit | undefined {
+function readDeposit(value: unknown, { provider }: Saved): SwapOrderDeposit | undefined {
   if (!isRecord(value)) return undefined;
   const isReadable = typeof value.address === "string" && typeof value.amount === "string";
-  return isReadable ? readFields(DEPOSIT, value) : undefined;
+  if (!isReadable) return undefined;
+  const deposit = readFields(DEPOSIT, value);
+  return readStatus(provider) === NATIVE_PROVIDER_ID ? deposit : { ...deposit, notice: "" };
 }
 
 /** A mark that can't be read still means that the wallet was asked to pay. */

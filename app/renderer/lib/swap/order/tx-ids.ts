@@ -1,5 +1,5 @@
 // Transaction ids, as providers and this wallet's engines give them.
-import { readCode, readText } from "../read-values.js";
+import { readCode, readForm, readText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 
 const HEX_NETWORKS = "ZANO BTC XMR TRX ZEC LTC BCH DOGE DASH XRP ADA ATOM".split(" ");
@@ -29,12 +29,8 @@ export function ownTxId(value: unknown): string {
   return OWN_ID.test(id) ? id : "";
 }
 
-/** An order's id, made safe to show in a sentence. */
-export function orderIdText(id: unknown): string {
-  return readText(id)
-    .replace(/[^\x21-\x7e]/g, "")
-    .slice(0, MAX_SHOWN_ID_CHARS);
-}
+/** An order's id for a sentence, or "" if it doesn't have the form of one. */
+export const orderIdText = (id: unknown) => readForm("orderId", id).slice(0, MAX_SHOWN_ID_CHARS);
 
 /** Clears every hash of a reply that isn't a valid transaction id on its network. */
 export function withValidHashes(

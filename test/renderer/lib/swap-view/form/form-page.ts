@@ -9,7 +9,11 @@ import type {
   QuotesRequest,
 } from "../../../../../app/contract/records/swap-requests.js";
 import type { SwapQuote } from "../../../../../app/contract/records/swap.js";
-import { registerBridge, type SwapProvider } from "../../../../../app/main/swap/provider.js";
+import {
+  ProviderError,
+  registerBridge,
+  type SwapProvider,
+} from "../../../../../app/main/swap/provider.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { pages } from "../../../../../app/main/window/pages.js";
 import { createCoinPairRules } from "../../../../../app/renderer/lib/swap-view/form/coin-pair-rules.js";
@@ -44,7 +48,7 @@ registerBridge({
   supportsPair: () => Promise.resolve(true),
   async quote({ amount, side }: { amount: number; side: string }) {
     await passGate("bridge");
-    if (side === "receive") throw new Error("not supported");
+    if (side === "receive") throw new ProviderError("not supported", 400);
     return {
       provider: "dazodadorozur",
       amountFrom: amount,

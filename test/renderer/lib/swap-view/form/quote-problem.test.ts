@@ -7,11 +7,22 @@ import {
 } from "../../../../../app/renderer/lib/swap-view/form/quote-problem.js";
 import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
 
-type Failed = Partial<Extract<SwapQuoteRow, { ok: false }>>;
+type FailedRow = Extract<SwapQuoteRow, { ok: false }>;
+type Failed = Partial<FailedRow>;
+
+const FAILED: FailedRow = {
+  provider: "p",
+  name: "P",
+  ok: false,
+  refusal: "unknown",
+  error: "",
+  min: 0,
+  max: 0,
+};
 
 const describe = (rows: Failed[], side: SwapSide = "send") =>
   describeNoQuote(
-    rows.map((row) => ({ provider: "p", name: "P", ok: false, error: "", min: 0, max: 0, ...row })),
+    rows.map((row) => ({ ...FAILED, ...row })),
     { side, amount: "10", ticker: "USDT" },
   );
 
@@ -22,29 +33,16 @@ test("gives the reason that helps the user most", () => {
   const floor = "Payouts to Tron cost $20.";
   const cases: [rows: Failed[], told: string, side?: SwapSide][] = [
     [[], UNSUPPORTED],
-    [[{ error: "Pair not supported" }], UNSUPPORTED],
-    [[{ min: 50 }, { min: 20 }, { error: "no such pair" }], tooLow("20")],
+    [[{ refusal: "pair" }], UNSUPPORTED],
+    [[{ min: 50 }, { min: 20 }, { refusal: "pair" }], tooLow("20")],
     [[{ min: 50 }, { min: 20, minReason: floor }], floor],
     [[{ min: 50, minReason: floor }], floor, "receive"],
-    [[{ error: "Minimum amount: 49.2" }], tooLow("49.2")],
-    [[{ error: "Min 1,000" }], tooLow("1,000")],
-    [
-      [{ error: "Too many requests: 429 per minute, 429" }],
-      "Too many requests: 429 per minute, 429",
-    ],
+    [[{}, { refusal: "busy", error: "Try later." }], "Try later."],
+    [[{ refusal: "low", error: "Too small.", min: 5 }], "Min 5 USDT", "receive"],
     [[{ max: 5 }, { max: 8 }], "Amount too high — the maximum for this pair is 8 USDT."],
-    [[{ error: "x".repeat(80) }], `${"x".repeat(57)}…`],
     [[{}], "No provider can quote this pair right now. Try a different amount or pair."],
   ];
   for (const [rows, told, side] of cases) assert.equal(describe(rows, side), told);
-});
-
-test("handles a very long error text quickly", () => {
-  for (const words of ["min ", "max ", "pair ", "not ", "7"]) {
-    const start = performance.now();
-    describe([{ error: words.repeat(60_000) }]);
-    assert.ok(performance.now() - start < 1000, words);
-  }
 });
 
 test("blames the connection only for a request without an answer", () => {

@@ -26,7 +26,6 @@ function makeEntry(orderId: string, fields: Partial<SwapHistoryEntry> = {}): Swa
     txId: "",
     orderId,
     explorerUrl: "",
-    trackingUrl: "",
     envelope: null,
     ts: 1_800_000_000_000,
     updatedAt: 0,
@@ -156,26 +155,19 @@ test("a waiting order says whether it was paid, and whether it still can be", as
   );
 });
 
-test("shows only secure links, which open in the user's browser", async () => {
+test("links transactions to known explorers, which open in the user's browser", async () => {
   const order = { status: "success", networkFrom: "BTC", networkTo: "SOL" };
-  const envelope = { ...order, envelope: { depositHash: HASH, payoutHash: "5".repeat(88) } };
-  const { page } = await openHistory([
-    makeEntry("1", {
-      envelope,
-      explorerUrl: "http://a.example/",
-      trackingUrl: "javascript:alert(1)",
-    }),
-    makeEntry("2", { envelope, trackingUrl: "https://b.example/2" }),
-  ]);
-  const readLinks = async (row: number) => {
-    await page.click(`#swapHistoryList > li:nth-child(${row}) > button`);
-    return page.$$eval("a", (links) =>
-      links.map(({ textContent, protocol, target }) => [textContent, protocol, target]),
-    );
-  };
-  const deposit = [HASH, "https:", "_blank"];
-  assert.deepEqual(await readLinks(1), [deposit]);
-  assert.deepEqual(await readLinks(2), [deposit, ["Open ↗", "https:", "_blank"]]);
+  const payoutHash = "5".repeat(88);
+  const explorerUrl = "https://a.example/";
+  const envelope = { ...order, envelope: { depositHash: HASH, payoutHash, explorerUrl } };
+  const { page } = await openHistory([makeEntry("1", { envelope, explorerUrl })]);
+  await page.click("#swapHistoryList > li > button");
+  const links = await page.$$eval("a", (found) =>
+    found.map(({ textContent, protocol, target }) => [textContent, protocol, target]),
+  );
+  assert.deepEqual(links, [[HASH, "https:", "_blank"]]);
+  const text = await page.$eval("#swapHistoryList", (list) => list.textContent);
+  assert.ok(text.includes(payoutHash));
 });
 
 test("a long history starts with ten rows, and an entry that can't be shown doesn't affect the others", async () => {

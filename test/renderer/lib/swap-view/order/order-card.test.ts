@@ -1,6 +1,7 @@
 import "../../../../support/swap-payments.js";
 import assert from "node:assert/strict";
 import { beforeEach, mock, test } from "node:test";
+import { ETHEREUM_EXPLORER_URL } from "../../../../../app/contract/build-settings.js";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.js";
 import { request } from "../../../../support/request.js";
@@ -118,15 +119,20 @@ test("an order leads from the form to its payout", async () => {
     depositHash: HASH,
   });
 
-  Object.assign(lastOrder(), { status: "success", explorerUrl: "https://a.example/tx" });
+  Object.assign(lastOrder(), {
+    status: "success",
+    payoutHash: HASH,
+    explorerUrl: "https://a.example/tx",
+  });
   await poll();
   assert.equal(card.getPhase(), "complete");
   assert.deepEqual(card.getResult(), {
     received: "0.995 ETH",
     provider: "Exolix",
     orderId: lastOrder().id,
-    explorerUrl: "https://a.example/tx",
+    explorerUrl: `${ETHEREUM_EXPLORER_URL}/tx/0x${HASH}`,
     warning: "",
+    note: `If nothing arrives within an hour, contact Exolix (exolix.com) and give them the order id ${lastOrder().id}. Nobody there needs your seed phrase.`,
   });
   mock.timers.tick(POLL_MS);
   assert.equal(open, 0);
@@ -248,11 +254,16 @@ test("says what a fixed order had promised if it pays out less", async () => {
 test("blames no exchange for a payout that is smaller because less was deposited", async () => {
   const arrived = "0.0495 of 0.05 BTC arrived, so the payout is smaller.";
   const cases: [amount: number, payout: number, note: RegExp, warning: RegExp][] = [
-    [0.0495, 0.98505, /^0\.0495 of 0\.05 BTC arrived, so the payout is smaller\.$/, /^$/],
+    [
+      0.0495,
+      0.98505,
+      /^0\.0495 of 0\.05 BTC arrived, so the payout is smaller\. If nothing arrives/,
+      /^$/,
+    ],
     // The exchange took the same network fee as from the whole amount.
     [0.0495, 0.9845, /^0\.0495 of 0\.05 BTC arrived/, /^$/],
     [0.0495, 0.98, /^$/, /^This order promised 0\.995 ETH, but paid out 0\.98 ETH: contact/],
-    [0.0495, 0.995, /^$/, /^$/],
+    [0.0495, 0.995, /^If nothing arrives/, /^$/],
     [0.05, 0.98505, /^$/, /^This order promised/],
   ];
   for (const [amount, amountTo, note, warning] of cases) {
@@ -271,12 +282,13 @@ test("blames no exchange for a payout that is smaller because less was deposited
     assert.match(result.note ?? "", note);
     assert.match(result.warning!, warning);
     const row = describeEntry(store.history.list()[0]!, "", undefined);
-    assert.equal(row.warning, result.note ?? result.warning);
+    const told = `${result.note || result.warning}`;
+    assert.ok(row.warning ? told.startsWith(row.warning) : told.startsWith("If nothing arrives"));
     await card.leave();
   }
 });
 
-test("passes on what an exchange says about a deposit that it holds back", async () => {
+test("says whom to ask about a deposit that an exchange holds back, and passes on none of its sentences", async () => {
   const { card, store, figures } = openCard();
   await card.create({ ...sampleChoice, direction: "in" });
   await settle();
@@ -296,9 +308,10 @@ test("passes on what an exchange says about a deposit that it holds back", async
   const failure = { failureMessage: "Write to support and quote this ID:", supportRef: HASH };
   Object.assign(lastOrder(), { status: "failed", ...failure });
   await poll();
-  assert.equal(figures().status.chip?.text, HASH);
   const { warning } = describeEntry(store.history.list()[0]!, "", undefined);
-  assert.equal(warning, `${failure.failureMessage} ${HASH}`);
+  for (const text of [figures().status.message, warning]) {
+    assert.match(text, /^Exolix could not complete this swap\. They have your 0\.05 BTC: contact/);
+  }
   await card.leave();
 });
 
@@ -813,7 +826,14 @@ test("the card releases an order only once the history has it", async () => {
 
 test("a deposit that was interrupted while being signed says where to check", async () => {
   const { card, store, figures } = openCard();
-  const order = { txId: null, route: "bridge", runId: "r1", status: "waiting", envelope: {} };
+  const order = {
+    txId: null,
+    route: "bridge",
+    runId: "r1",
+    status: "waiting",
+    envelope: {},
+    hasOwnTexts: true as const,
+  };
   for (const [signError, message] of [
     [undefined, /Check the history of your Ethereum wallet/],
     ["Nothing was deposited.", /^Nothing was deposited\.$/],
