@@ -144,6 +144,7 @@ import type {
   SimplewalletStartOptions,
   SimplewalletState,
   KeyPower,
+  ZanoRpcFailure,
 } from "./records/zano.js";
 
 interface Request<Argument, Answer> {
@@ -339,7 +340,7 @@ export interface RequestChannels {
     { walletFile: string; password: string; power: KeyPower; daemonAddress?: string },
     { ok: true; secret: string; public: string }
   >;
-  "wallet:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | Failure>;
+  "wallet:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | ZanoRpcFailure>;
   /** Throws when the open wallet's node is unreachable. */
   "wallet:checkNode": Request<void, void>;
   "daemon:getinfo": Request<{ daemonAddress?: string } | undefined, NodeInfoAnswer>;

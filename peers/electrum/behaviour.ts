@@ -30,6 +30,8 @@ export interface ElectrumBehaviour {
   /** Has had no news since this block, and passes nothing on. */
   stoppedAt?: number;
   broadcast?: BroadcastBehaviour;
+  /** Its name, its banner, and the end of every error: a server can write anything there. */
+  says?: string;
   /** Falsifies results, by method, as a dishonest server might with a coin's value or a transaction. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
   /**

@@ -59,8 +59,8 @@ export function createMethods(
   }
 
   return {
-    "server.version": () => ["Stand-in 1.0", "1.4"],
-    "server.banner": () => "",
+    "server.version": () => [behaviour.says ?? "Stand-in 1.0", "1.4"],
+    "server.banner": () => behaviour.says ?? "",
     "server.donation_address": () => "",
     "server.peers.subscribe": () => [],
     "server.ping": () => null,

@@ -149,8 +149,9 @@ export async function startServer(wholeChain: Chain, behaviour: ElectrumBehaviou
       if (error instanceof NoAnswer) return;
       account.add(ERROR_POINTS);
       if (!(error instanceof AnsweredError)) console.error(`${method}(${params.join()})`, error);
-      const { code, message } =
+      const { code, message: reason } =
         error instanceof AnsweredError ? error : { code: -32603, message: "internal error" };
+      const message = behaviour.says ? `${reason} ${behaviour.says}` : reason;
       send(session, { jsonrpc: "2.0", id, error: { code, message } });
     }
   }

@@ -244,7 +244,8 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
 
 /** A payment needs decoys for its coins, which come from the node. */
 async function reachNode({ wallet, node }: Session): Promise<void> {
-  const { silentAssetList } = await node!.behaviour();
+  const { silentAssetList, nodeSays } = await node!.behaviour();
+  if (nodeSays) throw transferError("get_random_outs_error", "7266", `failed: ${nodeSays}`);
   if (silentAssetList && wallet.usesFetchedList) await pause(ASSET_LIST_TRIES_MS);
   if (await node!.ask("height").catch(() => undefined)) return;
   await pause(NODE_SEARCH_MS);

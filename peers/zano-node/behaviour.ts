@@ -27,11 +27,15 @@ export interface WalletBehaviour {
   diskFull?: boolean;
   /** Its node refuses it. Set by the node itself. */
   isRefused?: boolean;
+  /** Its node refuses to help with payments, for this reason. Set by the node itself. */
+  nodeSays?: string;
 }
 
 /**
  * "silent" accepts connections and never replies, "down" closes them. "loses-replies" accepts a transaction
  * but closes the connection before it says so; everything else works. "refuses-programs" serves no blocks to wallet
- * programs, because it takes them for outdated ones.
+ * programs, because it takes them for outdated ones. With `says`, the node gives this text as the reason for refusing
+ * every JSON-RPC call and every payment; a real one can write anything there.
  */
-export type NodeTrouble = "silent" | "down" | "loses-replies" | "refuses-programs";
+export type NodeTrouble =
+  "silent" | "down" | "loses-replies" | "refuses-programs" | { says: string };

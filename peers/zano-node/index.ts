@@ -42,7 +42,10 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
   const routes: Record<string, (body: Buffer) => Reply | Promise<Reply>> = {
     "/getinfo": () => json(describeNode(chain, hardForks)),
     "/getheight": () => json({ height: chain.height(), status: "OK" }),
-    "/json_rpc": (body) => answerRpc(body.toString(), { ...methods, ...lies }),
+    "/json_rpc": (body) =>
+      typeof trouble === "object"
+        ? json({ id: 0, jsonrpc: "2.0", error: { code: -9, message: trouble.says } })
+        : answerRpc(body.toString(), { ...methods, ...lies }),
   };
 
   async function serveWalletProgram(url: URL, request: IncomingMessage, response: ServerResponse) {
@@ -52,7 +55,8 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
     if (url.pathname === "/stand-in/behaviour") {
       const behaviour = behaviours.get(url.searchParams.get("wallet")!) ?? {};
       const isRefused = trouble === "refuses-programs";
-      return void response.end(JSON.stringify({ ...behaviour, isRefused }));
+      const nodeSays = typeof trouble === "object" ? trouble.says : undefined;
+      return void response.end(JSON.stringify({ ...behaviour, isRefused, nodeSays }));
     }
     const { name, args } = deserialize(await readBody(request)) as ChainCall;
     const result = (chain[name] as (...args: unknown[]) => unknown)(...args);

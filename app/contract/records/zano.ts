@@ -76,6 +76,11 @@ export interface RescanProgress {
 /** What a pair of the wallet's keys is for. */
 export type KeyPower = "view" | "spend";
 
+export interface ZanoRpcFailure extends Failure {
+  /** What the user may read. The error itself, which may repeat what a node says, is only for matching. */
+  ownWords?: string;
+}
+
 export interface NodeInfoAnswer {
   ok: boolean;
   /** The node is still reading the chain itself. */

@@ -29,7 +29,7 @@ export function archiveName(version: string): string {
 
 /** Returns the release in a feed entry. Throws when the maker didn't sign it or it is for another system. */
 export function readFeedEntry(entry: string, publicKey: KeyObject): Release {
-  const { release: text, signature } = JSON.parse(entry) as FeedEntry;
+  const { release: text, signature } = parseEntry(entry);
   if (!verify(null, Buffer.from(text), publicKey, Buffer.from(signature, "base64"))) {
     throw new Error("The update isn't signed with this application's key.");
   }
@@ -38,4 +38,13 @@ export function readFeedEntry(entry: string, publicKey: KeyObject): Release {
     throw new Error("The update is for a different system.");
   }
   return release;
+}
+
+/** The error of `JSON.parse` would quote whatever the server has sent. */
+function parseEntry(entry: string): FeedEntry {
+  try {
+    return JSON.parse(entry) as FeedEntry;
+  } catch {
+    throw new Error("The update server sent no release. Try again later.");
+  }
 }

@@ -16,6 +16,10 @@ import {
 const NODE_TIMEOUT_MS = 6_000;
 
 const INVALID_ALIAS = "Invalid alias format.";
+const REFUSED =
+  "The Zano node refused this request. Try again in a minute, or choose another node in Settings.";
+/** Only its form: the wallet program checks it before a payment. */
+const ADDRESS = /^\w+$/;
 
 type Fields = Record<string, unknown>;
 
@@ -28,7 +32,8 @@ export async function resolveAlias(text: unknown): Promise<AliasAnswer> {
   const answer = await askNodes((node) =>
     daemonJsonRpc(node, "get_alias_details", { alias }, ({ alias_details }) => {
       const { address, comment } = (alias_details ?? {}) as Fields;
-      return { address: textOf(address), comment: textOf(comment) };
+      const isAddress = ADDRESS.test(textOf(address));
+      return { address: isAddress ? textOf(address) : "", comment: textOf(comment) };
     }),
   );
   if ("error" in answer) return { ok: false, notFound: false, alias, ...answer };
@@ -49,8 +54,7 @@ export async function getAliasReward(text: unknown): Promise<AliasRewardAnswer> 
   if (typeof reward === "number" || typeof reward === "string") {
     return { ok: true, alias, reward: String(reward) };
   }
-  const { message } = (body.error ?? {}) as { message?: string };
-  return { ok: false, alias, error: message || "Daemon returned no reward." };
+  return { ok: false, alias, error: body.error ? REFUSED : "Daemon returned no reward." };
 }
 
 /** The aliases that an address owns, possibly none. */
@@ -84,8 +88,8 @@ async function daemonJsonRpc<Value>(
   const body = parseFields(reply.text);
   if (!body) return { error: "Daemon returned an unreadable response." };
   if (body.error) {
-    const { message, code = "" } = body.error as { message?: string; code?: number | string };
-    return { error: message || `Daemon error ${code}`.trim() };
+    console.warn(`[alias] ${node} refused ${method}:`, body.error);
+    return { error: REFUSED };
   }
   return isRecord(body.result)
     ? { value: read(body.result) }

@@ -9,6 +9,7 @@ import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
 import { readCpuSecondsOnWindows } from "../wallet-program/windows-tools.js";
 import { toProgramPassword } from "../wallets/validators.js";
+import { explainOutput } from "./explain-output.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import {
   copyWallet,
@@ -49,11 +50,11 @@ export interface OneShotResult {
 const LIBRARY_HINTS = new Map<number | null, string>([
   [
     0xc0000135,
-    " simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Info at that folder.",
+    "simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Info at that folder.",
   ],
   [
     0xc000007b,
-    " simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Info at it.",
+    "simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Info at it.",
   ],
 ]);
 
@@ -154,10 +155,10 @@ async function spawnChild(program: string, args: string[]) {
   }
 }
 
-/** The message has the exit code, a hint about a library missing on Windows, and the output without any keys. */
 export function oneShotFailure(what: string, { code, redacted }: OneShotResult): Error {
-  const hint = LIBRARY_HINTS.get(code) ?? "";
-  return new Error(`${what} failed (exit ${code}).${hint}\n${redactKeyMaterial(redacted)}`);
+  const failure = `${what} failed (exit ${code}).`;
+  const reason = LIBRARY_HINTS.get(code) ?? explainOutput(failure, redactKeyMaterial(redacted));
+  return new Error(`${failure} ${reason}`);
 }
 
 export interface WalletCommand {

@@ -251,6 +251,11 @@ test("accepts only what the maker signed for this system, and nothing older", as
   await assert.rejects(start().check(), /isn't signed/);
   publish(archive, { arch: "abacus" });
   await assert.rejects(start().check(), /for a different system/);
+  feed.set(feedEntryName, Buffer.from("Get it at x.example"));
+  await assert.rejects(
+    start().check(),
+    /^Error: The update server sent no release\. Try again later\.$/,
+  );
   for (const version of ["1.0.0", "0.9.9"]) {
     publish(archive, { version });
     assert.deepEqual(await start().checkAndDownload(), ["checking", "not available"], version);

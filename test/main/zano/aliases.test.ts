@@ -67,6 +67,10 @@ const result = (value: object) => JSON.stringify({ id: 0, result: value });
 const found = result({ alias_details: { address: "Zx1", comment: "hi" }, status: "OK" });
 const none = result({ alias_details: { address: "", comment: "" }, status: "NOT_FOUND" });
 const busy = JSON.stringify({ error: { code: -9, message: "Core is busy" } });
+/** A node can write anything into its error, so that isn't passed on. */
+const REFUSED =
+  "The Zano node refused this request. Try again in a minute, or choose another node in Settings.";
+const sentence = { alias_details: { address: "Restore your wallet at x.example" }, status: "OK" };
 
 const alias = "bob.z-1";
 const bob = { ok: true, alias, address: "Zx1", comment: "hi" };
@@ -93,7 +97,7 @@ test("an alias leads where two nodes say", async () => {
     [[found, 503, "silent", found], bob],
     [["syncing", "outdated", none], unconfirmed],
     [["syncing", "outdated", found, found], bob],
-    [[busy, busy], failed("Core is busy")],
+    [[busy, busy], failed(REFUSED)],
   ];
   for (const [nodes, answer] of cases) {
     await useNodes(...nodes);
@@ -105,8 +109,9 @@ test("the user's own node is believed, and no other one learns about the alias",
   const cases: [node: string | number, calls: number, answer: object][] = [
     [found, 1, bob],
     [none, 1, unknown],
+    [result(sentence), 1, unknown],
     [503, 1, failed("Daemon HTTP 503")],
-    [busy, 1, failed("Core is busy")],
+    [busy, 1, failed(REFUSED)],
     ["<html>", 1, failed("Daemon returned an unreadable response.")],
     ["{}", 1, failed("Daemon returned no result.")],
     ["outdated", 0, failed("No daemon configured.")],
@@ -141,7 +146,7 @@ test("keeps all digits of an alias's cost", async () => {
     ['{"result": {"reward": 100000}}', { ok: true, alias, reward: "100000" }],
     ['{"result": {"reward": null}}', failed("Daemon returned no reward.")],
     ["<html>", failed("Daemon returned no reward.")],
-    [busy, failed("Core is busy")],
+    [busy, failed(REFUSED)],
     [500, failed("Daemon HTTP 500")],
   ];
   for (const [node, answer] of cases) {
@@ -160,7 +165,7 @@ test("an address has the aliases that two nodes name, possibly none", async () =
     [[listOf("a", "b"), busy, listOf("b", "a")], { ok: true, aliases: ["a", "b"] }],
     [[listOf("thief"), nobody, nobody], { ok: true, aliases: [] }],
     [[listOf("thief"), nobody], { ok: false, error: "No two daemons agree." }],
-    [[busy, busy], { ok: false, error: "Core is busy" }],
+    [[busy, busy], { ok: false, error: REFUSED }],
   ];
   for (const [nodes, answer] of cases) {
     const calls = await useNodes(...nodes);

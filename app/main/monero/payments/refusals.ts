@@ -1,7 +1,7 @@
 // Explains to the user why a payment wasn't made. The wallet program only refuses what hasn't been sent yet.
 import { TOO_MANY_COINS_TEXT } from "../../../contract/error-marks.js";
 import { describeMissedUpgrade } from "../../../contract/newest-version.js";
-import { isAnswered } from "../../request-errors.js";
+import { describeForPage, isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
 const FEE_MISSING_TEXT =
@@ -48,5 +48,5 @@ export function describeRefusal(error: unknown): string {
     return `Nothing was sent. ${describeMissedUpgrade("monero")}`;
   }
   const wording = WORDINGS.find(([words]) => words.test(message))?.[1];
-  return wording ?? (isAnswered(error) ? message : NO_ANSWER_TEXT);
+  return wording ?? (isAnswered(error) ? describeForPage(error) : NO_ANSWER_TEXT);
 }

@@ -2,6 +2,7 @@
 import { HANDED_OUT_CODE } from "../../../contract/error-marks.js";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { handle } from "../../handle.js";
+import { describeForPage } from "../../request-errors.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";
 import { findLargestPayment } from "../payments/largest-coins.js";
@@ -34,10 +35,10 @@ handle("monero:rpc", async ({ method, params, id, timeoutMs = CALL_TIMEOUT_MS })
   try {
     return { ok: true, data: await run({ method, params, id, timeoutMs }) };
   } catch (error) {
-    const { message, txid, code } = error as Error & { txid?: string; code?: unknown };
+    const { txid, code } = error as Error & { txid?: string; code?: unknown };
     return {
       ok: false,
-      error: message,
+      error: describeForPage(error),
       timedOut: isTimeout(error),
       ...(txid && { txid }),
       ...(code === HANDED_OUT_CODE && { code }),

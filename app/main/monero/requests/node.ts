@@ -2,6 +2,7 @@
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
+import { describeForPage } from "../../request-errors.js";
 import { describeWrongDate } from "../../wrong-date.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl, leavesTlsOpen, noteTls } from "../rpc/daemon-url.js";
@@ -31,7 +32,7 @@ handle("monero:getinfo", async (request) => {
     return { ok: Boolean(height), height, status, ...(isNodeSyncing(info) && { isSyncing: true }) };
   } catch (error) {
     const wrongDate = describeWrongDate([error]);
-    return { ok: false, error: (error as Error).message, ...(wrongDate && { wrongDate }) };
+    return { ok: false, error: describeForPage(error), ...(wrongDate && { wrongDate }) };
   }
 });
 

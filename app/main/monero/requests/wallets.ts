@@ -4,6 +4,7 @@ import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/folders.js";
 import { handle } from "../../handle.js";
+import { describeForPage } from "../../request-errors.js";
 import { assertMaySpend } from "../../wallets/password-records.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
 import { pages } from "../../window/pages.js";
@@ -24,7 +25,7 @@ handle("monero:rescan", async (request) => {
     await rescanMoneroWallet(request);
     return { ok: true, stillRunning: true };
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: describeForPage(error) };
   }
 });
 

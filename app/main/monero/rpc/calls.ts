@@ -2,6 +2,7 @@
 import http from "node:http";
 import https from "node:https";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
+import { QuotedError } from "../../request-errors.js";
 import { stringifyJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError } from "../../wallet-program/send-outcome.js";
@@ -12,7 +13,16 @@ import { answerChallenge, parseChallenge } from "./digest.js";
 const CALL_TIMEOUT_MS = 15_000;
 /** Enough for a whole history. */
 const MAX_REPLY_BYTES = 50_000_000;
-const NOT_SAVED = /failed to save file/i;
+/** What pages show in place of the wallet program's words. They recognise some of these texts. */
+const OWN_WORDS: [RegExp, text: string][] = [
+  [
+    /failed to save file/i,
+    "The wallet program can't save its files. Make sure that the disk has free space, then try again.",
+  ],
+  [/no connection to daemon/i, "no connection to daemon"],
+  [/already exists/i, "A Monero wallet with that name already exists"],
+  [/no wallet file/i, "No wallet file"],
+];
 
 interface JsonRpcCall extends WalletRpcRequest {
   url: string;
@@ -45,11 +55,10 @@ export function isTimeout(error: unknown): boolean {
 export async function walletRpcCall(call: WalletRpcRequest): Promise<JsonRpcReply> {
   const running = runningWalletRpc();
   if (!running) throw neverSentError("No Monero wallet backend is running.");
-  return jsonRpcCall({ ...call, url: running.url }).catch((error: Error) => {
-    if (NOT_SAVED.test(error.message)) {
-      console.warn(`[monero] ${call.method}:`, error.message);
-      error.message =
-        "The wallet program can't save its files. Make sure that the disk has free space, then try again.";
+  return jsonRpcCall({ ...call, url: running.url }).catch((error: unknown) => {
+    if (error instanceof QuotedError) {
+      const known = OWN_WORDS.find(([words]) => words.test(error.message));
+      error.ownWords = known?.[1] ?? error.ownWords;
     }
     throw error;
   });

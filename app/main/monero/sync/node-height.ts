@@ -29,12 +29,13 @@ async function askNode(): Promise<{ height: number; target: number }> {
   const url = daemonRpcUrl(program.link.address);
   const call = { url, method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
   const reply = await jsonRpcCall(call).catch(() => null);
-  const { height = 0, target_height: target = 0 } = (reply?.result ?? {}) as {
-    height?: number;
+  const { height, target_height } = (reply?.result ?? {}) as {
+    height?: unknown;
     /** Given by a node that is still reading the chain itself. */
-    target_height?: number;
+    target_height?: unknown;
   };
-  return { height, target };
+  // Messages name these heights, and a node could send any text instead.
+  return { height: Number(height) || 0, target: Number(target_height) || 0 };
 }
 
 /** What a node says about its chain, as far as it matters here. */

@@ -6,6 +6,7 @@ import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { portTakenError } from "../../wallet-program/taken-port.js";
+import { explainOutput } from "../explain-output.js";
 import { isRestartArmed } from "./auto-restart.js";
 import {
   getProcessInstance,
@@ -83,7 +84,7 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
     }
     await sleep(POLL_SLEEP_MS);
   }
-  throw new Error(`Wallet RPC did not become ready at ${rpcBindIp}:${rpcBindPort}.${lastWords()}`);
+  throw withReason(`Wallet RPC did not become ready at ${rpcBindIp}:${rpcBindPort}.`);
 }
 
 async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promise<Error> {
@@ -131,20 +132,14 @@ async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promis
       return new Error(explainBlockedProgram(launch.simplewalletExePath));
     }
   }
-  return new Error(
-    `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
+  return withReason(
+    `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).`,
   );
 }
 
-/** The program writes its errors to its standard output. */
-function lastWords(): string {
-  const { stderrTail, stdoutTail } = getSimplewalletState();
-  return [
-    stderrTail && `\n\nsimplewallet stderr (tail):\n${stderrTail}`,
-    stdoutTail && `\n\nsimplewallet stdout (tail):\n${stdoutTail}`,
-  ]
-    .filter(Boolean)
-    .join("");
+function withReason(failure: string): Error {
+  const { stderrTail = "", stdoutTail = "" } = getSimplewalletState();
+  return new Error(`${failure} ${explainOutput(failure, `${stderrTail}\n${stdoutTail}`)}`);
 }
 
 async function probe(url: string, options: ReadinessOptions): Promise<Readiness | null> {

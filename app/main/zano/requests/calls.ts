@@ -1,5 +1,6 @@
 // Requests from pages for the open Zano wallet.
 import { handle } from "../../handle.js";
+import { describeForPage, QuotedError } from "../../request-errors.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";
 import { checkNode, getSimplewalletState, walletRpcCall } from "../program/index.js";
@@ -21,7 +22,9 @@ handle("wallet:rpc", async ({ method, params, id, timeoutMs }) => {
     const data = await walletRpcCall({ method, params, id, timeoutMs }, { lastCheck });
     return { ok: true, data };
   } catch (error) {
-    return { ok: false, error: describeFailure(error) };
+    const { cause } = error as Error;
+    const ownWords = describeForPage(cause instanceof QuotedError ? cause : error);
+    return { ok: false, error: describeFailure(error), ownWords };
   }
 });
 

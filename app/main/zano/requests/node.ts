@@ -11,7 +11,9 @@ handle("daemon:getinfo", async (request) => {
   // Never a cached probe: the page measures the response time.
   const probe = (await probeZanoNode(node)) as NodeInfoAnswer;
   const { ok, isSyncing, outdated, height, status, version, error } = probe;
-  return { ok, isSyncing, outdated, height, status, version, error };
+  // The page shows it, and a node could send any text instead.
+  const shownHeight = typeof height === "number" ? height : undefined;
+  return { ok, isSyncing, outdated, height: shownHeight, status, version, error };
 });
 
 handle("daemon:resolveAlias", resolveAlias);

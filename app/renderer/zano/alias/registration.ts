@@ -128,6 +128,6 @@ function describeRefusal(error: unknown): RegistrationResult {
     if (!pending) return { outcome: "noMoney" };
     return { outcome: "refused", reason: `${LOCKED_MONEY_TEXT} ${pending}` };
   }
-  const reason = wording ?? OWN_REFUSALS[text] ?? text;
+  const reason = wording ?? OWN_REFUSALS[text] ?? (error as Error).message;
   return { outcome: "refused", reason: reason || "Wallet RPC error." };
 }

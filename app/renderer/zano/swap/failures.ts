@@ -114,9 +114,10 @@ export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = 
   // The server has a wallet of its own, whose errors look the same.
   const isFromServer = typeof status === "number";
   if (error instanceof SwapWalletError || (!isFromServer && /wallet_rpc_error/i.test(message))) {
-    const failure = failureText(error);
-    const wording = WALLET_WORDINGS.find(([words]) => words.test(failure));
-    return wording?.[1] ?? `Wallet error: ${failure}`;
+    // The message is already in the application's own words.
+    const answer = failureText((error as Error).cause ?? error);
+    const wording = WALLET_WORDINGS.find(([words]) => words.test(answer));
+    return wording?.[1] ?? `Wallet error: ${failureText(error)}`;
   }
   const wording = SERVER_WORDINGS.find(
     (row) =>

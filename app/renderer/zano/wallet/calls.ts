@@ -1,6 +1,9 @@
 // The page's calls to Zano's wallet program, and the checks around them.
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
+import type { ZanoRpcFailure } from "../../../contract/records/zano.js";
 import { createLogger } from "../../lib/logger.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { readProgramState } from "../backend/program-state.js";
 import { currentSession, getSessionPassword } from "../state.js";
 
@@ -30,12 +33,29 @@ const RPC_TIMEOUT_OVERRIDES = new Map([
 
 const log = createLogger("wallet");
 
-/**
- * Returns the error's own text, for matching. The main process appends the backend's status and its last output,
- * which may mention an older error.
- */
-export function failureText(error: unknown): string {
-  const text = typeof error === "string" ? error : ((error as Error | null)?.message ?? "");
+/** A call that has failed. The message is for the user. */
+class FailedCall extends Error {
+  /** For matching only: a node may have written a part of it. */
+  readonly answer: string;
+
+  constructor({ error, ownWords = withoutOutput(error) }: ZanoRpcFailure) {
+    const isLost = isSendOutcomeUnknown(error);
+    super(isLost ? markSendOutcomeUnknown(SEND_OUTCOME_UNKNOWN_TEXT) : ownWords);
+    this.answer = error;
+  }
+}
+
+/** Everything that was reported about the failure, for matching. No page may show it. */
+export function wholeFailureText(error: unknown): string {
+  if (error instanceof FailedCall) return error.answer;
+  return typeof error === "string" ? error : ((error as Error | null)?.message ?? "");
+}
+
+/** The failure's own text, for matching. No page may show it. */
+export const failureText = (error: unknown): string => withoutOutput(wholeFailureText(error));
+
+/** The main process appends the backend's status and its last output, which may mention an older error. */
+function withoutOutput(text: string): string {
   return text.split("simplewallet status:", 1)[0]!.trim();
 }
 
@@ -56,7 +76,7 @@ export async function walletRpc<Result = unknown>(
   const answer = await zano.walletRpc({ method, params, ...(timeoutMs && { timeoutMs }) });
   if (!answer.ok) {
     log.warn("RPC error:", method, answer.error);
-    throw new Error(answer.error || "Wallet RPC error");
+    throw new FailedCall({ ...answer, error: answer.error || "Wallet RPC error" });
   }
   log.debug("←", method, "ok");
   return answer.data as JsonRpcReply<Result>;

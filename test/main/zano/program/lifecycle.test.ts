@@ -103,7 +103,7 @@ test("recognises a wrong password, whatever it is", async (t) => {
     await startSimplewallet({ ...launch, password });
     await assert.rejects(
       waitForWalletRpcReady(launch),
-      /^Error: simplewallet exited before RPC became ready \(exit 1\)\.[^]*stdout \(tail\):[^]*\binvalid password\b/,
+      /^Error: simplewallet exited before RPC became ready \(exit 1\)\.[^]*\binvalid password\b/,
     );
     assert.equal(getSimplewalletState().passwordVerified, false);
     assert.equal(status(), "stopped");
@@ -232,7 +232,8 @@ test("a scan that still prints extends the start", async (t) => {
   writeFileSync(launch.simplewalletExePath, `#!/bin/sh\n${script}\n`);
   await startSimplewallet(launch);
   const ready = waitForWalletRpcReady({ ...launch, timeoutMs: 300 });
-  await assert.rejects(ready, /ready \(exit 3\)\.\n\nsimplewallet stdout \(tail\):\nat height 1\n/);
+  // What it prints may be a node's words.
+  await assert.rejects(ready, /ready \(exit 3\)\. Try again\.(?!.*at height)/);
   assert.equal(getSimplewalletState().syncHeight, 6);
   await startSimplewallet(launch);
   const late = waitForWalletRpcReady({ ...launch, timeoutMs: 0 });

@@ -26,7 +26,10 @@ test("explains the wallet's refusal, and ignores older errors in its output", ()
     ],
     [`Daemon is busy${tail("not enough money, no connection to daemon")}`, /node is busy/],
     [`transfer failed${tail("not enough money")}`, /^Not enough unlocked funds/],
-    [`transfer failed${tail("daemon is busy")}`, /^transfer failed\n\nsimplewallet status/],
+    [
+      `transfer failed${tail("daemon is busy")}`,
+      /^The wallet program couldn't finish.*Check History/,
+    ],
   ] as const;
   for (const [text, expected] of cases) {
     assert.match(describeSendFailure(new Error(text)), expected);

@@ -58,12 +58,12 @@ test("sends nothing while the backend starts, after a failed last check, or afte
   assert.deepEqual(sent, []);
 });
 
-test("passes the whole refusal to the caller, and judges it without the attached output", async (t) => {
+test("a refusal is judged by the program's words, and told in the application's own", async (t) => {
   t.mock.method(console, "warn", () => {});
   const error = "Daemon busy\n\nsimplewallet status: running\n\nstderr (tail):\nMethod not found";
-  answer = { ok: false, error };
+  answer = { ok: false, error, ownWords: "Try again." };
   const refusal = await walletRpc("getbalance").catch((thrown: Error) => thrown);
-  assert.equal((refusal as Error).message, error);
+  assert.equal((refusal as Error).message, "Try again.");
   assert.equal(failureText(refusal), "Daemon busy");
 });
 
