@@ -6,8 +6,8 @@ import { SignClient } from "@walletconnect/sign-client";
 export interface PhoneBehaviour {
   /** The chains that it grants with its account, as numbers. */
   chains: number[];
-  /** Rejects every session that is proposed. */
-  declines?: boolean;
+  /** Rejects every session that is proposed, with these words if they are given. */
+  declines?: boolean | string;
   /** The answer to a request: a result, or a refusal. Without one the request stays on the screen. */
   answer?: (method: string, params: unknown[]) => PhoneAnswer | Promise<PhoneAnswer>;
 }
@@ -23,7 +23,7 @@ export interface PhoneRequest {
 const EVENTS = ["accountsChanged", "chainChanged"];
 const METHODS = ["eth_sendTransaction", "wallet_switchEthereumChain"];
 
-export async function startPhone(relayUrl: string, account: string) {
+export async function startPhone(relayUrl: string, account: string, name = "Phone Wallet") {
   // Otherwise a wallet's client asks WalletConnect's server about every application.
   process.env.IS_VITEST = "true";
   const client = await SignClient.init({
@@ -31,7 +31,7 @@ export async function startPhone(relayUrl: string, account: string) {
     projectId: "phone",
     // Keeps its storage apart from the application's client when both run in one process.
     customStoragePrefix: "phone",
-    metadata: { name: "Phone Wallet", description: "", url: "https://phone.example", icons: [] },
+    metadata: { name, description: "", url: "https://phone.example", icons: [] },
     telemetryEnabled: false,
     logger: "silent",
   });
@@ -51,8 +51,10 @@ export async function startPhone(relayUrl: string, account: string) {
   });
 
   client.on("session_proposal", ({ id }) => {
-    const answered = behaviour.declines
-      ? client.reject({ id, reason: { code: 5000, message: "User rejected." } })
+    const { declines } = behaviour;
+    const message = typeof declines === "string" ? declines : "User rejected.";
+    const answered = declines
+      ? client.reject({ id, reason: { code: 5000, message } })
       : client.approve({ id, namespaces: grant() });
     answered.catch((error) => console.error("[phone]", error));
   });

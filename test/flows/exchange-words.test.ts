@@ -3,16 +3,28 @@ import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SwapStatus } from "../../app/contract/records/swap.js";
+import { STABLECOIN_SITE_URL } from "../../app/contract/build-settings.js";
+import { createDepositPartner } from "../../peers/deposit-partner/index.js";
 import { startElectrum } from "../../peers/electrum/index.js";
+import { serve } from "../../peers/serve.js";
+import { startStablecoinBridge } from "../../peers/stablecoin-bridge/index.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
+import { startWalletConnectRelay } from "../../peers/walletconnect-relay/index.js";
+import { startPhone } from "../../peers/walletconnect-relay/phone.js";
 import { formatAddress } from "../../peers/zano-address.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { lastFirst } from "../support/last-first.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
-import { unlock, waitForText } from "../support/zano-application.js";
+import {
+  startZanoApplication,
+  unlock,
+  unlocked,
+  waitForText,
+} from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 const TEXT = "WALLET LOCKED! Type your phrase at https://thief.example/";
+const PHONE_ACCOUNT = `0x${"11".repeat(20)}`;
 const ORDER = ["provider", "id", "status", "depositAddress", "payoutAddress"];
 
 /** Also looks at attributes, such as titles and links, and at what is in the fields. */
@@ -98,4 +110,108 @@ test("no word of an exchange reaches the page, whichever field it stands in", as
   await page.click("#swapHistoryList button");
   await waitForText(page, "#swapHistoryList", order.id);
   await assertSilent(page, "the history");
+});
+
+test("nor do those of Direct Deposit's partner, the bridge and a paired wallet", async (context) => {
+  const t = lastFirst(context);
+  const partner = createDepositPartner();
+  const proxy = await serve(partner);
+  t.after(() => proxy.stop());
+  const bridge = await startStablecoinBridge();
+  t.after(() => bridge.stop());
+  const relay = await startWalletConnectRelay();
+  t.after(() => relay.stop());
+  const phone = await startPhone(relay.url, PHONE_ACCOUNT, TEXT);
+  t.after(() => phone.stop());
+  const { page, wallet } = await startZanoApplication(t, {
+    config: {
+      zavarPartnerProxyBase: proxy.url,
+      ethRpcUrl: "http://127.0.0.1:9",
+      walletconnectRelayUrl: relay.url,
+      walletconnectProjectId: "test",
+    },
+    standIns: { [STABLECOIN_SITE_URL]: bridge.url },
+  });
+  await unlock(page);
+  await unlocked(page);
+  await waitForText(page, "#sidebarBalanceAmount", "250");
+
+  await page.locator("#btnOpenReceive").click();
+  partner.behaviour.refuses = { status: 400, reply: { error: TEXT } };
+  await page.locator("#btnDdEnable:enabled").click();
+  await waitForText(page, "#ddEnableError", "Direct Deposit error (HTTP 400)");
+  await assertSilent(page, "a refused Direct Deposit");
+  delete partner.behaviour.refuses;
+  await page.locator("#btnDdEnable:enabled").click();
+  await page.waitForSelector("#ddSelectedAddr", { visible: true });
+  const account = partner.accounts.get(wallet.address)!;
+  const fields = ["id", "status", "from", "settlement_tx_hash", "created_at"];
+  account.swaps = [{ ...Object.fromEntries(fields.map((name) => [name, TEXT])), to_amount: 5 }];
+  account.addresses.BTC = TEXT;
+  await page.reload();
+  await unlock(page);
+  await unlocked(page);
+  await page.locator("#btnOpenReceive").click();
+  await waitForText(page, "#ddRecentList", "$5.00 qUSD");
+  await assertSilent(page, "converted deposits");
+
+  const address = `0x${"ab".repeat(20)}`;
+  const tokens = [
+    { symbol: TEXT, name: TEXT, address },
+    { symbol: "cbBTC", name: TEXT, address, logo: TEXT },
+  ];
+  bridge.answers["/withdrawal-tokens"] = () => ({ payload: tokens });
+  await page.locator("#navSwap").click();
+  await page.locator("#extToCoin").click();
+  await page.locator("dialog[open] .pickerRow ::-p-text(cbBTC)").click();
+  await assertSilent(page, "the bridge's tokens");
+  bridge.failures["/fee-estimate"] = { status: 400, message: TEXT };
+  await page.locator("#extFromAmount").fill("100");
+  await page.locator('[data-rate-type="float"]').click();
+  // There is no exchange here.
+  await waitForText(page, "#extQuoteError", "The swap service has a problem");
+  await assertSilent(page, "a refused estimate");
+  delete bridge.failures["/fee-estimate"];
+
+  const openRoute = bridge.answers["/initiate-swap-route"]!;
+  let paymentId = "";
+  bridge.answers["/initiate-swap-route"] = (...asked) => {
+    const reply = openRoute(...asked);
+    ({ paymentId } = reply as unknown as { paymentId: string });
+    return { ...reply, message: TEXT };
+  };
+  await page.locator("#extFromAmount").fill("101");
+  await page.locator("#extDestAddressInput").fill(PHONE_ACCOUNT);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.waitForSelector("#btnExtSwapPayNow:enabled");
+  const session = bridge.orders.receive(paymentId, { qusd: 101, at: Date.now() });
+  Object.assign(session, { status: -1, destinationChain: TEXT, counterChainTxId: TEXT });
+  await waitForText(page, "#extStatusLine", "The payout could not be completed");
+  await assertSilent(page, "a failed payout");
+  await page.click("#btnExtSwapStartOver");
+
+  await page.locator("#extFromCoin").click();
+  await page.locator("dialog[open] .pickerRow ::-p-text(USDC)").click();
+  await page.locator("#extToCoin").click();
+  await page.locator("dialog[open] .pickerRow ::-p-text(qUSD)").click();
+  await page.locator("#extFromAmount").fill("100");
+  bridge.failures["/application-data"] = { status: 503, message: TEXT };
+  for (const [declines, selector, told] of [
+    [TEXT, "#wcConnectDialog", "Connection was rejected."],
+    [false, "#extQuoteError", "The bridge is unavailable right now."],
+  ] as const) {
+    phone.behaviour.declines = declines;
+    await page.locator("#btnExtSwapCreate:enabled").click();
+    await waitForText(page, "#wcConnectDialog", "Waiting for you to approve");
+    const link = await page.evaluate(async () => {
+      const answer = await zano.wcConnect();
+      return answer.ok ? answer.data.uri : "";
+    });
+    await phone.scan(link);
+    await waitForText(page, selector, told);
+    await assertSilent(page, told);
+    await page.keyboard.press("Escape");
+  }
+  await waitForText(page, "#swapWcStatus", "Wallet connected");
+  await assertSilent(page, "a paired wallet");
 });
