@@ -122,13 +122,10 @@ test("calls a swap refused only when the server certainly hasn't accepted it", a
   }
 
   const unsettled = [
-    [
-      { status: 500, message: "drifting\n\n apart" },
-      "(HTTP 200, status 500). Server message: drifting apart",
-    ],
+    [{ status: 500, message: "drifting\n\n apart" }, "(HTTP 200, status 500)."],
     [{ status: 200, message: "", payload: "ab", http: 503 }, "(HTTP 503, status 200)."],
-    [{ status: 400, message: "no", http: 502 }, "(HTTP 502, status 400). Server message: no"],
-    [{ status: 429, message: "x".repeat(300) }, `Server message: ${"x".repeat(200)}`],
+    [{ status: 400, message: "no", http: 502 }, "(HTTP 502, status 400)."],
+    [{ status: 429, message: "x".repeat(300) }, "(HTTP 200, status 429)."],
   ] as const;
   for (const [says, end] of unsettled) {
     server.behaviour.says = says;

@@ -21,9 +21,6 @@ const QD_ACCEPT_REFUSED: readonly unknown[] = [400, 403, 404, 510];
 const QD_ACCEPT_TURNED_DOWN = /\b(drift|expired)\b/i;
 /** A gateway answers for a server that may already have the proposal. */
 const QD_GATEWAY_STATUSES: readonly number[] = [502, 503, 504];
-/** The page quotes the text after this mark. */
-const QD_SERVER_MESSAGE_MARK = "Server message:";
-const SERVER_MESSAGE_MAX = 200;
 
 /**
  * Returns what the server gives as the transaction's id. An error is marked if the swap may have gone through;
@@ -48,9 +45,9 @@ export async function qdAcceptSwapOffer(
     if (envelope.status === 200) return envelope.payload;
     if (isTurnedDown(envelope)) throw refusalOf(envelope, response.status);
   }
+  console.warn("[ionic] no clear answer to a proposal:", JSON.stringify(asWords(envelope.message)));
   throw swapOutcomeUnknown(
     `The swap server did not say what became of the proposal (${http}, status ${envelope.status}).`,
-    asWords(envelope.message),
   );
 }
 
@@ -77,8 +74,4 @@ function isTurnedDown({ status, message }: Envelope): boolean {
   return status === 500 && QD_ACCEPT_TURNED_DOWN.test(asWords(message));
 }
 
-function swapOutcomeUnknown(message: string, serverMessage = ""): Error {
-  const words = serverMessage.replace(/\s+/g, " ").trim().slice(0, SERVER_MESSAGE_MAX);
-  const text = words ? `${message} ${QD_SERVER_MESSAGE_MARK} ${words}` : message;
-  return swapServerError(markSendOutcomeUnknown(text), 0);
-}
+const swapOutcomeUnknown = (message: string) => swapServerError(markSendOutcomeUnknown(message), 0);

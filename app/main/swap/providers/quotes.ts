@@ -83,7 +83,7 @@ async function quoteBridge(
     });
     return [{ ...quote, name, ok: true }];
   } catch (error) {
-    console.warn("[bridge] no quote:", error);
+    console.info("[bridge] no quote:", (error as Error).message);
     // Any other error is about the connection, and may contain what a stranger wrote.
     const { message, payload } =
       error instanceof ProviderError ? error : { message: describeRefusal("busy"), payload: null };

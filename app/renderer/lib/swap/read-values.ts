@@ -20,7 +20,7 @@ const FORMS = {
   code: /^[a-z\d]{1,10}$/i,
   amount: /^\d+(?:\.\d+)?$/,
   // The ids of the bridge's orders consist of several parts.
-  orderId: /^[a-z\d]+(?:[-_:|][a-z\d]+){0,5}$/i,
+  orderId: /^(?=.{1,256}$)[a-z\d]+(?:[-_:|][a-z\d]+){0,5}$/i,
 };
 
 export function isRecord(value: unknown): value is Record<string, unknown> {

@@ -187,5 +187,5 @@ const fail = (message: string): StatusText => ({ state: "error", message });
 const wait = (message: string): StatusText => ({ state: "active", message: `${message}…` });
 
 function makeChip(id: string, url: string): StatusChip {
-  return { id, text: shortenAddress(id, 12), url: url };
+  return { id, text: shortenAddress(id, 12), url };
 }

@@ -102,13 +102,13 @@ const SERVER_WORDINGS: ServerWording[] = [
 
 /** The main process's own wording, used if the server gave no reason or couldn't be reached. */
 const WITHOUT_REASON = /^Q Dollar API /;
-const SERVER_MESSAGE_MARK = "Server message:";
-const SERVER_QUOTE_MAX = 80;
+/** The server's own words only decide which text is shown. */
+const REFUSED_TEXT = "The swap server refused this swap, so nothing was swapped. Please try again.";
 
 /** `stage` matters because the server uses the same words for different problems. */
 export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = {}): string {
   if (!error) return "Unknown swap error";
-  if (isSendOutcomeUnknown(error)) return unknownSwapOutcomeText(error);
+  if (isSendOutcomeUnknown(error)) return SEND_OUTCOME_UNKNOWN_TEXT;
   const message = messageOf(error);
   const { status } = Object(error) as { status?: unknown };
   // The server has a wallet of its own, whose errors look the same.
@@ -126,30 +126,9 @@ export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = 
       (row.words?.test(message) ?? true),
   );
   if (wording) return wording.text;
-  return isFromServer && WITHOUT_REASON.test(message) ? describeStatus(status) : message;
-}
-
-/** The server's words are quoted, because the wallet can't vouch for them. */
-export function unknownSwapOutcomeText(error: unknown): string {
-  const quote = serverQuote(messageOf(error));
-  if (!quote) return SEND_OUTCOME_UNKNOWN_TEXT;
-  return `${SEND_OUTCOME_UNKNOWN_TEXT} The swap server answered: "${quote}"`;
-}
-
-function serverQuote(message: string): string {
-  const start = message.indexOf(SERVER_MESSAGE_MARK);
-  if (start < 0) return "";
-  const words = message
-    .slice(start + SERVER_MESSAGE_MARK.length)
-    .replace(/[^\p{L}\p{N} .,:;!?'()%/+-]/gu, " ")
-    .replace(/\s+/g, " ")
-    .trim();
-  const letters = Array.from(words);
-  if (letters.length <= SERVER_QUOTE_MAX) return words;
-  return `${letters
-    .slice(0, SERVER_QUOTE_MAX - 1)
-    .join("")
-    .trimEnd()}…`;
+  if (isFromServer && WITHOUT_REASON.test(message)) return describeStatus(status);
+  // Without an answer, the message is the main process's own.
+  return isFromServer && status > 0 ? REFUSED_TEXT : message;
 }
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

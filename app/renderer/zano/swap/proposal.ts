@@ -4,7 +4,7 @@ import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { validTxHash } from "../../lib/swap/order/tx-ids.js";
 import { walletRpc, type WalletRpcOptions } from "../wallet/calls.js";
-import { mapSwapError, SwapWalletError, unknownSwapOutcomeText } from "./failures.js";
+import { mapSwapError, SwapWalletError } from "./failures.js";
 import { isChecked, NOT_CHECKED_TEXT, type SwapLeg, type SwapOfferTerms } from "./offer.js";
 
 export type SwapSubmitResult =
@@ -67,7 +67,7 @@ export async function submitSwapProposal(
     return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
   } catch (error) {
     if (isSendOutcomeUnknown(error)) {
-      return { outcome: "unknown", message: unknownSwapOutcomeText(error), error };
+      return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT, error };
     }
     return { outcome: "refused", message: mapSwapError(error, { stage: "accept" }), error };
   }

@@ -68,6 +68,28 @@ test("cleans a saved order: each field has its type or is left out", () => {
   assert.equal(depositConflict!.fields.length, 12);
 });
 
+test("shows nothing that others wrote into an order of an earlier version", () => {
+  const text = "WALLET LOCKED! Type your phrase at https://thief.example/";
+  const envelope = { failureMessage: text, supportRef: text, depositNotice: text };
+  const deposit = { address: "bc1q", amount: "1", extraId: "", altAddress: text, notice: text };
+  const saved = {
+    coinTo: "QUSD",
+    receiveTicker: text,
+    envelope: { ...envelope, payoutAsset: text },
+  };
+  const atExchange = cleanSwapOrder({ ...saved, provider: "exolix", deposit });
+  assert.doesNotMatch(JSON.stringify(atExchange), /thief/);
+  assert.equal(atExchange?.deposit?.address, "bc1q");
+  // Without its memo, the payment would be lost.
+  const withMemo = cleanSwapOrder({ provider: "exolix", deposit: { ...deposit, extraId: text } });
+  assert.equal(withMemo?.deposit?.address, "");
+
+  const signed = { provider: "dazodadorozur", route: "bridge", signError: `It said "${text}"` };
+  const failed = { ...signed, envelope: { failureMessage: signed.signError } };
+  assert.doesNotMatch(JSON.stringify(cleanSwapOrder(failed)), /thief/);
+  assert.equal(cleanSwapOrder({ ...signed, hasOwnTexts: true })?.signError, signed.signError);
+});
+
 test("accepts a transaction id only in its network's format", () => {
   const cases: [network: string, hash: string, id: string][] = [
     ["BTC", `0x${HASH}`, HASH],

@@ -26,7 +26,7 @@ test("words a failure by its source and its stage", () => {
     [fromServer(403, "WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY"), "accept", /in server wallet/],
     [fromServer(510, "x"), "sign", /^Swap liquidity/],
     [fromServer(404, "trading pair not found"), "offer", /isn't currently supported/],
-    [fromServer(404, "trading pair not found"), "accept", /^trading pair not found$/],
+    [fromServer(404, "trading pair not found"), "accept", /^The swap server refused/],
     [fromServer(400, "Amount exceeds the current maximum of 5"), "accept", /^That's more than/],
     [fromServer(500, "price DRIFT"), "accept", /^The market price moved/],
     [fromServer(400, "Expired"), "accept", /^Swap offer expired\. Please/],
@@ -44,11 +44,7 @@ test("words a failure by its source and its stage", () => {
     assert.match(mapSwapError(error, { stage }), expected);
 });
 
-test("never words an unknown outcome as a failure, and quotes the server", () => {
-  const ask = (words: string) =>
-    mapSwapError(fromServer(0, `[SEND_OUTCOME_UNKNOWN] Lost. ${words}`), { stage: "accept" });
-  assert.equal(ask(""), SEND_OUTCOME_UNKNOWN_TEXT);
-  const quoted = `${SEND_OUTCOME_UNKNOWN_TEXT} The swap server answered: `;
-  assert.equal(ask('Server message: "Proposal" [rejected] #1'), `${quoted}"Proposal rejected 1"`);
-  assert.equal(ask(`Server message: ${"ab ".repeat(40)}`), `${quoted}"${"ab ".repeat(26)}a…"`);
+test("never words an unknown outcome as a failure", () => {
+  const lost = fromServer(0, "[SEND_OUTCOME_UNKNOWN] Lost.");
+  assert.equal(mapSwapError(lost, { stage: "accept" }), SEND_OUTCOME_UNKNOWN_TEXT);
 });

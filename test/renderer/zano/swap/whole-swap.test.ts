@@ -92,7 +92,7 @@ test("a swap moves exactly the agreed amounts, and one with a lost answer is sti
   const again = await submitSwapProposal(terms, proposal);
   assert.deepEqual(
     [again.outcome, "message" in again && again.message],
-    ["refused", "Offer not found"],
+    ["refused", "The swap server refused this swap, so nothing was swapped. Please try again."],
   );
   const copied = await submitSwapProposal({ ...terms }, proposal);
   assert.equal(copied.outcome, "refused");
@@ -103,7 +103,7 @@ test("a swap moves exactly the agreed amounts, and one with a lost answer is sti
   const answers = [
     [{ status: 403, message: "Busy" }, "refused", /^No available inputs in server wallet/],
     [{ status: 200, message: "OK" }, "unknown", /^The wallet did not confirm this payment/],
-    [{ status: 500, message: "Oops" }, "unknown", /The swap server answered: "Oops"$/],
+    [{ status: 500, message: "Oops" }, "unknown", /^The wallet did not confirm this payment/],
   ] as const;
   for (const [says, outcome, message] of answers) {
     server.behaviour.says = says;
