@@ -9,6 +9,33 @@ import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 
+test("a node that has stopped at an old block is called out of date, and payments through it unconfirmed", async (t) => {
+  const ethereum = await startEthereum();
+  t.after(() => ethereum.stop());
+  const wallet = ethereum.createWallet(path.join(temporaryFolder(), "savings.ethw"), PASSWORD);
+  await ethereum.fund(wallet.address, 3n * 10n ** 18n);
+  await ethereum.mine();
+  const [{ behaviour }] = ethereum.endpoints as [(typeof ethereum.endpoints)[number]];
+  behaviour.stuckAt = Number(await ethereum.rpc("eth_blockNumber"));
+  const { page } = await startEthereumApplication(t, {
+    ethereum,
+    config: { ethereum: { ...ethereum.settings.ethereum, lastWalletPath: wallet.file } },
+  });
+  await unlock(page, PASSWORD);
+  await waitForText(page, "#sidebarStatusText", "Node is out of date");
+  await waitForText(page, "#sidebarBalanceSub", "As of ");
+  await page.click("#btnOpenSend");
+  await page.locator("#sendAddress").fill(`0x${"5a".repeat(20)}`);
+  await page.locator("#sendAmount").fill("0.25");
+  await page.click("#btnSend");
+  await waitForText(page, "#sendConfirmDialog", "This payment may not go out");
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#sendLog", "this payment may not have gone out");
+});
+
 test("says that nothing was sent if no endpoint can be reached", async (t) => {
   const ethereum = await startEthereum({ endpoints: 2 });
   let stopped = false;

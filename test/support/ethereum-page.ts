@@ -44,6 +44,7 @@ export const { openWholePage: openEthereumPage, openModules: openEthereumModules
       discoveringAccounts: false,
       endpoint: null,
       blockNumber: null,
+      outdatedSince: null,
       refreshing: false,
       balance: null,
       historyUnavailable: null,

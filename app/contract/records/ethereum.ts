@@ -67,6 +67,11 @@ export interface EthereumState {
   /** The host alone: an address can carry an access token. */
   endpoint: string | null;
   blockNumber: number | null;
+  /**
+   * Set while the wallet's only endpoint is out of date: when its newest block was made. The balance is of that time, and
+   * payments may not go out.
+   */
+  outdatedSince: number | null;
   refreshing: boolean;
   balance: BalanceSnapshot | null;
   /** Null until the history has been requested. */

@@ -9,12 +9,16 @@ import { callContracts, GET_BLOCK_NUMBER, GET_BLOCK_TIMESTAMP } from "./multical
 const MAX_BLOCKS_APART = 5;
 /** A block comes every 12 seconds, and now and then a few are missed. */
 const OLD_AFTER_MS = 120_000;
+/** The same for an endpoint that can't be compared with others. Many computers' clocks are a few minutes off. */
+const OLD_ALONE_AFTER_MS = 300_000;
 
 interface NewestBlock {
   height: number;
   /** When the endpoint was last seen with a newer block than before. */
   movedAt?: number;
   isOld: boolean;
+  /** When it was made, in epoch milliseconds, if it is old even for a lone endpoint. */
+  outdatedSince: number | null;
   isMoving: boolean;
 }
 
@@ -44,7 +48,9 @@ export class NewestBlocks {
     const last = this.#newest.get(url);
     const movedAt = last && height > last.height ? now : last?.movedAt;
     const isMoving = movedAt !== undefined && Math.abs(now - movedAt) <= OLD_AFTER_MS;
-    this.#newest.set(url, { height, movedAt, isOld: now - minedAt > OLD_AFTER_MS, isMoving });
+    const isOld = now - minedAt > OLD_AFTER_MS;
+    const outdatedSince = now - minedAt > OLD_ALONE_AFTER_MS ? minedAt : null;
+    this.#newest.set(url, { height, movedAt, isOld, outdatedSince, isMoving });
   }
 
   /** If every block looks old, this computer's clock may be wrong, and only a new block can tell. */
@@ -52,6 +58,10 @@ export class NewestBlocks {
     const own = this.#newest.get(url);
     if (!own?.isOld) return false;
     return !own.isMoving || endpoints.some((other) => this.#newest.get(other)?.isOld === false);
+  }
+
+  outdatedSince(url: string): number | null {
+    return this.#newest.get(url)?.outdatedSince ?? null;
   }
 
   /** Returns the height that one endpoint claims, or what others agree on if the claim is far ahead of that. */

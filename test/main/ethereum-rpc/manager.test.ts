@@ -369,6 +369,25 @@ test("one endpoint that invents blocks confirms no payments early", async (t) =>
   assert.equal(await read([0x12, 0x10, 0x10]), 0x12);
 });
 
+test("a lone endpoint is used while it is out of date, which is known, unlike with others to compare", async (t) => {
+  const readOutdated = async (ages: number[], options?: Partial<RpcManagerOptions>) => {
+    const scripts = ages.map((ageMs) => ({
+      eth_call: block(0x20, ageMs),
+      eth_blockNumber: { result: "0x20" },
+    }));
+    const { manager } = await openManager(t, scripts, options);
+    assert.equal(await manager.readHeight(), 0x20);
+    const since = manager.outdatedSince;
+    return since === null ? null : Math.round((Date.now() - since) / MINUTE_MS);
+  };
+  assert.equal(await readOutdated([60 * MINUTE_MS]), 60);
+  assert.equal(await readOutdated([4 * MINUTE_MS]), null, "the computer's clock may be fast");
+  assert.equal(await readOutdated([-60 * MINUTE_MS]), null);
+  assert.equal(await readOutdated([60 * MINUTE_MS, 60 * MINUTE_MS]), null);
+  const spares = ["http://127.0.0.1:1"];
+  assert.equal(await readOutdated([60 * MINUTE_MS], { spares }), null);
+});
+
 test("one endpoint that is up to date is enough, however long the others take", async (t) => {
   const { manager, endpoints } = await openManager(t, [
     { eth_call: block(0x20) },

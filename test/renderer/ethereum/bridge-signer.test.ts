@@ -118,6 +118,21 @@ test("Enter alone doesn't accept an unusual fee", async () => {
   assert.deepEqual(request, { ...REQUEST, feeQuoteId: "fee-1", feeAcknowledged: true });
 });
 
+test("Enter alone starts no deposit through a node that is out of date", async () => {
+  const page = await openPage();
+  await page.evaluate((outdatedSince) => {
+    Object.assign(bridge.state, { lastEthState: { outdatedSince } });
+  }, Date.now() - 3_600_000);
+  const lines = await ask(page);
+  assert.equal(lines[0], "Confirm swap deposit");
+  assert.match(lines.at(-2)!, /^Your Ethereum node is out of date/);
+  await page.keyboard.press("Enter");
+  assert.equal(
+    await page.evaluate(() => prepared.catch((error: Error) => error.message)),
+    "Deposit cancelled. Nothing was signed.",
+  );
+});
+
 test("a deposit started in one wallet isn't confirmed in the next", async () => {
   const page = await openPage();
   const answer = await page.evaluate(

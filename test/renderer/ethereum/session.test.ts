@@ -15,6 +15,12 @@ const countHistoryCalls = (page: Page) =>
 
 test("the pill shows the state of the connection", async () => {
   const page = await openUnlockedPage();
+  const readPill = () =>
+    page.evaluate(() => [
+      document.getElementById("sidebarStatusDot")!.classList[1],
+      document.getElementById("sidebarStatusText")!.textContent,
+      document.getElementById("sidebarStatusPill")!.title,
+    ]);
   const lastError = "No endpoint answered";
   const cases: [Partial<EthereumState>, tone: string, text: string, title: string][] = [
     [{ status: "connecting" }, "warn", "Connecting…", ""],
@@ -33,13 +39,16 @@ test("the pill shows the state of the connection", async () => {
   ];
   for (const [change, ...expected] of cases) {
     await push(page, change);
-    const pill = await page.evaluate(() => [
-      document.getElementById("sidebarStatusDot")!.classList[1],
-      document.getElementById("sidebarStatusText")!.textContent,
-      document.getElementById("sidebarStatusPill")!.title,
-    ]);
-    assert.deepEqual(pill, expected);
+    assert.deepEqual(await readPill(), expected);
   }
+  const outdatedSince = new Date(2027, 0, 2, 15, 10).getTime();
+  await push(page, { status: "running", lastError: null, outdatedSince });
+  const [tone, text, title] = await readPill();
+  assert.deepEqual([tone, text], ["warn", "Node is out of date"]);
+  assert.match(
+    title!,
+    /newest block is from Jan 2, 2027, 03:10 PM, .* correct this computer's clock/,
+  );
   await page.click("#navLock");
   await push(page, { status: "running", lastError: null });
   assert.equal(

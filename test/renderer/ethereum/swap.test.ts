@@ -234,6 +234,14 @@ test("pays a deposit as its confirmation says", async () => {
   }
 });
 
+test("warns before a deposit that a node that is out of date may not pass it on", async () => {
+  const page = await openSwaps({ record: { outdatedSince: Date.now() - 3_600_000 } });
+  const paid = pay(page, makeOrder("ETH", "0.5"));
+  const warning = /node is out of date.* may not go out.* swap may have expired by then/;
+  assert.match(await answerConfirmation(page, "cancel"), warning);
+  assert.equal(await paid, "backed out");
+});
+
 test("sends nothing without every confirmation, nor with a plan that differs from the order", async () => {
   const order = makeOrder("ETH", "0.5");
   const feeReasons = [{ code: "fee-total-high", feeWei: "9", limitWei: "5" }];

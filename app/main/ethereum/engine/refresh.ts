@@ -113,6 +113,7 @@ async function showBalances(
       status: "running",
       refreshing: false,
       blockNumber,
+      outdatedSince: manager.outdatedSince,
       endpoint: redactEndpoint(manager.currentEndpoint),
       balance: publicBalance(session),
       accounts: publicAccounts(session),

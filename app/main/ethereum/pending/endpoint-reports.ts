@@ -26,8 +26,9 @@ export interface Report {
 }
 
 /**
- * Leaves out endpoints that are behind. Returns early once two hosts have the transaction in the same state, or as soon
- * as one has it if the user is waiting for that.
+ * Leaves out endpoints that are behind. A lone one that is out of date only counts for what its blocks hold: it may
+ * neither pass on what is in its pool, nor know what was mined since. Returns early once two hosts have the transaction
+ * in the same state, or as soon as one has it if the user is waiting for that.
  */
 export async function readReports(session: EthereumSession, record: PendingTx): Promise<Report[]> {
   const { manager, broadcasting } = session;
@@ -41,7 +42,11 @@ export async function readReports(session: EthereumSession, record: PendingTx): 
           hostsThat(soFar, ({ status }) => status === report.status).size > 1)),
   );
   // Its newest block may have come in meanwhile.
-  return reports.filter(({ url }) => !manager.isBehind(url!));
+  return reports.filter(
+    (report) =>
+      !manager.isBehind(report.url!) &&
+      (manager.outdatedSince === null || report.inBlock || isIncluded(report)),
+  );
 }
 
 export function hasTransaction({ status }: Report): boolean {

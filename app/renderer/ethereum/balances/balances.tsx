@@ -3,6 +3,7 @@
 import { render } from "preact";
 import type { EthereumState, TokenBalance } from "../../../contract/records/ethereum.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
+import { clockText } from "../../lib/amounts/time-text.js";
 import { createListeners } from "../../lib/listeners.js";
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
@@ -12,6 +13,7 @@ import { formatEth } from "../amounts.js";
 import { onEthState } from "../current-record.js";
 import { onHistoryChange } from "../history/rows.js";
 import { onPriceChange, renewPrices } from "../prices.js";
+import { nodeOutdatedSince } from "../session/outdated-node.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { openAddTokenDialog, updateAddTokenDialog } from "./add-token.js";
 import { AssetCells } from "./asset-cells.js";
@@ -78,7 +80,8 @@ function renderBalanceFigures(): void {
   amount.style.setProperty("--characters", String(lead.length));
   amount.title = title;
   $("sidebarBalanceTicker").hidden = !isEther;
-  setText($("sidebarBalanceSub"), sub);
+  const since = isBalanceKnown() ? nodeOutdatedSince() : null;
+  setText($("sidebarBalanceSub"), since === null ? sub : `${sub}\nAs of ${clockText(since)}`);
 
   const account = accounts.length > 1 ? activeAccount() : null;
   setText($("sidebarAccountIndexLabel"), account ? accountDisplayLabel(account) : "Wallet");

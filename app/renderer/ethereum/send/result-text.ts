@@ -3,6 +3,7 @@
 import type { EthSendPreview, EthSendResult } from "../../../contract/records/ethereum.js";
 import { minutesUntil } from "../../lib/amounts/time-text.js";
 import { describeSent, type SendResultWords } from "../../lib/send/send-status.js";
+import { nodeOutdatedSince } from "../session/outdated-node.js";
 
 /** Long enough to read the explanation. */
 const LONG_HOLD_MS = 12_000;
@@ -38,9 +39,13 @@ export function describeSendResult(
   const refusal = result.refusal?.trim();
   const span = minutesUntil(resendUntil, now);
   const title = refusal ? "The network has not accepted this payment" : "Payment not confirmed yet";
+  const reason =
+    nodeOutdatedSince() === null
+      ? "No Ethereum endpoint has confirmed receiving this payment yet."
+      : "Your Ethereum node is out of date, so this payment may not have gone out.";
   const detail = refusal
     ? `An Ethereum node refused it (${refusal}). The wallet is still checking whether another endpoint received it. Do not send it again until History shows the result.`
-    : `No Ethereum endpoint has confirmed receiving this payment yet. The wallet keeps sending it${span && ` for up to ${span}`} while it is open and unlocked. It shows as Pending in your history. Do not send it again.`;
+    : `${reason} The wallet keeps sending it${span && ` for up to ${span}`} while it is open and unlocked. It shows as Pending in your history. Do not send it again.`;
   return {
     state: "unconfirmed",
     title,

@@ -5,6 +5,7 @@ import {
   type ConnectionPill,
   paintConnectionPill,
 } from "../../lib/page/connection-pill.js";
+import { describeOutdatedNode } from "./outdated-node.js";
 
 const WAITING = { tone: "warn", text: "Waiting for a block…" } as const;
 
@@ -15,7 +16,7 @@ export function renderConnectionIndicator(record: EthereumState): void {
 }
 
 function describeConnection(record: EthereumState): ConnectionPill | null {
-  const { status, lastError, isWaitingForBlock, balance, blockNumber } = record;
+  const { status, lastError, isWaitingForBlock, balance, blockNumber, outdatedSince } = record;
   switch (status) {
     case "opening":
     case "connecting":
@@ -29,6 +30,7 @@ function describeConnection(record: EthereumState): ConnectionPill | null {
         return { ...CONNECTION_PHASES.reconnecting, title };
       }
       if (status !== "running") return CONNECTION_PHASES.connecting;
+      if (outdatedSince !== null) return describeOutdatedNode(outdatedSince);
       const title =
         blockNumber === null ? undefined : `Block ${blockNumber.toLocaleString("en-US")}`;
       return { ...CONNECTION_PHASES.connected, title };

@@ -10,6 +10,7 @@ import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
 import { type ConfirmedPayout, PayoutLines } from "../../lib/swap/payout-lines.js";
 import { formatEth } from "../amounts.js";
 import { describeReason, MaxFee } from "../send/unusual-fee.js";
+import { warnOfLateDeposit } from "../session/outdated-node.js";
 
 interface BridgeDeposit {
   target: BridgeDepositTarget;
@@ -23,6 +24,7 @@ export function confirmBridgeDeposit(
   ethPriceUsd: number | null,
 ): Promise<boolean> {
   const isUnusual = feeReasons.length > 0;
+  const reasons = [warnOfLateDeposit(), ...feeReasons.map(describeDepositReason)].filter(Boolean);
   return askAboutFee({
     title: isUnusual ? "Unusually high network fee" : "Confirm swap deposit",
     children: (
@@ -40,9 +42,9 @@ export function confirmBridgeDeposit(
         </p>
       </>
     ),
-    reasons: feeReasons.map(describeDepositReason),
+    reasons,
     hint: "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
-    confirmLabel: isUnusual ? "Deposit anyway" : "Continue",
+    confirmLabel: reasons.length > 0 ? "Deposit anyway" : "Continue",
   });
 }
 

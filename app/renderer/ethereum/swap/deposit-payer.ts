@@ -12,6 +12,7 @@ import { confirmPlan } from "../send/confirm-plan.js";
 import { warnOfLastEther } from "../send/last-ether.js";
 import { sendPlan } from "../send/payment.js";
 import { describeWait } from "../send/result-text.js";
+import { warnOfLateDeposit } from "../session/outdated-node.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
 
@@ -47,7 +48,9 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
     isMaxFee: true,
     describeRisks(plan) {
       const wait = describeWait(plan, "This deposit");
-      return [wait && `${wait} ${EXPIRY_TEXT}`, warnOfLastEther(plan)].filter(Boolean).join(" ");
+      return [warnOfLateDeposit(), wait && `${wait} ${EXPIRY_TEXT}`, warnOfLastEther(plan)]
+        .filter(Boolean)
+        .join(" ");
     },
     confirmPlan,
     send: async (plan) => (await sendPlan(plan)).hash,

@@ -13,6 +13,7 @@ import { test } from "node:test";
 import {
   close,
   getEthereumState,
+  getHistory,
   prepareSend,
   refreshBalances,
   restoreWalletFile,
@@ -53,6 +54,33 @@ test("an endpoint that is stuck at an old block isn't believed, even while no ot
   const { planId } = await prepareSend(payment);
   const sent = await send({ planId });
   assert.equal(sent.broadcastUnconfirmed, undefined);
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee), ETHER);
+});
+
+test("a payment through a lone node that is out of date isn't called sent until the node has caught up", async () => {
+  const wallet = ethereum.createWallet(newFile(), PASSWORD);
+  await ethereum.fund(wallet.address, 2n * ETHER);
+  await ethereum.mine();
+  await stopFirstEndpoint();
+  await ethereum.fund(wallet.address, ETHER);
+  await ethereum.mine();
+  openWallet(wallet.file, { endpointsFor: () => [stuck.url] });
+  const old = await until(({ status }) => status === "running");
+  assert.equal(old.balance?.wei, String(2n * ETHER));
+  assert.ok(old.outdatedSince! < Date.now() - 300_000);
+  Object.assign(requireSession(), { sleep: () => Promise.resolve() });
+  const payee = newPayee();
+  const { planId } = await prepareSend({ toAddress: payee, amountAtomic: String(ETHER) });
+  assert.equal((await send({ planId })).broadcastUnconfirmed, true);
+
+  delete stuck.behaviour.stuckAt;
+  await refreshBalances();
+  assert.equal(getEthereumState().outdatedSince, null);
+  await refreshBalances();
+  const { rows } = await getHistory();
+  const row = rows.find(({ to }) => to.toLowerCase() === payee);
+  assert.deepEqual([row?.status, row?.broadcastUnconfirmed], ["pending", undefined]);
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(payee), ETHER);
 });
