@@ -14,7 +14,7 @@ test("never shows a small amount as zero, and keeps every digit of an exact one"
     [50_000_000n, "0.0001", "0.00005"],
     [-40_000_000n, "-<0.0001", "-0.00004"],
     [1_234_560_000_000n, "1.2346", "1.23456"],
-    ["140201979667099866", "140201.9797", "140201.979667099866"],
+    ["140201979667099866", "140,201.9797", "140201.979667099866"],
   ];
   for (const [amount, shown, exact] of cases) {
     assert.deepEqual([formatXmr(amount), formatXmrExact(amount)], [shown, exact]);
@@ -36,14 +36,14 @@ test("a row shows what was really paid, and its confirmations", () => {
     [
       { bucket: "pending", amount: "12000000000000001", destinations: toSelf },
       "Sent XMR to yourself",
-      "12000 XMR",
+      "12,000 XMR",
       "Pending",
     ],
     [{ bucket: "failed", amount: XMR }, "XMR payment", "1 XMR", "Failed"],
     [
       { bucket: "out", amount: 0, confirmations: 20, destinations: toSelf },
       "Sent XMR to yourself",
-      "12000 XMR",
+      "12,000 XMR",
       "Confirmed",
     ],
     // The program loses the recipients in a rescan.

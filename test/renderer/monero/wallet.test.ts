@@ -112,10 +112,13 @@ test("shows the accounts as the program reports them, and an unknown balance not
     HISTORY,
   );
   const value = "≈ $28,040,395.93";
-  assert.deepEqual(await sidebarOf(page), ["Primary account", "savings", "140201.9797", value]);
-  assert.deepEqual(await textsOf(page, "#balances .amount"), ["140203.9797 XMR", "70102.9898 XMR"]);
+  assert.deepEqual(await sidebarOf(page), ["Primary account", "savings", "140,201.9797", value]);
+  assert.deepEqual(await textsOf(page, "#balances .amount"), [
+    "140,203.9797 XMR",
+    "70,102.9898 XMR",
+  ]);
   assert.deepEqual(await textsOf(page, "#accountsList .row"), [
-    "#0 Primary account 4A1b .. 2xyz 140201.9797 XMR",
+    "#0 Primary account 4A1b .. 2xyz 140,201.9797 XMR",
     "#1 Account #1 8A1b .. 2xyz 2 XMR",
   ]);
   assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[0]);
@@ -125,7 +128,7 @@ test("shows the accounts as the program reports them, and an unknown balance not
   );
   assert.deepEqual(badge.split("\n"), [
     "50% of balance locked",
-    "70100.9898 XMR",
+    "70,100.9898 XMR",
     "Unlocks in ~20 min",
     "0 of 10 confirmations",
   ]);
@@ -145,7 +148,7 @@ test("shows the accounts as the program reports them, and an unknown balance not
   });
   assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["—", "—"], "not read again yet");
   await update(page);
-  assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["140201.9797 XMR", "2 XMR"]);
+  assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["140,201.9797 XMR", "2 XMR"]);
 });
 
 test("says that a view-only wallet's balance may be too high", async () => {

@@ -1,5 +1,6 @@
 // The texts for news about a transaction that the wallet had stopped sending.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { formatUnitsAtomic } from "../amounts.js";
 
 interface NoticeText {
@@ -115,5 +116,6 @@ function describeSubject({
     return label.trim() ? `"${label.trim()}" transaction` : "contract transaction";
   }
   const recipient = to || "an address this wallet no longer has on record";
-  return `payment of ${formatUnitsAtomic(amountAtomic, decimals)} ${symbol} to ${recipient}`;
+  const amount = groupThousands(formatUnitsAtomic(amountAtomic, decimals));
+  return `payment of ${amount} ${symbol} to ${recipient}`;
 }

@@ -1,5 +1,6 @@
 // What the user reads about a payment that may need more coins than one transaction can combine.
 import { atomicToDisplayString } from "../amounts/currency.js";
+import { groupThousands } from "./send-amount.js";
 
 const SHOWN_DIGITS = 3;
 
@@ -14,6 +15,6 @@ export function describeManyCoins(
   decimalPoint: number,
   ticker: string,
 ): string {
-  const sure = `${atomicToDisplayString(sureAtomic, decimalPoint)} ${ticker}`;
+  const sure = `${groupThousands(atomicToDisplayString(sureAtomic, decimalPoint))} ${ticker}`;
   return `Up to ${sure} is sure to go out at once, since this wallet holds many small coins. To join them, send that much to your own address first.`;
 }

@@ -2,6 +2,7 @@
 // smallest unit. `atomicToDisplayString` turns those back into text.
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
+import { groupThousands } from "../send/send-amount.js";
 
 const MAX_AMOUNT_CHARS = 60;
 /** The digits that a floating-point number stores reliably: with these, 0.1 + 0.2 is 0.3. */
@@ -110,6 +111,9 @@ export function leastPayout(promised: string, arrived: string, asked: string): s
 export function fallsShort(payout: string, shown: string): boolean {
   return isBelowShownPayout(toComparable(payout), toComparable(shown));
 }
+
+/** "2,500 USDT", with all of the amount's decimals. */
+export const withTicker = (amount: string, ticker: string) => `${groupThousands(amount)} ${ticker}`;
 
 /** Formats an amount for a quick look: the larger it is, the fewer its decimals. "—" if there is none. */
 export function formatSwapAmount(value: number | undefined): string {

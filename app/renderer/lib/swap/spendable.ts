@@ -1,7 +1,7 @@
 // What a wallet can spend on a swap, and the note that blocks a swap beyond it.
 import { VIEW_ONLY_TEXT } from "../../../contract/error-marks.js";
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
-import { plainDecimal } from "./amounts.js";
+import { plainDecimal, withTicker } from "./amounts.js";
 
 /** Providers accept no more. */
 export const FIELD_DECIMALS = 8;
@@ -58,7 +58,7 @@ export function swapShortfallNote(amount: string | number, spendable?: SwapSpend
   const { ticker, decimals, maxAtomic } = spendable;
   if (!exceedsSpendable(amount, maxAtomic, decimals)) return spendable.feeNote ?? "";
   if (maxAtomic > 0n) {
-    const most = `${maxInputString(maxAtomic, decimals)} ${ticker}`;
+    const most = withTicker(maxInputString(maxAtomic, decimals), ticker);
     if (spendable.leavesCoins) {
       return `Your ${ticker} is spread over too many small coins to go out in one payment. You can swap up to ${most} at once.`;
     }

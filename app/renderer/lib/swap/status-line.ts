@@ -1,5 +1,6 @@
 // The single line about an order's status, from what its provider reports and what this wallet has paid.
 import { shortenAddress } from "../addresses/shorten-address.js";
+import { withTicker } from "./amounts.js";
 import { describeSigning } from "./bridge-steps.js";
 import { linkTransaction } from "./history-links.js";
 import { supportText } from "./order/conflict.js";
@@ -72,7 +73,10 @@ export function describeHeldDeposit(order: SwapOrder): string {
   if (!isDepositInDoubt(order)) return "";
   const { provider, sendTicker, coinFrom } = order;
   const name = providerName(provider);
-  const deposit = `${order.arrivedAmount ?? payableAmount(order)} ${sendTicker || coinFrom}`;
+  const deposit = withTicker(
+    order.arrivedAmount ?? payableAmount(order),
+    sendTicker || coinFrom || "",
+  );
   const isSeen = Boolean(order.depositSeenAt) && !isReplaced(order);
   const isSent = depositPaymentState(order) === "sent" && !isReplaced(order);
   if (order.status === "expired" && !isSeen && isFollowed(order)) {

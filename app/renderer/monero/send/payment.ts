@@ -110,7 +110,7 @@ export function checkFunds({ amountAtomic }: Payment): void {
   const balance = getBalance();
   if (!balance || amountAtomic <= balance.unlockedAtomic) return;
   checkAnyFunds();
-  const available = formatXmrExact(balance.unlockedAtomic);
+  const available = groupThousands(formatXmrExact(balance.unlockedAtomic));
   throw new FormProblem(`Not enough unlocked XMR. Available: ${available} XMR.`, "sendAmount");
 }
 

@@ -7,6 +7,7 @@ import {
   noteUnsentPayments,
   settleLostSends,
 } from "../../lib/send/lost-sends.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { listRecordedSends, type RecordedSend } from "../../lib/send/send-attempts.js";
 import { hasReadChain } from "../backend/has-read-chain.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
@@ -58,7 +59,9 @@ function couldBe(send: RecordedSend, transfer: Transfer): boolean {
   const listed = STANDARD_ZANO_ADDRESS_RE.test(send.recipient) && remote_addresses?.[0];
   if (listed && listed !== send.recipient) return false;
   const { type, amountText, assetIds } = buildHistoryTxModel(transfer, {});
-  return type === "sent" && amountText === send.amount && assetIds.includes(send.assetId);
+  // Earlier versions saved amounts without separators.
+  const isSameAmount = amountText === groupThousands(send.amount);
+  return type === "sent" && isSameAmount && assetIds.includes(send.assetId);
 }
 
 async function restore(

@@ -6,6 +6,7 @@ import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUsd } from "../../lib/amounts/dollars.js";
 import { dateText } from "../../lib/amounts/time-text.js";
 import { countLockedBlocks, describeSenderLock } from "../../lib/history/sender-lock.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { resolveSwapRef, type SwapRef } from "../../lib/swap/tx-swaps.js";
 import {
   CONFIRMATION_THRESHOLD,
@@ -87,9 +88,15 @@ const formatLegs = (legs: Leg[]) =>
 
 const isZano = ({ assetId }: Leg) => assetId === ZANO_ASSET_ID;
 
-/** Dates contain narrow spaces, which nobody types. */
+/** Dates contain narrow spaces, which nobody types, and amounts may be typed with or without separators. */
 export const toSearchText = (texts: (string | undefined)[]) =>
-  texts.filter(Boolean).join(" ").replace(/\s+/g, " ").trim().toLowerCase();
+  texts
+    .filter(Boolean)
+    .join(" ")
+    .replace(/(?<=\d),/g, "")
+    .replace(/\s+/g, " ")
+    .trim()
+    .toLowerCase();
 
 /** Returns the model with the transaction's current notes. */
 export function withCurrentNotes(
@@ -241,7 +248,7 @@ function formatLeg({ assetId, amount }: Leg): string {
   const { ticker, decimalPoint } = describeAsset(assetId);
   // The asset is on none of the wallet's lists. Its decimals are unknown, so no figure would be right.
   if (decimalPoint === undefined) return ticker;
-  return `${atomicToDisplayString(amount, decimalPoint)} ${ticker}`;
+  return `${groupThousands(atomicToDisplayString(amount, decimalPoint))} ${ticker}`;
 }
 
 /** ZANO payments are listed as one sum with their fee. */

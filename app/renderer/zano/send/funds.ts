@@ -2,6 +2,7 @@
 import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUnlockEta } from "../../lib/amounts/locked-funds.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { CONFIRMATION_THRESHOLD, FEE_ATOMIC, ZANO_BLOCK_SECONDS } from "../constants.js";
 import { state } from "../state.js";
 import { describeAsset, getLocked, toAmountText } from "../wallet/balances/holdings.js";
@@ -21,7 +22,7 @@ export function checkFunds({ assetId, amountAtomic, dp, ticker }: AssetAmount): 
   const unlocked = state.balancesById.get(assetId)?.unlockedAtomic;
   if (unlocked !== undefined && unlocked < amountAtomic) {
     const [needed, available] = [amountAtomic, unlocked].map(
-      (atomic) => `${atomicToDisplayString(atomic, dp)} ${ticker}`,
+      (atomic) => `${groupThousands(atomicToDisplayString(atomic, dp))} ${ticker}`,
     );
     const shortage = `Not enough unlocked ${ticker}. You need ${needed}, but only ${available} is unlocked.`;
     throw new SendRefusal([shortage, describePending(assetId)].filter(Boolean).join("\n"));
@@ -33,7 +34,7 @@ export function checkFunds({ assetId, amountAtomic, dp, ticker }: AssetAmount): 
   const missing = describeMissingZano();
   if (missing) throw new SendRefusal(missing);
   const [needed, available] = [neededZano, unlockedZano].map((atomic) =>
-    atomicToDisplayString(atomic),
+    groupThousands(atomicToDisplayString(atomic)),
   );
   const shortage = `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.`;
   throw new SendRefusal([shortage, describePending(ZANO_ASSET_ID)].filter(Boolean).join("\n"));

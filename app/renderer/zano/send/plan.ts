@@ -6,7 +6,7 @@ import { isPayableAddress } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString, describeMistake } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readRecipient } from "../../lib/send/recipient.js";
-import { readSendAmount } from "../../lib/send/send-amount.js";
+import { groupThousands, readSendAmount } from "../../lib/send/send-amount.js";
 import {
   earlierSendsWarning,
   hasLostSends,
@@ -131,9 +131,10 @@ export function checkOwnPayment(assetId: string): void {
 
 /** Amounts are never rounded. */
 export function confirmSendText({ assetId, amountAtomic, dp, ticker }: SendPlan) {
-  const amount = `${atomicToDisplayString(amountAtomic, dp)} ${ticker}`;
+  const amount = `${groupThousands(atomicToDisplayString(amountAtomic, dp))} ${ticker}`;
   if (assetId !== ZANO_ASSET_ID) return { amount, total: `${amount} + ${FEE_TEXT}` };
-  return { amount, total: `${atomicToDisplayString(amountAtomic + FEE_ATOMIC, dp)} ZANO` };
+  const total = groupThousands(atomicToDisplayString(amountAtomic + FEE_ATOMIC, dp));
+  return { amount, total: `${total} ZANO` };
 }
 
 export function toAttempt(plan: SendPlan): SendAttempt {

@@ -1,4 +1,5 @@
 // Shows an offer for confirmation, for as long as it is valid.
+import { withTicker } from "../../lib/swap/amounts.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
@@ -84,7 +85,7 @@ function Leg({ title, id, assetId, amount, ticker }: SwapLeg & { title: string; 
       <div class="confirmHero">
         <img class="coin" src={getAssetLogoUrl(assetId)} alt="" />
         <p id={`${id}Amount`} class="amount">
-          {amount} {ticker}
+          {withTicker(amount, ticker)}
         </p>
       </div>
     </div>

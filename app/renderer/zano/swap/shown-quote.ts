@@ -1,7 +1,7 @@
 // Compares an offer with the figure that the user saw when they started the swap.
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";
+import { atomicFloorFromDecimal, withTicker } from "../../lib/swap/amounts.js";
 import {
   findAsset,
   isChecked,
@@ -51,13 +51,13 @@ export function compareOfferWithShownQuote(
 ): QuoteComparison {
   if (!isChecked(terms)) return { ok: false, code: "not-checked", message: NOT_CHECKED_TEXT };
   const { ticker, decimals, atomic, amount } = terms.receive;
-  const offered = `${amount} ${ticker}`;
+  const offered = withTicker(amount, ticker);
   if (!shown || !belongsTo(shown, terms)) {
     const message = `The swap server offers ${offered} for this swap. ${AGAIN}`;
     return { ok: false, code: "not-shown", message };
   }
   if (!isBelowShownPayout(atomic, shown.receiveAtomic)) return { ok: true };
-  const was = `${atomicToDisplayString(shown.receiveAtomic, decimals)} ${ticker}`;
+  const was = withTicker(atomicToDisplayString(shown.receiveAtomic, decimals), ticker);
   const message = `The price changed. The form showed ${was}; the swap server now offers ${offered}. ${AGAIN}`;
   return { ok: false, code: "worse", message };
 }

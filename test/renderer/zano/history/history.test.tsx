@@ -326,7 +326,7 @@ test("a search reaches the oldest transfer, and shows its matches so far", async
     await zanoHistory.refreshHistoryAuto();
   });
   await page.waitForSelector("#historySearching[hidden]");
-  assert.deepEqual(await look(page), { rows: "3 1250", pager: "1 (1) " });
+  assert.deepEqual(await look(page), { rows: "3 1,250", pager: "1 (1) " });
 
   await page.evaluate(() => {
     program.isHeld = true;

@@ -77,6 +77,14 @@ test("a lost payment gets its recipient and note back, and is settled once it is
   assert.deepEqual(warnedAsWaiting(payment), []);
 });
 
+test("finds a payment whose amount an earlier version saved without separators", async () => {
+  await rememberUnknownSend({ ...attempt, amount: "7000 qUSD" });
+  const leg = { asset_id: QUSD_ASSET_ID, amount: 70_000_000, is_income: false };
+  await settle([transfer("a1", { subtransfers: [leg], height: 5 })]);
+  assert.equal(getSentRecipient("a1")?.address, exchange);
+  assert.deepEqual(warnedAsUnknown(payment), []);
+});
+
 test("finds a payment behind all the later ones", async () => {
   const received = { subtransfers: [{ asset_id: QUSD_ASSET_ID, amount: 1, is_income: true }] };
   const later = Array.from({ length: 150 }, (_, index) =>

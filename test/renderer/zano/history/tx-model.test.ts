@@ -73,7 +73,7 @@ test("derives a transfer's amount, fee and kind from its legs", () => {
     [[zanoFee, leg(50_000, QUSD_ASSET_ID)], {}, "sent", "5 qUSD", "0.01 ZANO"],
     [[leg(10 ** 12), leg(5)], {}, "sent", "1 ZANO + 0.000000000005 ZANO", "0.01 ZANO"],
     [[leg(3 * 10 ** 12)], { fee: 2 * 10 ** 12 }, "sent", "1 ZANO", "2 ZANO"],
-    [[income("18446744073709551615")], {}, "received", "18446744.073709551615 ZANO", "—"],
+    [[income("18446744073709551615")], {}, "received", "18,446,744.073709551615 ZANO", "—"],
     [
       [income(1, XYZ), income(10 ** 12)],
       {},
@@ -204,10 +204,10 @@ test("a payment to or from a provider names its order, and a Direct Deposit the 
     ["converted", [income(1)], "swap", "BTC (0.001) → $300.00 qUSD", "z1"],
     ["exchanged", [qusd(50_000)], "received", "5 qUSD", "z2"],
     // A swap on the Zano chain itself isn't a provider's payout.
-    ["ionic", [qusd(12_005_000), leg(10 ** 12)], "swap", "1 ZANO → 1200.5 qUSD", ""],
-    ["other", [qusd(12_035_000)], "received", "1203.5 qUSD", ""],
+    ["ionic", [qusd(12_005_000), leg(10 ** 12)], "swap", "1 ZANO → 1,200.5 qUSD", ""],
+    ["other", [qusd(12_035_000)], "received", "1,203.5 qUSD", ""],
     ["found", [qusd(12_005_000)], "swap", "USDT (1,200.5) → $1,200.50 qUSD", "z3"],
-    ["second", [qusd(12_005_000)], "received", "1200.5 qUSD", ""],
+    ["second", [qusd(12_005_000)], "received", "1,200.5 qUSD", ""],
   ];
   for (const [tx_hash, subtransfers, ...expected] of cases) {
     const built = model({ tx_hash, subtransfers, timestamp: now });
@@ -229,15 +229,19 @@ test("a search covers the text of the row and of its details", () => {
 
 test("finds a payment by its amount and date, as the row shows them", (t) => {
   t.after(() => (state.historySearch = ""));
-  const payment = model({ subtransfers: [leg(220_000, QUSD_ASSET_ID)], timestamp: 1_790_000_000 });
+  const payment = model({
+    subtransfers: [leg(22_000_000, QUSD_ASSET_ID)],
+    timestamp: 1_790_000_000,
+  });
   const { amountText, date } = payment;
-  assert.equal(amountText, "22 qUSD");
+  assert.equal(amountText, "2,200 qUSD");
   const typedDate = date.replaceAll(/\s/g, " ");
   for (const found of [
     amountText,
-    "22",
-    "−22 QUSD",
-    "-22",
+    "2200",
+    "2,2",
+    "−2,200 QUSD",
+    "-2200",
     date,
     typedDate,
     typedDate.slice(0, 6),
@@ -245,6 +249,6 @@ test("finds a payment by its amount and date, as the row shows them", (t) => {
     state.historySearch = found;
     assert.ok(matchesHistoryFilters(payment), found);
   }
-  state.historySearch = "23 qUSD";
+  state.historySearch = "2300 qUSD";
   assert.ok(!matchesHistoryFilters(payment));
 });

@@ -87,18 +87,18 @@ test("shows the wallet's holdings and their value", async () => {
 
   const zano = balance(ZANO_ASSET_ID, { total: "12345678901234567890" });
   await receive(unpriced, [zano]);
-  assert.equal(await sidebar(unpriced), "— / 12345678.9012 ZANO");
+  assert.equal(await sidebar(unpriced), "— / 12,345,678.9012 ZANO");
   await receive(unpriced, [qusd, zano]);
-  assert.equal(await sidebar(unpriced), "1,234.50 / + 12345678.9012 ZANO");
+  assert.equal(await sidebar(unpriced), "1,234.50 / + 12,345,678.9012 ZANO");
 
   const price = (usd: number) => ({ usd, fetchedAt: Date.now() });
   const prices = { ZANO: price(10), BTCX: price(79_615.4), ETHX: price(0.5) };
   const page = await open({ zano_wallet_last_prices_v3: JSON.stringify(prices) });
   await receive(page, [qusd, zano]);
-  assert.equal(await sidebar(page), "≈ 123,458,023.51 / 12345678.9012 ZANO");
+  assert.equal(await sidebar(page), "≈ 123,458,023.51 / 12,345,678.9012 ZANO");
   assert.deepEqual(await texts(page, ".balanceCard"), [
-    "qUSD$1.001234.5≈ $1,234.50",
-    "ZANO$10.0012345678.9012≈ $123,456,789.01",
+    "qUSD$1.001,234.5≈ $1,234.50",
+    "ZANO$10.0012,345,678.9012≈ $123,456,789.01",
     "BTCX$79,6150—",
     "ETHX$0.50000—",
     "BCHX0—",
@@ -254,7 +254,7 @@ test("the badge shows what share is locked, and for how long", async () => {
   assert.deepEqual(await badge(), [
     "",
     "Part of balance locked",
-    "1000000 ETHX · 1 unknown asset e1 +2 more",
+    "1,000,000 ETHX · 1 unknown asset e1 +2 more",
     "Unlocks in ~2 min",
     "7 of 10 confirmations",
   ]);
@@ -299,9 +299,9 @@ test("Send lists assets that anyone may have named last, and never without their
     "Wrapped Bitcoin (0 BTCX)",
     "Wrapped Ethereum (0 ETHX)",
     "Wrapped Bitcoin Cash (0 BCHX)",
-    "1000 ZAN0 · unknown asset a60575c9",
-    "1000 ZANO · unknown asset b1b1b1b1",
-    "1000 unknown asset c1c1c1c1",
+    "1,000 ZAN0 · unknown asset a60575c9",
+    "1,000 ZANO · unknown asset b1b1b1b1",
+    "1,000 unknown asset c1c1c1c1",
   ]);
 });
 
@@ -314,7 +314,7 @@ test("names what the wallet holds besides the assets with a card", async () => {
     total: 50_000_000,
   };
   await receive(page, [balance(QUSD_ASSET_ID, { total: 120_000 }), fusd]);
-  assert.equal(await look(), "Also in this wallet: 5000 FUSD · unknown asset f0f0f0f0");
+  assert.equal(await look(), "Also in this wallet: 5,000 FUSD · unknown asset f0f0f0f0");
   await receive(page, [{ ...fusd, total: 0 }]);
   assert.equal(await look(), "");
 });

@@ -1,5 +1,5 @@
 // Asks before a swap that may pay once more for one that its provider can still carry out.
-import { exceedsBy } from "../../swap/amounts.js";
+import { exceedsBy, withTicker } from "../../swap/amounts.js";
 import { recordedDeposit } from "../../swap/order/deposit.js";
 import {
   hasSignsOfPayment,
@@ -34,12 +34,12 @@ export async function maySwapAgain(
   if (!earlier) return true;
   const name = providerName(earlier.provider);
   const ticker = choice.from.ticker;
-  const deposit = `${recordedDeposit(earlier).amount} ${ticker}`;
+  const deposit = withTicker(recordedDeposit(earlier).amount, ticker);
   const isPaid = hasSignsOfPayment(earlier) && !isReplaced(earlier);
   const condition = isPaid ? "" : "if you have paid for it, ";
   return askYesOrNo({
     id: "swapAgainDialog",
-    title: `Swap another ${choice.depositAmount} ${ticker}?`,
+    title: `Swap another ${withTicker(choice.depositAmount, ticker)}?`,
     text: `Your earlier swap of ${deposit} is still open: ${condition}${name} may still carry it out or refund it (order id ${orderIdText(earlier.txId)}).`,
     consequence: "This would be a second swap, with a deposit of its own.",
     yes: "Swap again",

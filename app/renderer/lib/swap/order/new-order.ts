@@ -1,5 +1,5 @@
 // Checks a new order against what the user asked for. Only an order that passes is shown, saved or paid.
-import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
+import { exceedsBy, fallsShort, plainDecimal, plainPayout, withTicker } from "../amounts.js";
 import { EXPIRED_ON_ARRIVAL_TEXT } from "../expired-on-arrival.js";
 import { serviceName } from "../provider-names.js";
 import {
@@ -88,12 +88,12 @@ export function createSwapOrder(
   if (wants && isTooMuch(wants, asked)) {
     const agreed =
       asked.side === "send"
-        ? `but you entered ${asked.amount} ${ticker}`
-        : `but its quote was ${asked.depositAmount} ${ticker}`;
+        ? `but you entered ${withTicker(asked.amount, ticker)}`
+        : `but its quote was ${withTicker(asked.depositAmount, ticker)}`;
     return refuse(
       order,
       "amount",
-      `${name} created an order that asks for ${wants} ${ticker}, ${agreed}.`,
+      `${name} created an order that asks for ${withTicker(wants, ticker)}, ${agreed}.`,
     );
   }
   // Some exchanges name the payout only in their quote, or later.
@@ -101,7 +101,7 @@ export function createSwapOrder(
   if (pays && fallsShort(pays, asked.payoutAmount)) {
     const payout = payoutTicker(order);
     const agreed = asked.side === "receive" ? "you entered" : "its quote was";
-    const sentence = `${name} created an order that pays out ${pays} ${payout}, but ${agreed} ${asked.payoutAmount} ${payout}.`;
+    const sentence = `${name} created an order that pays out ${withTicker(pays, payout)}, but ${agreed} ${withTicker(asked.payoutAmount, payout)}.`;
     return refuse(order, "payout-amount", sentence);
   }
   const payoutAddress = findPayoutAddress(order, asked);

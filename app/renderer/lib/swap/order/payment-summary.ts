@@ -1,5 +1,6 @@
 // What the user confirms before a deposit is paid: the engine's plan, checked against the order.
 import { atomicToDisplayString } from "../../amounts/currency.js";
+import { withTicker } from "../amounts.js";
 import type { DepositInstructions } from "./deposit.js";
 import { isSameAddress } from "./same-account.js";
 
@@ -38,11 +39,11 @@ export function depositPaymentSummary(
   if (!isSamePayment) throw new Error(OTHER_PAYMENT_TEXT);
 
   const { feeAtomic, feeDecimals, feeTicker } = plan;
-  const amount = `${instructions.amount} ${asset.ticker}`;
+  const amount = withTicker(instructions.amount, asset.ticker);
   const fee = `${atomicToDisplayString(feeAtomic, feeDecimals)} ${feeTicker}`;
   const isOneAsset = feeTicker === asset.ticker && feeDecimals === asset.decimals;
   const total = isOneAsset
-    ? `${atomicToDisplayString(amountAtomic + feeAtomic, feeDecimals)} ${feeTicker}`
+    ? withTicker(atomicToDisplayString(amountAtomic + feeAtomic, feeDecimals), feeTicker)
     : `${amount} + ${fee}`;
   return { amount, fee, total };
 }

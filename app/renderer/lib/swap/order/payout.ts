@@ -1,5 +1,6 @@
 // What an order pays out: a promise at a fixed rate, and an estimate at a floating one.
-import { isReallyLess, leastPayout, plainPayout } from "../amounts.js";
+import { groupThousands } from "../../send/send-amount.js";
+import { isReallyLess, leastPayout, plainPayout, withTicker } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { mapProviderStatus } from "../provider-status.js";
 import { readCode, readForm } from "../read-values.js";
@@ -40,7 +41,7 @@ export function describeSmallerArrival(order: SwapOrder): string {
   const asked = payableAmount(order);
   if (!isReallyLess(arrived, asked)) return "";
   if (isReallyLess(payout.paid, leastPayout(payout.promised, arrived, asked))) return "";
-  return `${arrived} of ${asked} ${sendTicker || deposit.coinFrom} arrived, so the payout is smaller.`;
+  return `${groupThousands(arrived)} of ${withTicker(asked, sendTicker || deposit.coinFrom)} arrived, so the payout is smaller.`;
 }
 
 function describeOtherAccount(order: SwapOrder): string {
@@ -59,7 +60,7 @@ function describeShortPayout(order: SwapOrder): string {
   const { promised, paid } = payout;
   const ticker = payoutTicker(order);
   return (
-    `This order promised ${promised} ${ticker}, but paid out ${paid} ${ticker}: ` +
+    `This order promised ${withTicker(promised, ticker)}, but paid out ${withTicker(paid, ticker)}: ` +
     contactText(order)
   );
 }

@@ -8,7 +8,7 @@ import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
-import { BALANCE_TILES, describeAsset, getTotal, toAmountText } from "./holdings.js";
+import { BALANCE_TILES, describeAsset, getTotal, toAmountText, toNumber } from "./holdings.js";
 
 /** ZANO's twelve decimals would not fit. */
 const maxDecimals = (assetId: string) =>
@@ -39,7 +39,7 @@ function listOtherAssets(): string[] {
 function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   const total = getTotal(assetId);
   const price = getAssetPriceUsd(ticker) ?? 0;
-  const value = Number(toAmountText(assetId, total)) * price;
+  const value = toNumber(assetId, total) * price;
   const worth = value > 0 ? formatUsd(value, { isRough: true }) : undefined;
   const amount = toAmountText(assetId, total, maxDecimals(assetId));
   return (

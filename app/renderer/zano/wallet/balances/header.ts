@@ -7,7 +7,14 @@ import { state } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
 import { renderWalletBalances } from "./balance-cards.js";
 import { forgetHeaderSnapshot, readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
-import { getTotal, isPortfolioKnown, portfolioText, toAmountText, zanoText } from "./holdings.js";
+import {
+  getTotal,
+  isPortfolioKnown,
+  portfolioText,
+  toAmountText,
+  toNumber,
+  zanoText,
+} from "./holdings.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
 /** Called when balances or prices have changed. */
@@ -20,8 +27,8 @@ export function renderHeaderBalance(): void {
   if (state.isViewOnly) return forgetHeaderSnapshot();
 
   const zano = getTotal(ZANO_ASSET_ID);
-  const zanoUsd = Number(toAmountText(ZANO_ASSET_ID, zano)) * (getAssetPriceUsd("ZANO") ?? 0);
-  const qusd = Number(toAmountText(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID)));
+  const zanoUsd = toNumber(ZANO_ASSET_ID, zano) * (getAssetPriceUsd("ZANO") ?? 0);
+  const qusd = toNumber(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID));
   saveHeaderSnapshot({
     headline: `${formatUsd(qusd, { sign: "" })} qUSD`,
     zano: `${toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS)} ZANO`,

@@ -7,6 +7,7 @@ import {
 } from "../../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
 import { formatUsd } from "../../../lib/amounts/dollars.js";
+import { groupThousands } from "../../../lib/send/send-amount.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state, type BalanceEntry } from "../../state.js";
 import { getAssetPriceUsd } from "../asset-price.js";
@@ -69,8 +70,12 @@ export function toAmountText(assetId: string, atomic: bigint | null, maxDecimals
   const { decimalPoint } = describeAsset(assetId);
   return decimalPoint === undefined || atomic === null
     ? "—"
-    : atomicToDisplayString(atomic, decimalPoint, maxDecimals);
+    : groupThousands(atomicToDisplayString(atomic, decimalPoint, maxDecimals));
 }
+
+/** For calculating what an amount is worth. 0 while it isn't known. */
+export const toNumber = (assetId: string, atomic: bigint | null) =>
+  Number(atomicToDisplayString(atomic ?? 0n, describeAsset(assetId).decimalPoint));
 
 /** Adds up the dollar value of each entry's amount. Assets without a price are left out. */
 export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.totalAtomic) {
@@ -79,7 +84,7 @@ export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.t
   for (const { id: assetId, ticker } of BALANCE_TILES) {
     const entry = state.balancesById.get(assetId);
     const price = getAssetPriceUsd(ticker) ?? 0;
-    const value = entry ? Number(toAmountText(assetId, pick(entry))) * price : 0;
+    const value = entry ? toNumber(assetId, pick(entry)) * price : 0;
     if (value <= 0) continue;
     total += value;
     hasMarketPriced ||= assetId !== QUSD_ASSET_ID;
