@@ -33,7 +33,7 @@ const TO_PAY: OrderFigures = {
   },
   receives: "4,358.07 qUSD",
   rate: "1 BTC = 87,161.4 qUSD",
-  destination: { text: "ZxDk7uPqM4s9…x2P1yZ8fQ2a", address: ZANO_ADDRESS },
+  destination: { text: "ZxDk7uPqM4s9…x2P1yZ8fQ2a", address: ZANO_ADDRESS, network: "ZANO" },
   orderId: "ex5c0a9f21d7",
   status: { state: "active", message: "Waiting for deposit…", chip: null },
   payNote: "",

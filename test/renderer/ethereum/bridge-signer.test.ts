@@ -17,6 +17,7 @@ const PAYOUT = {
   receives: "24.95 qUSD",
   note: "This swap pays out less.",
   recipient: TARGET.zanoAddress,
+  network: "ZANO",
 };
 const REQUEST = { ...TARGET, payoutAmount: "24.95" };
 const fee: BridgeFeeView = {

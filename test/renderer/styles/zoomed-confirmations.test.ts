@@ -43,6 +43,7 @@ const CONFIRMATIONS: Record<string, Confirmation> = {
       const payout = {
         receives: "9.95 ETH",
         recipient: "0x52908400098527886E0F7030069857D2E4169EE7",
+        network: "ETH",
       };
       const [amount, fee, total] = ["12345.12345678 BTC", "0.00001234 BTC", "12345.12346912 BTC"];
       const address = "bc1qar0srrr7xfkvy5l643lydnw9re59gtzzwf5mdq";

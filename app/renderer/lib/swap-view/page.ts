@@ -82,6 +82,8 @@ export interface SwapWallet {
   onChange: (listener: () => void) => void;
   /** What the user should know about the assets that stay in the wallet after a swap, or "". `send` is in coins. */
   describeRest?: (pair: AssetPair, send: string) => string;
+  /** What the user should know before an asset arrives in this wallet, or "". */
+  describeArrival?: (asset: SwapAsset) => string;
   /** Updates the figures that are only needed for a swap: fees and prices. */
   refresh: () => void;
 }

@@ -11,6 +11,7 @@ import { KEEP_WORDS_TEXT } from "../constants.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { onViewShown } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
+import { adviseOnQusdFees } from "../wallet/missing-zano.js";
 import { DD_ASSETS } from "./assets.js";
 import { getCachedDd } from "./cache.js";
 import { getCurrentDeposit, onCurrentDepositChange } from "./current.js";
@@ -43,7 +44,8 @@ export function DirectDepositCard() {
     <Card id="directDeposit" title="Direct Deposit" actions={turnOff} isFlush hidden>
       <div class="cardBody">
         <p class="hint">
-          Get paid in BTC, ETH, USDT, USDC or BCH. Everything arrives in this wallet as qUSD.
+          Get paid in BTC, ETH, USDT, USDC or BCH. Everything arrives in this wallet as qUSD.{" "}
+          <span id="ddFeeAdvice" />
         </p>
         <OutageNotice id="ddDownBanner" />
         <Waiting state="loading" text="Checking Direct Deposit…" />
@@ -136,6 +138,7 @@ export function wireDirectDeposit(): void {
     if (!isDown) error = "";
     paint();
   });
+  addEventListener("zuderud-eviduv:balances-updated", paint);
   addEventListener("zuderud-eviduv:address-ready", () => void check(state.walletAddress));
   onViewShown((view) => {
     if (view === "receive") void open();
@@ -149,6 +152,7 @@ export function wireDirectDeposit(): void {
     for (const panel of document.querySelectorAll<HTMLElement>("[data-dd-panel]")) {
       panel.hidden = panel.dataset.ddPanel !== shown;
     }
+    setText($("ddFeeAdvice"), adviseOnQusdFees());
     $("ddDownBanner").hidden = !isServiceDown();
     disableButton.hidden = !deposit;
     disableButton.disabled = change !== null;

@@ -1,5 +1,5 @@
 // The open wallet, as the swap form needs it.
-import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString, parseAmountToAtomic } from "../../lib/amounts/currency.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
 import { BTC_ASSET, NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
@@ -18,7 +18,7 @@ import { describeAsset, toAmountText } from "../wallet/balances/holdings.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { getSureAtomic, warnOfManyCoins } from "../wallet/many-coins.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
-import { describeLastZano, describeMissingZano } from "../wallet/missing-zano.js";
+import { adviseOnQusdFees, describeLastZano, describeMissingZano } from "../wallet/missing-zano.js";
 
 /** The deposit comes from outside, so the wallet needs no ZANO for this. */
 export const WAY_TO_ZANO: AssetPair = {
@@ -54,6 +54,7 @@ export const swapWallet: SwapWallet = {
     const lastZano = describeLastZano(assetId, atomic, to.assetId);
     return [warnOfManyCoins(assetId, atomic), lastZano].filter(Boolean).join(" ");
   },
+  describeArrival: ({ assetId }) => (assetId === QUSD_ASSET_ID ? adviseOnQusdFees() : ""),
   refresh() {
     refreshBalance().catch(() => {});
     void refreshPrices();

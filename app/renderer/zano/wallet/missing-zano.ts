@@ -21,6 +21,10 @@ export function describeMissingZano(): string {
   return `Every payment costs ${fee} ZANO, and this wallet has ${held} ZANO.`;
 }
 
+/** Returns "" if the wallet has ZANO, or if its balance isn't known. */
+export const adviseOnQusdFees = () =>
+  describeMissingZano() && "To send qUSD later, this wallet also needs a little ZANO.";
+
 /**
  * Warns that the wallet's other assets would be stuck after a payment, or returns "". `received` is an asset
  * that the wallet gets for the payment.

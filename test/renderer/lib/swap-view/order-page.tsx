@@ -28,7 +28,7 @@ export function showOrder(address: string, memo = ""): void {
     },
     receives: "1 ETH",
     rate: "—",
-    destination: { text: "—", address: "" },
+    destination: { text: "—", address: "", network: "" },
     orderId: "ex5c0a9f21",
     status: { state: "active", message: "Waiting for deposit…", chip: null },
     payNote: "",

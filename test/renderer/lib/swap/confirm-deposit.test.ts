@@ -13,11 +13,14 @@ const DETAILS = {
   address: "bc1qdeposit",
   fee: "0.00001 BTC",
   total: "0.50001 BTC",
-  payout: { receives: "9.95 ETH", recipient: "0xpayout", recipientMemo: "77" },
+  payout: { receives: "9.95 ETH", recipient: "0xpayout", network: "ETH", recipientMemo: "77" },
 };
 
 test("only the button confirms, and only the question on screen", async () => {
-  const page = await openPage("bitcoin/index.html");
+  const wallet = { chain: "ethereum", name: "Holiday", address: DETAILS.payout.recipient };
+  const page = await openPage("bitcoin/index.html", {
+    answers: { walletsKnownAddresses: [wallet] },
+  });
   await loadModule(page, "lib/swap/confirm-deposit.tsx", "confirmDeposit");
   const open = () =>
     page.evaluate((details) => {
@@ -30,6 +33,7 @@ test("only the button confirms, and only the question on screen", async () => {
   assert.equal(await ask({ ...DETAILS, fee: "" }), false);
   await open();
   assert.equal(await ask({ ...DETAILS, amount: "9 BTC" }), false);
+  await page.waitForSelector("#extPayConfirmDialog ::-p-text(Holiday)");
   const text = await page.$eval("#extPayConfirmDialog", (dialog) => dialog.textContent);
   const { payout, ...payment } = DETAILS;
   for (const detail of Object.values({ ...payment, ...payout })) {

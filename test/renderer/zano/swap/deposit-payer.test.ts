@@ -269,6 +269,17 @@ test("tells the form what the wallet can send, and that the fee takes ZANO", asy
   assert.equal(await describe(poor, "QUSD"), null, "an unknown balance was taken for none");
 });
 
+test("tells only the owner of a wallet without ZANO that qUSD needs some", async () => {
+  const advise = (page: Page, assetId = QUSD_ASSET_ID) =>
+    page.evaluate((id) => swaps.swapWallet.describeArrival!({ assetId: id } as SwapAsset), assetId);
+  const poor = await openSwaps({ balances: [balance(ZANO_ASSET_ID, "9999999999")] });
+  const advice = "To send qUSD later, this wallet also needs a little ZANO.";
+  assert.deepEqual([await advise(poor), await advise(poor, ZANO_ASSET_ID)], [advice, ""]);
+  await poor.evaluate(() => swaps.state.balancesById.clear());
+  assert.equal(await advise(poor), "", "an unknown balance was taken for none");
+  assert.equal(await advise(await openSwaps()), "");
+});
+
 test("warns of a swap that leaves no ZANO for the assets that the wallet has, or gets", async () => {
   const page = await openSwaps({ balances: [balance(ZANO_ASSET_ID, "4000000000000")] });
   const warn = (send: string, assetId?: string) =>

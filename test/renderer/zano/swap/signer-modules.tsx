@@ -18,7 +18,7 @@ export function drawOrder(order: SwapOrder): void {
   const figures = {
     provider: "DazodadOrozur",
     receives: "24.9 qUSD",
-    destination: { address: "Zx1234567890", text: "Zx1234567890" },
+    destination: { address: "Zx1234567890", text: "Zx1234567890", network: "ZANO" },
     orderId: "ex5c0a9f21",
     leave: { label: "Start over", isEnabled: true },
   };

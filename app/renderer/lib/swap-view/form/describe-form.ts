@@ -1,8 +1,10 @@
 // Turns the form's state into what the view draws.
 import { NATIVE_PROVIDER_NAME } from "../../../../contract/native-provider.js";
 import { NETWORKS } from "../../../../contract/networks.js";
+import { QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { formatUsd } from "../../amounts/dollars.js";
 import { describeDoubt } from "../../amounts/known-price.js";
+import { groupThousands } from "../../send/send-amount.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { describeLoss, formatApproxUsd } from "../../swap/prices.js";
 import { type GoodQuote, quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
@@ -43,6 +45,8 @@ const EXCHANGE_DISCLAIMERS = {
 };
 const FLOAT_HINT =
   "Floating rate: the final amount may differ slightly from the amount you entered. Switch to Fixed to receive exactly this amount.";
+/** The payout goes to an address, and only its owner can see whether there is any ZANO. */
+const RECEIVER_FEE_TEXT = "To send qUSD later, the receiving wallet also needs a little ZANO.";
 const BRIDGE_LEFT_OUT_TEXT = `Switch to Float to see ${NATIVE_PROVIDER_NAME}'s offer.`;
 
 export function describeForm(
@@ -71,6 +75,7 @@ export function describeForm(
     },
     missingTicker: missingFee?.swap.to.ticker,
     payout: inner ? undefined : describePayout(state, reading, page),
+    payoutNote: inner ? "" : describePayoutNote(state, reading, page),
     refund: inner ? undefined : describeRefund(state, reading),
     quotes: describeQuotes(state, reading, surroundings),
     terms: describeTerms(state, reading, page),
@@ -127,7 +132,9 @@ function describeSide(
 
 function describeSource(side: PairSide, reading: FormReading, page: SwapPage): string {
   const { direction, holding, inner } = reading;
-  if (side === "from" && direction === "out") return `Available: ${holding?.balanceText ?? "—"}`;
+  if (side === "from" && direction === "out") {
+    return `Available: ${groupThousands(holding?.balanceText ?? "—")}`;
+  }
   const isOwn = side === "to" && (direction === "in" || inner);
   return isOwn ? `This ${NETWORKS[page.chain].name} wallet` : "External wallet";
 }
@@ -167,6 +174,11 @@ function describePayout({ pair, payout }: FormState, reading: FormReading, page:
   }
   const ownAddress = page.wallet.getAddress();
   return { kind: "outside" as const, ...payout, needsMemo: Boolean(pair.to.memo), ownAddress };
+}
+
+function describePayoutNote({ pair }: FormState, { direction }: FormReading, page: SwapPage) {
+  if (direction === "in") return page.wallet.describeArrival?.(pair.to) ?? "";
+  return pair.to.assetId === QUSD_ASSET_ID ? RECEIVER_FEE_TEXT : "";
 }
 
 function describeRefund({ refund }: FormState, { direction, quote }: FormReading) {

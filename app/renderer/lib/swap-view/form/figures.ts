@@ -27,6 +27,8 @@ export interface SwapFormFigures {
         /** This wallet's own address, which isn't offered among the user's others. */
         ownAddress?: string;
       };
+  /** What the wallet that gets the payout needs besides; may be "". */
+  payoutNote?: string;
   /** Where a deposit from outside is refunded to. Missing if this wallet pays the deposit. */
   refund?: { address: string; error: string; isOpen: boolean; isRequired: boolean };
   quotes: QuoteList;

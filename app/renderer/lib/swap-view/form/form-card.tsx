@@ -35,7 +35,7 @@ const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 
 /** The two halves of the card while the user is putting a swap together. */
 export function FormCard({ figures, actions }: FormCardProps) {
-  const { from, to, rateType, note, payout, refund, terms, progress, isHeld } = figures;
+  const { from, to, rateType, note, payout, payoutNote, refund, terms, progress, isHeld } = figures;
   // The swap's own progress replaces the problem with its quote.
   const quotes = progress ? { ...figures.quotes, problem: "" } : figures.quotes;
   const noteStyle = note.isError ? "error" : note.isWarning ? "hint warning" : "hint figures";
@@ -113,6 +113,11 @@ export function FormCard({ figures, actions }: FormCardProps) {
         )}
         {payout?.kind === "outside" && (
           <OutsidePayout payout={payout} asset={to.asset} actions={actions} />
+        )}
+        {payoutNote && (
+          <p id="extPayoutNote" class="hint">
+            {payoutNote}
+          </p>
         )}
         {refund && <Refund refund={refund} asset={from.asset} actions={actions} />}
       </div>

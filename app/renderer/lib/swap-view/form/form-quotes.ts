@@ -16,6 +16,8 @@ const OFFER_PAUSE_MS = 250;
 const QUOTE_LIFE_MS = 60_000;
 const NO_PROVIDER_TEXT = "Cross-chain swaps are temporarily unavailable. Please try again later.";
 const SILENT_TEXT = "The exchanges aren't answering right now.";
+/** One may have answered that it is too busy, or that it has paused a coin. */
+const BUSY_TEXT = "The exchanges can't make an offer right now.";
 
 export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: () => boolean) {
   const quotes = createLatestAnswer({
@@ -61,7 +63,7 @@ export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: 
     if (inner || isLoading || !answered) return "";
     const { answer, question } = answered;
     const reasons = [
-      answer.areExchangesSilent && SILENT_TEXT,
+      answer.areExchangesSilent && (areExchangesBusy(answer.quotes) ? BUSY_TEXT : SILENT_TEXT),
       !rows.length && describeNoQuote(answer.quotes, { ...question, ticker }),
     ];
     return reasons.filter(Boolean).join(" ");

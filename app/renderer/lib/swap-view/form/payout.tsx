@@ -4,6 +4,7 @@ import { chainForNetwork, NETWORKS } from "../../../../contract/networks.js";
 import { isSameText, useKnownAddresses } from "../../addresses/known-addresses.js";
 import { TippedAddress } from "../../addresses/tipped-address.js";
 import { AddressPicker } from "../../addresses/wallet-address-picker.js";
+import { WalletName } from "../../addresses/wallet-name.js";
 import { EVM_NETWORKS } from "../../payment-request/evm-chains.js";
 import { networkName } from "../../payment-request/index.js";
 import { ScanButton } from "../../scanner/qr-scan.js";
@@ -55,7 +56,7 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
     <div class="swapAddress">
       <div class="swapLine">
         <label class="swapLabel" for="extDestAddressInput">
-          To
+          To <WalletName address={address} network={asset.network} />
         </label>
         <span id="extDestError" class={error ? "error" : "cautionText"} role="alert">
           {error || unseenNote}

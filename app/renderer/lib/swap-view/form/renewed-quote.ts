@@ -1,6 +1,6 @@
 // Compares a quote that was renewed when the user started the swap with the one that the form showed.
 import type { SwapQuote } from "../../../../contract/records/swap.js";
-import { fallsShort, plainDecimal } from "../../swap/amounts.js";
+import { fallsShort, plainDecimal, withTicker } from "../../swap/amounts.js";
 import { providerName } from "../../swap/provider-names.js";
 import type { SwapChoice } from "../swap-choice.js";
 import { floorForField, roundForField } from "./amount-text.js";
@@ -25,9 +25,9 @@ export function describeWorseQuote(
     const shown = roundForField(depositAmount);
     const asks = roundForField(plainDecimal(renewed.amountFrom));
     if (!fallsShort(shown, asks)) return "";
-    return `The price has changed: ${name} now asks for ${asks} ${from.ticker}, not ${shown} ${from.ticker}. ${AGAIN}`;
+    return `The price has changed: ${name} now asks for ${withTicker(asks, from.ticker)}, not ${withTicker(shown, from.ticker)}. ${AGAIN}`;
   }
   const pays = floorForField(renewed.amountTo);
   if (!fallsShort(pays, payoutAmount)) return "";
-  return `The price has changed: ${name} now pays out ${pays} ${to.ticker}, not ${payoutAmount} ${to.ticker}. ${AGAIN}`;
+  return `The price has changed: ${name} now pays out ${withTicker(pays, to.ticker)}, not ${withTicker(payoutAmount, to.ticker)}. ${AGAIN}`;
 }

@@ -1,6 +1,7 @@
 // Works out the figures of the card, from its order and from what this page is doing with it.
 import { shortenAddress } from "../../addresses/shorten-address.js";
 import { clockText } from "../../amounts/time-text.js";
+import { groupThousands } from "../../send/send-amount.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { linkTransaction } from "../../swap/history-links.js";
@@ -20,7 +21,7 @@ import { describeSmallerArrival, payoutTicker, payoutWarning } from "../../swap/
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { providerName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
-import { readForm } from "../../swap/read-values.js";
+import { readCode, readForm } from "../../swap/read-values.js";
 import {
   awaitingDeposit,
   describeDelay,
@@ -94,7 +95,8 @@ export function describeOrder(
     isUnanswered,
     title: describeDeposit(order, isToBeSent),
     coin: { ticker, icon: asset?.icon ?? "" },
-    amount: deposit.amount || NONE,
+    // Without separators where it is to be copied into another wallet.
+    amount: (isOpen ? deposit.amount : groupThousands(deposit.amount)) || NONE,
     ticker,
     network: describeNetwork(order.fromNetworkLabel || asset?.networkLabel, deposit.networkFrom),
     // Without a deadline of the provider, there is only the age at which this wallet gives the order up.
@@ -233,7 +235,8 @@ function describeBridgeFee(order: SwapOrder): string {
 /** The address behind an alias is shown in full, so that the user can compare it before anything is paid. */
 function describeDestination(order: SwapOrder, ownAddress: string): OrderFigures["destination"] {
   const isOwn = order.direction === "in";
+  const network = readCode(order.networkTo);
   const { address, entered } = swapPayoutDestination(order, isOwn ? ownAddress : "");
-  if (entered) return { address, text: `${entered} → ${address}` };
-  return { address, text: shortenAddress(address, 12) || (isOwn ? "this wallet" : NONE) };
+  if (entered) return { address, network, text: `${entered} → ${address}` };
+  return { address, network, text: shortenAddress(address, 12) || (isOwn ? "this wallet" : NONE) };
 }

@@ -1,5 +1,5 @@
 // Describes an order's payout, for its card and for the confirmation of its deposit.
-import { fallsShort, plainDecimal } from "../../swap/amounts.js";
+import { fallsShort, plainDecimal, withTicker } from "../../swap/amounts.js";
 import { payableAmount, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { namedPayout, payoutTicker, promisedPayout } from "../../swap/order/payout.js";
@@ -22,7 +22,8 @@ export function describeFallenEstimate(order: SwapOrder): string {
   const shown = order.asked?.payoutAmount ?? "";
   const estimate = promisedPayout(order) ? "" : namedPayout(order, order.envelope);
   if (!shown || !estimate || !fallsShort(estimate, shown)) return "";
-  return `This is over 1% less than the ${roundForField(shown)} ${payoutTicker(order)} that the form showed.`;
+  const promised = withTicker(roundForField(shown), payoutTicker(order));
+  return `This is over 1% less than the ${promised} that the form showed.`;
 }
 
 export const depositTicker = ({ sendTicker, coinFrom }: SwapOrder) =>
@@ -41,6 +42,7 @@ export function describeConfirmedPayout(
     receives: describePayout(order),
     note: [describeFallenEstimate(order), loss].filter(Boolean).join(" "),
     recipient: entered ? `${entered} → ${address}` : address,
+    network: readCode(order.networkTo),
     recipientMemo: order.asked?.payoutExtraId,
   };
 }

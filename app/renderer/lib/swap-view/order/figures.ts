@@ -24,7 +24,7 @@ export interface OrderFigures {
   payoutNote?: string;
   rate: string;
   /** `text` is shortened where a tooltip shows the full address. */
-  destination: { text: string; address: string };
+  destination: { text: string; address: string; network: string };
   /** The provider's support asks for it. */
   orderId: string;
   status: SwapStatusLine;

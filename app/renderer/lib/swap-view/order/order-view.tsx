@@ -1,5 +1,6 @@
 import { CircleCheck, TriangleAlert } from "lucide-static";
 import { TippedAddress } from "../../addresses/tipped-address.js";
+import { WalletName } from "../../addresses/wallet-name.js";
 import { CoinMark } from "../../swap/coin-mark.js";
 import { Icon } from "../../ui/icon.js";
 import { Summary } from "../../ui/summary.js";
@@ -36,9 +37,12 @@ export function OrderView({ figures, actions }: OrderViewProps) {
       label: "Destination",
       id: "extDepositDestination",
       value: (
-        <span class="mono">
-          <TippedAddress address={destination.address}>{destination.text}</TippedAddress>
-        </span>
+        <>
+          <WalletName {...destination} />{" "}
+          <span class="mono">
+            <TippedAddress address={destination.address}>{destination.text}</TippedAddress>
+          </span>
+        </>
       ),
     },
     ...orderIdRow(orderId),

@@ -233,6 +233,12 @@ test("picking one of the user's own wallets works like typing its address", asyn
     document.querySelector<HTMLInputElement>("#extDestAddressInput")!.value,
   ]);
   assert.deepEqual([call, value], [["typePayout", { address: WALLET }], WALLET]);
+
+  const label = async (address: string) => {
+    await draw(page, { payout: { ...PAYOUT, address } });
+    return page.$eval('[for="extDestAddressInput"]', ({ textContent }) => textContent.trim());
+  };
+  assert.deepEqual([await label(WALLET), await label(`${WALLET}x`)], ["To Holiday", "To"]);
 });
 
 test("a pasted payment code yields its address, or the reason why it can't", async () => {

@@ -239,7 +239,7 @@ test(
 
     quote(5900);
     const worse = await press();
-    assert.match(worse.quotes.problem, /Exolix now pays out 5900 qUSD, not 5970 qUSD\. Nothing/);
+    assert.match(worse.quotes.problem, /Exolix now pays out 5,900 qUSD, not 5,970 qUSD\. Nothing/);
     assert.deepEqual([amounts(worse), form.started, asked.length], [["0.1", "5900"], [], 2]);
 
     quote(5980);
@@ -568,10 +568,10 @@ test(
   "the only offer isn't called the best, and busy exchanges may have others",
   TIMEOUT,
   async () => {
-    const silence = "The exchanges aren't answering right now.";
+    const busy = "The exchanges can't make an offer right now.";
     const cases: [exolix: string, changenow: string, problem: string][] = [
-      ["Busy", "Busy", silence],
-      ["Pair not supported", "HTTP 503", silence],
+      ["BTC is paused", "Busy", busy],
+      ["Pair not supported", "HTTP 503", busy],
       ["Pair not supported", "Amount is below the minimum", ""],
       ["Invalid coin", "This direction is closed", ""],
     ];
@@ -601,6 +601,14 @@ test(
     assert.deepEqual(form.started, []);
   },
 );
+
+test("says that qUSD can't be sent on without ZANO", () => {
+  const form = openForm();
+  const note = "To send qUSD later, the receiving wallet also needs a little ZANO.";
+  assert.equal(form.getFigures().payoutNote, note);
+  form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "", payoutAddress: "" });
+  assert.equal(form.getFigures().payoutNote, "");
+});
 
 test("a fixed rate excludes the bridge, and the form says so", TIMEOUT, async () => {
   const form = openForm();
