@@ -458,13 +458,24 @@ test("a payment request ends when its address has been paid, and with the sessio
     }, next);
   await receivePayment("bc1qsecond");
   const link = asked[3]!.replace(/:.*\?/, ":bc1qsecond?");
-  assert.deepEqual(await read(), [...asked.slice(0, 3), link], "the user is still typing");
+  assert.deepEqual(await read(), [...asked.slice(0, 3), link], "no payment is that fast");
 
-  await page.focus("#btnCopyRequestLink");
+  const waitMinute = () =>
+    page.evaluate(() => {
+      const later = performance.now() + 60_000;
+      performance.now = () => later;
+    });
+  await waitMinute();
+  await page.type(fields[1]!, "2");
   await receivePayment("bc1qthird");
-  assert.deepEqual(await read(), ["", "", "Ada", "bitcoin:bc1qthird?label=Ada"]);
+  const rest = "bitcoin:bc1qthird?label=Ada&message=Table%2042";
+  assert.deepEqual(await read(), ["", "Table 42", "Ada", rest], "the user is typing a description");
 
-  await request("bc1qthird");
+  await waitMinute();
+  await receivePayment("bc1qfourth");
+  assert.deepEqual(await read(), ["", "", "Ada", "bitcoin:bc1qfourth?label=Ada"]);
+
+  await request("bc1qfourth");
   await page.evaluate(() => account.setSessionPassword());
   assert.deepEqual(await read(), ["", "", "", ""]);
 });

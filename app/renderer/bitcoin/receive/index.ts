@@ -17,7 +17,12 @@ export const BIP21: PaymentLinkForm = {
   parameters: { amount: "amount", name: "label", description: "message" },
 };
 
+/** Scanning the code and paying takes longer than this, so newer text belongs to the next request. */
+const FASTEST_PAYMENT_MS = 5_000;
+
 const listeners = createListeners("receive");
+/** When the user last typed in each field, by `performance.now()`. */
+const typedAt = new Map<string, number>();
 
 /** Called when the next address has been loaded, or is no longer known. */
 export const onAddressChange = listeners.add;
@@ -31,6 +36,9 @@ export function initReceive(): void {
     scheme: BIP21.scheme,
     onSessionChange,
   }));
+  for (const id of REQUEST_FIELDS) {
+    $(id).addEventListener("input", () => typedAt.set(id, performance.now()));
+  }
 }
 
 /** Throws if there is no answer; the shown address then stays. */
@@ -49,11 +57,12 @@ export async function loadAddress(): Promise<void> {
   listeners.tell();
 }
 
-/** Keeps the user's own name, and everything while the user is typing. */
+/** Keeps the user's own name, and what they are typing for the next request. */
 function clearPaidRequest(): void {
-  if (REQUEST_FIELDS.some((id) => $(id) === document.activeElement)) return;
+  const paidBefore = performance.now() - FASTEST_PAYMENT_MS;
   for (const id of REQUEST_FIELDS) {
-    if (id !== "recvRequestName") $<HTMLInputElement>(id).value = "";
+    const isPaid = (typedAt.get(id) ?? 0) < paidBefore;
+    if (isPaid && id !== "recvRequestName") $<HTMLInputElement>(id).value = "";
   }
 }
 
