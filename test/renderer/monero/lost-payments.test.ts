@@ -83,6 +83,23 @@ test("a payment whose answer was lost is settled once the wallet lists it in a b
   assert.deepEqual(warnedAsUnknown(payment), [attempt.amount]);
 });
 
+test("warns of a payment until the wallet can name its recipient", async () => {
+  await startWithKeptItems();
+  state.currentWalletFile = payment.wallet;
+  const unnamed = { destinations: undefined, height: 0 };
+  const ends = [{ pending: [sent()] }, { out: [sent({ ...unnamed, height: 90 })] }];
+  for (const end of ends) {
+    transferReply = { ok: true, data: { result: { tx_hash: "a1" } } };
+    await send(confirmed, () => false);
+    for (const lists of [{}, { pool: [sent(unnamed)] }, { pending: [sent(unnamed)] }]) {
+      await read(lists);
+      assert.deepEqual(warnedAsWaiting(payment), [attempt.amount], JSON.stringify(lists));
+    }
+    await read(end);
+    assert.deepEqual(warnedAsWaiting(payment), []);
+  }
+});
+
 test("a lost payment with a known hash is only that transaction, and an answered one is never taken for a lost one", async () => {
   await startWithKeptItems();
   state.currentWalletFile = payment.wallet;

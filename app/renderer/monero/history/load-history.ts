@@ -74,6 +74,8 @@ async function readTransfers(height: number): Promise<void> {
   const byTime = (a: MoneroTransfer, b: MoneroTransfer) => (b.timestamp ?? 0) - (a.timestamp ?? 0);
   state.transfers = [...read, ...kept].sort(byTime);
   readAt = Date.now();
-  forgetListed(read.map(({ txid = "" }) => txid));
+  // A payment that the program has only seen in the pool lacks its recipient, so the history can't warn of it yet.
+  const settled = read.filter(({ height, destinations }) => height || destinations?.length);
+  forgetListed(settled.map(({ txid = "" }) => txid));
   listeners.tell();
 }
