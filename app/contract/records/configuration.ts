@@ -54,6 +54,8 @@ export interface PendingFullScan {
   isUnchanged?: boolean;
   /** Only for a restore from a seed. */
   startHeight?: number;
+  /** The version of the old Monero program that couldn't read what the wallet had saved. A newer one may have saved it. */
+  refusedByVersion?: number;
 }
 
 /** A wallet that was restored from its words, and hasn't been seen to have received anything. */

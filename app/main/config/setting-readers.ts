@@ -60,7 +60,14 @@ export const knownWalletAddresses = listOf(
 );
 
 const fullScan = record<PendingFullScan>(
-  { chain, walletFile: file, startedAt: number, isUnchanged: flag, startHeight: number },
+  {
+    chain,
+    walletFile: file,
+    startedAt: number,
+    isUnchanged: flag,
+    startHeight: number,
+    refusedByVersion: number,
+  },
   ["walletFile"],
 );
 

@@ -38,6 +38,8 @@ export interface Program {
   readonly isListening: () => Promise<boolean>;
   /** True once the program has answered for the first time. */
   isReady: boolean;
+  /** The version of its requests, once it is ready. */
+  version?: number;
   /** Missing while no wallet is open. */
   openKeys?: OpenKeys;
   /** How far the open wallet had read the chain when it was opened. */

@@ -38,13 +38,16 @@ export async function waitForRpcReady(
   throw new Error("monero-wallet-rpc did not become ready in time.");
 }
 
-async function doesAnswer({ launch, rpcPort, rpcUrl, isListening }: Program): Promise<boolean> {
+/** Also notes the program's version. */
+async function doesAnswer(program: Program): Promise<boolean> {
+  const { launch, rpcPort, rpcUrl, isListening } = program;
   if (!(await isPortOpen(launch.rpcBindIp, rpcPort, TCP_TIMEOUT_MS))) return false;
   // While the program is loading, another process may listen on the port and answer in its place.
   if (!(await isListening())) return false;
   try {
     const call = { method: "get_version", params: {}, timeoutMs: RPC_TIMEOUT_MS };
-    await jsonRpcCall({ ...call, url: rpcUrl });
+    const { result } = await jsonRpcCall({ ...call, url: rpcUrl });
+    program.version = (result as { version?: number } | undefined)?.version;
     return true;
   } catch {
     return false;

@@ -2,7 +2,7 @@
 import type { MoneroState } from "../../../contract/records/monero.js";
 import { getConfig } from "../../config/config.js";
 import { createFileWatch } from "../open-files.js";
-import type { Program } from "../running-program.js";
+import { getLiveProgram, type Program } from "../running-program.js";
 import { getMoneroState, NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { getPendingFullScan } from "./full-scan.js";
 import { isWalletOpen, noteWalletClosed, onWalletChange } from "./wallet-open.js";
@@ -60,7 +60,9 @@ function endWatch(): void {
 
 /** What was known about the previous wallet doesn't apply to this one. */
 function beforeFirstAnswer(): Partial<MoneroState> {
-  const isScanning = getPendingFullScan() !== null;
+  const scan = getPendingFullScan();
+  const isScanning = scan !== null;
+  const refusedBy = scan?.refusedByVersion;
   return {
     ...NO_LIVE_SCAN,
     fileFault: null,
@@ -70,5 +72,6 @@ function beforeFirstAnswer(): Partial<MoneroState> {
     scanIsFullScan: isScanning,
     scanPct: null,
     ...(isScanning && { scanConfident: true }),
+    mayNeedNewerProgram: refusedBy !== undefined && refusedBy === getLiveProgram()?.version,
   };
 }

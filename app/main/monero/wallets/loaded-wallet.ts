@@ -57,7 +57,6 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     await closeLoaded();
     if (isOtherProgram()) throw moneroServerChangedError();
-    setMoneroState({ mayNeedNewerProgram: false });
     const noteOpen = markOpenFiles(walletFile);
     const reply = await loadForFirstLook(() => load(callOrEnd));
     const program = getLiveProgram();

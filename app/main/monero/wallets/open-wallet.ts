@@ -3,7 +3,7 @@ import type { Answer, Argument } from "../../../contract/channels.js";
 import { getConfig } from "../../config/config.js";
 import { getLastWalletPath } from "../../config/last-wallet.js";
 import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
-import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { findPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { toProgramPassword, validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
@@ -40,7 +40,10 @@ export async function openMoneroWallet(
       const open = () => call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS });
       const reply = await openDespiteCache(walletFile, () => explainFailure(walletFile, open));
       // Many backups only contain the keys. The balance is 0 then until the chain has been read.
-      if (!hasCache) markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
+      const wallet = { chain: "monero", walletFile } as const;
+      if (!hasCache && !findPendingFullScan(wallet)) {
+        markPendingFullScan({ ...wallet, startedAt: Date.now() });
+      }
       // The address is read in the same turn: later, it could be the next wallet's.
       if (captureEnabled()) address = await readAddress();
       return reply;

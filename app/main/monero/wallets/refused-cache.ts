@@ -5,7 +5,7 @@ import { moveFile } from "../../../shell/index.js";
 import { isAnswered } from "../../request-errors.js";
 import { markFile } from "../../wallet-program/file-mark.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { setMoneroState } from "../state.js";
+import { getLiveProgram } from "../running-program.js";
 import { isFromOldProgram, isUnexplained } from "./open-failure.js";
 import { setCacheAside } from "./wallet-files.js";
 
@@ -19,18 +19,22 @@ export async function openDespiteCache<T>(walletFile: string, open: () => Promis
     // The file may only have been unreadable for a moment, or is still being copied.
     return await open().catch(async (later) => {
       if (!isUnexplained(later) || describeCache(walletFile) !== cache) throw later;
-      const reply = await openWithoutCache(walletFile, open);
-      setMoneroState({ mayNeedNewerProgram: isFromOldProgram(later) });
-      return reply;
+      const refusedByVersion = isFromOldProgram(later) ? getLiveProgram()?.version : undefined;
+      return openWithoutCache(walletFile, open, refusedByVersion);
     });
   }
 }
 
-async function openWithoutCache<T>(walletFile: string, open: () => Promise<T>): Promise<T> {
+async function openWithoutCache<T>(
+  walletFile: string,
+  open: () => Promise<T>,
+  refusedByVersion: number | undefined,
+): Promise<T> {
   const kept = setCacheAside(walletFile);
   try {
     const reply = await open();
-    markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
+    const scan = { chain: "monero", walletFile, startedAt: Date.now() } as const;
+    markPendingFullScan({ ...scan, refusedByVersion });
     removeProgramsCopy(walletFile, kept);
     return reply;
   } catch (error) {

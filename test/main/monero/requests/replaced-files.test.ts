@@ -16,6 +16,10 @@ import { after, before, test } from "node:test";
 import { getUserDataPaths } from "../../../../app/main/config/folders.js";
 import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import {
+  findPendingFullScan,
+  markPendingFullScan,
+} from "../../../../app/main/wallets/pending-full-scans.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { request } from "../../../support/request.js";
 import { until } from "../../../support/until.js";
@@ -64,6 +68,11 @@ async function openWallet(): Promise<{ file: string; password: string }> {
 async function stop(): Promise<void> {
   await request("monero:stop");
   await until("it has stopped", async () => (await request("monero:state")).status === "stopped");
+}
+
+async function crash(): Promise<void> {
+  getLiveProgram()!.child.kill("SIGKILL");
+  await until("it has ended", async () => (await request("monero:state")).status === "stopped");
 }
 
 const copy = (from: string, to: string, endings = ENDINGS) =>
@@ -210,6 +219,20 @@ test("a damaged cache is kept, and read again from the chain", { skip }, async (
   await call("refresh");
   const { balance } = (await call("get_balance")) as { balance: number };
   assert.ok(balance > 0);
+
+  // The scan has to go on after either.
+  const interruptions = {
+    "a crash before the first save": crash,
+    "a lock": () => request("monero:closeWallet"),
+  };
+  for (const [interruption, interrupt] of Object.entries(interruptions)) {
+    await interrupt();
+    await application.start();
+    await application.open({ file, password });
+    assert.equal(await needsNewer(), await isOldProgram(), interruption);
+  }
+  const scan = findPendingFullScan({ chain: "monero", walletFile: file })!;
+  markPendingFullScan({ ...scan, refusedByVersion: 1 });
   await application.open({ file, password });
-  assert.equal(await needsNewer(), false);
+  assert.equal(await needsNewer(), false, "the program was replaced");
 });
