@@ -151,12 +151,16 @@ test("says why a wallet can't pay for a deposit, and can ask it again at once", 
 });
 
 test("doesn't ask an account for the first transaction without enough ether for all of them", async () => {
+  await ethereum.rpc("anvil_setNextBlockBaseFeePerGas", `0x${(10n ** 9n).toString(16)}`);
+  await ethereum.mine();
   const { answer, requests } = await deposit({ wei: 10n ** 14n });
   assert.ok(!answer.ok && answer.code === "ETH_INSUFFICIENT_GAS", JSON.stringify(answer));
   assert.match(answer.error, /up to ~0\.00\d\d ETH/);
   assert.equal(requests, 0);
-  // Without any ether, the wallet may take the fee in tokens.
-  assert.equal((await deposit({ wei: 0n, answers: [REFUSED] })).requests, 1);
+  // With too little for the approval, the wallet either takes the fee in tokens or refuses at no cost.
+  for (const wei of [0n, 10n ** 13n]) {
+    assert.equal((await deposit({ wei, answers: [REFUSED] })).requests, 1, String(wei));
+  }
 });
 
 test("doesn't ask the wallet for another deposit while it may still make an earlier one", async () => {
