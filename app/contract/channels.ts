@@ -498,10 +498,10 @@ export interface RequestChannels {
   "eth:validateAddress": Request<{ address: string }, AddressVerdict>;
   "eth:resolveEns": Request<{ name: string }, { ok: true } & EnsResolution>;
   "eth:estimateFee": Request<void, { ok: true; tiers: FeeLadderView }>;
-  /** The gas limit of a payment to this address, whatever its amount. */
+  /** What a payment to this address will probably use, whatever its amount. */
   "eth:estimateGas": Request<
     Pick<EthSendRequest, "toAddress" | "tokenAddress">,
-    { ok: true; gasLimit: string }
+    { ok: true; expectedGas: string } & Pick<EthSendPreview, "createsAccount">
   >;
   "eth:prepareSend": Request<EthSendRequest, { ok: true } & EthSendPreview>;
   "eth:send": Request<

@@ -98,15 +98,15 @@ export interface BridgeFeeView {
   /** The cost of one approval. */
   approveMaxCostWei: string;
   depositMaxCostWei: string;
-  /** The cost of all transactions together, which is the figure to show. */
+  /** The cost of all transactions together. */
   maxCostWei: string;
-  /** The same at the fee that a block charges now. */
+  /** What they will probably cost. */
   expectedCostWei: string;
   feeReasons: FeeReasonView[];
   validForMs: number;
 }
 
-/** What a deposit's transactions can cost, in decimal text. The cost is "0" while the fee isn't known. */
+/** What a deposit's transactions usually cost, in decimal text. The cost is "0" while the fee isn't known. */
 export interface BridgeGasEstimate {
   ok: true;
   costWei: string;

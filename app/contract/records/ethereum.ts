@@ -228,6 +228,10 @@ export interface EthSendPreview {
   maxPriorityFeePerGas: string;
   /** The most that the fee can come to. */
   maxCostWei: string;
+  /** What the fee will probably come to. */
+  expectedCostWei: string;
+  /** The payee's account doesn't exist yet, and creating it is most of the fee. */
+  createsAccount?: true;
   /** Only for ether: the least that the account has left after this payment and the pending ones. */
   restWei?: string;
   nonce: number;

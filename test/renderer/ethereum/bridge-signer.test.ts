@@ -29,7 +29,7 @@ const fee: BridgeFeeView = {
   approveMaxCostWei: "1",
   depositMaxCostWei: "1",
   maxCostWei: "1250000000000000",
-  expectedCostWei: "1",
+  expectedCostWei: "395000000000000",
   feeReasons: [],
   validForMs: 120_000,
 };
@@ -77,7 +77,7 @@ const makeDeposit = (page: Page) =>
     return engine.calls.at(-1);
   }, REQUEST);
 
-test("the user agrees to a deposit's maximum cost before anything is signed", async () => {
+test("the user sees a deposit's likely and its maximum cost before anything is signed", async () => {
   const page = await openPage();
   assert.deepEqual(await ask(page), [
     "Confirm swap deposit",
@@ -85,8 +85,8 @@ test("the user agrees to a deposit's maximum cost before anything is signed", as
     "24.95 qUSD",
     "This swap pays out less.",
     TARGET.zanoAddress,
-    "This wallet signs the deposit in up to 3 Ethereum transactions. Their network fees can add up to 0.00125 ETH (≈ $2.50).",
-    "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
+    "This wallet signs the deposit in up to 3 Ethereum transactions. Their network fees will probably come to about 0.0004 ETH (≈ $0.79), and at most 0.00125 ETH (≈ $2.50).",
+    "If a step would cost more than twice the maximum shown here, the deposit stops before signing it.",
   ]);
   assert.deepEqual(await findAccessibilityFaults(page), []);
   await page.keyboard.press("Enter");
@@ -102,13 +102,7 @@ test("Enter alone doesn't accept an unusual fee", async () => {
   });
   const lines = await ask(page);
   const [title, reason] = [lines[0], lines.at(-2)];
-  assert.deepEqual(
-    [title, reason],
-    [
-      "Unusually high network fee",
-      "At the current fee rate they are expected to come to about 0.061 ETH, which is above 0.05 ETH.",
-    ],
-  );
+  assert.deepEqual([title, reason], ["Unusually high network fee", "That is above 0.05 ETH."]);
   await page.keyboard.press("Enter");
   const problem = await page.evaluate(() => prepared.catch(({ message }: Error) => message));
   assert.equal(problem, "Deposit cancelled. Nothing was signed.");

@@ -39,6 +39,7 @@ const plan: EthSendPreview = {
   gasLimit: "21000",
   ...fees(20n),
   maxCostWei: "420000000000000",
+  expectedCostWei: "231000000000000",
   nonce: 3,
   sweep: false,
   feeReasons: [],
@@ -67,7 +68,7 @@ async function openSend(answers: Record<string, unknown> = {}): Promise<Page> {
       estimateFee: {
         ok: true,
         tiers: {
-          baseFeeWei: "8",
+          baseFeeWei: String(7n * GWEI),
           slow: fees(8n),
           normal: fees(10n),
           fast: fees(25n),
@@ -141,11 +142,11 @@ test("ether: sends exactly the engine's plan that the confirmation showed", asyn
     await page.$$eval("[data-tier-rate], [data-tier-usd]", (lines) =>
       lines.map(({ textContent }) => textContent),
     ),
-    ["25 gwei", "≈ $1.05", "10 gwei", "≈ $0.42", "8.0 gwei", "≈ $0.34", ""],
+    ["25 gwei", "≈ $0.38", "10 gwei", "≈ $0.38", "8.0 gwei", "≈ $0.34", ""],
   );
   await page.type("#sendNote", " Rent ");
   await preview(page);
-  const ids = ["Amount", "UsdValue", "Address", "Fee", "FeeRate", "Total", "Note"];
+  const ids = ["Amount", "UsdValue", "Address", "LikelyFee", "Fee", "FeeRate", "Total", "Note"];
   assert.deepEqual(
     await texts(
       page,
@@ -155,6 +156,7 @@ test("ether: sends exactly the engine's plan that the confirmation showed", asyn
       "0.001 ETH",
       "≈ $2.00 · 1 ETH = $2,000.00",
       FRIEND,
+      "0.00024 ETH (≈ $0.46)",
       "0.00042 ETH (max · ≈ $0.84)",
       "21,000 gas × 20 gwei max",
       "0.00142 ETH",
@@ -179,27 +181,35 @@ test("ether: sends exactly the engine's plan that the confirmation showed", asyn
   assert.deepEqual(await texts(page, form), ["", "", "", `Sent. Tx: ${HASH}`]);
 });
 
-test("the fee cards show what a payment to the entered recipient takes", async () => {
-  const answer = (gasLimit: string) => ({ ok: true, gasLimit });
-  const page = await openSend({ estimateGas: answer("204600") });
+test("the fee cards show what a payment to the entered recipient will probably cost, and why", async () => {
+  const answer = (expectedGas: string) => ({ ok: true, expectedGas });
+  const page = await openSend({ estimateGas: { ...answer("204600"), createsAccount: true } });
   const waitForWorth = (worth: string) =>
     page.waitForFunction(
       (wanted) => document.querySelector("[data-tier-usd=normal]")!.textContent === wanted,
       {},
       worth,
     );
-  await waitForWorth("≈ $0.42");
+  await waitForWorth("≈ $0.38");
+  assert.equal(await isShown(page, "sendNewAccountHint"), false);
   await page.type("#sendAddress", FRIEND);
-  await waitForWorth("≈ $4.09");
-  await fill(page, "feeCustomRate", "20");
-  assert.equal(await page.$eval("[data-tier-usd=custom]", (line) => line.textContent), "≈ $8.18");
+  await waitForWorth("≈ $3.68");
+  assert.match(String(await text(page, "sendNewAccountHint")), /always charges more for the first/);
+  for (const [rate, worth] of [
+    ["20", "≈ $3.68"],
+    ["5", "≈ $2.05"],
+  ] as const) {
+    await fill(page, "feeCustomRate", rate);
+    assert.equal(await page.$eval("[data-tier-usd=custom]", (line) => line.textContent), worth);
+  }
 
   await page.evaluate(() => (engine.held = ["estimateGas"]));
   await chooseToken(page);
   // The cards don't jump while the answer is awaited.
-  await waitForWorth("≈ $4.09");
+  await waitForWorth("≈ $3.68");
   await page.evaluate((gas) => engine.answer("estimateGas", gas), answer("150000"));
-  await waitForWorth("≈ $3.00");
+  await waitForWorth("≈ $2.70");
+  assert.equal(await isShown(page, "sendNewAccountHint"), false);
   assert.deepEqual(await calls(page, "estimateGas"), [
     { toAddress: FRIEND },
     { toAddress: FRIEND, tokenAddress: usdc.address },
@@ -212,17 +222,16 @@ test("the fee cards show what a payment to the entered recipient takes", async (
     engine.answer("estimateGas", gas);
     await new Promise((done) => setTimeout(done));
   }, answer("900000"));
-  await waitForWorth("≈ $0.42");
+  await waitForWorth("≈ $0.38");
 });
 
 test("an account without ether sees the usual fee, since nodes estimate no payment from it", async () => {
-  // The engine's figure without an estimate is that of a new recipient.
-  const page = await openSend({ estimateGas: { ok: true, gasLimit: "210000" } });
+  const page = await openSend({ estimateGas: { ok: true, expectedGas: "210000" } });
   await page.evaluate(() => engine.push({ balance: { wei: "0", tokens: [] } }));
   await page.type("#sendAddress", FRIEND);
   await page.evaluate(() => new Promise((done) => setTimeout(done)));
   const worth = await page.$eval("[data-tier-usd=normal]", (line) => line.textContent);
-  assert.equal(worth, "≈ $0.42");
+  assert.equal(worth, "≈ $0.38");
 });
 
 test("warns of a pending payment of the same asset to the same address", async () => {
@@ -654,7 +663,7 @@ test("asks about an unusual fee, and sends only after an explicit yes", async ()
     ),
     [
       "Unusually high network fee",
-      "This transaction can cost up to 0.00042 ETH (≈ $0.84) in network fees.",
+      "The network fee will probably be about 0.00024 ETH (≈ $0.46), and at most 0.00042 ETH (≈ $0.84).",
       "That is above 0.05 ETH.",
       "The fee rate is up to 2.5 gwei per gas, above 2 gwei.",
       "That is more than 10% of the 0.001 ETH you are sending.",
@@ -665,6 +674,22 @@ test("asks about an unusual fee, and sends only after an explicit yes", async ()
   await page.click("#feeConfirmDialog .danger");
   await page.waitForSelector("#sendStatusDialog[open]");
   assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1", feeAcknowledged: true }]);
+});
+
+test("says why ether for a new address costs more, and doesn't advise to wait", async () => {
+  const feeReasons = [
+    { code: "fee-share-high", feeWei: "1", amountWei: plan.amountAtomic, limitPercent: 10 },
+  ];
+  const prepareSend = { ok: true, ...plan, createsAccount: true, feeReasons };
+  const page = await openSend({ prepareSend });
+  await preview(page);
+  const reason =
+    "This address has never received ether. The network always charges more for the first payment to an address.";
+  assert.equal(await text(page, "confirmGasNote"), reason);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#feeConfirmDialog[open]");
+  const hint = await page.$eval("#feeConfirmDialog .hint", (line) => line.textContent);
+  assert.equal(hint, `${reason} If you did not expect this, cancel.`);
 });
 
 const replacement = {
@@ -687,7 +712,7 @@ test("lets the user choose whether to pay after a payment that waits elsewhere, 
     await page.waitForSelector("#waitingPaymentDialog[open]");
     assert.match(
       String(await text(page, "waitingPaymentDialog")),
-      /of up to 0\.00084 ETH \(≈ \$1\.68\)\. Your recipient then gets 0\.00058 ETH\. No server says/,
+      /and at most 0\.00084 ETH \(≈ \$1\.68\)\. Your recipient then gets 0\.00058 ETH\. No server says/,
     );
     await page.click(`#waitingPaymentDialog [value="${choice}"]`);
     await page.waitForSelector("#waitingPaymentDialog:not([open])");

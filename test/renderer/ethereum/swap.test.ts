@@ -44,6 +44,7 @@ const plan: EthSendPreview = {
   maxFeePerGas: String(20n * GWEI),
   maxPriorityFeePerGas: String(GWEI),
   maxCostWei: "420000000000000",
+  expectedCostWei: "230000000000000",
   nonce: 3,
   sweep: false,
   feeReasons: [],
@@ -214,7 +215,12 @@ test("a payout goes to the active account", async () => {
 
 test("pays a deposit as its confirmation says", async () => {
   const cases: [order: SwapOrder, plan: EthSendPreview, tokenAddress: string, said: RegExp][] = [
-    [makeOrder("ETH", "0.5"), plan, "", /0\.5 ETH.*Max network fee0\.00042 ETH.*0\.50042 ETH/],
+    [
+      makeOrder("ETH", "0.5"),
+      plan,
+      "",
+      /0\.5 ETH.*Likely network fee0\.00023 ETH.*Max network fee0\.00042 ETH.*0\.50042 ETH/,
+    ],
     [makeOrder("USDT", "100.5"), usdtPlan, usdt.address, /100\.5 USDT \+ 0\.00042 ETH/],
   ];
   for (const [order, answered, tokenAddress, said] of cases) {

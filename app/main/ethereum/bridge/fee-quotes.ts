@@ -2,7 +2,11 @@
 // before it begins, and the engine holds each transaction to its share.
 import type { BridgeFeeView } from "../../../contract/records/bridge-deposit.js";
 import type { EthereumState } from "../../../contract/records/ethereum.js";
-import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "../../swap/deposits/gas-budgets.js";
+import {
+  GAS_FALLBACK_APPROVE,
+  GAS_FALLBACK_DEPOSIT,
+  GAS_USUAL_TOTAL,
+} from "../../swap/deposits/gas-budgets.js";
 import type { DepositToken } from "../../swap/deposits/tokens.js";
 import { createHeldPlans, PLAN_TTL_MS } from "../../wallets/held-plans.js";
 import { quoteCallFees } from "../engine/index.js";
@@ -19,9 +23,9 @@ export interface BridgeFee {
   /** The most that one approval can cost. */
   approveWei: bigint;
   depositWei: bigint;
-  /** The most that all transactions together can cost. This is the figure that the user sees. */
+  /** The most that all transactions together can cost. */
   totalWei: bigint;
-  /** The likely total, at the fee that a block charges now. */
+  /** The likely total, at the fee that a block charges now. The user sees both. */
   expectedWei: bigint;
   maxFeePerGas: string;
   maxPriorityFeePerGas: string;
@@ -36,13 +40,12 @@ export async function quoteBridgeFee(
   { walletFile, address }: EthereumState,
   { symbol, needsZeroReset }: DepositToken,
 ): Promise<BridgeFee> {
-  const fees = await quoteCallFees([GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT]);
+  const fees = await quoteCallFees([GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT, GAS_USUAL_TOTAL]);
   const { maxFeePerGas, maxPriorityFeePerGas } = fees;
   const approvals = needsZeroReset ? 2 : 1;
   const [approveWei = 0n, depositWei = 0n] = fees.maxCostWei.map(BigInt);
-  const [expectedApproveWei = 0n, expectedDepositWei = 0n] = fees.expectedCostWei.map(BigInt);
+  const [, , expectedWei = 0n] = fees.expectedCostWei.map(BigInt);
   const totalWei = BigInt(approvals) * approveWei + depositWei;
-  const expectedWei = BigInt(approvals) * expectedApproveWei + expectedDepositWei;
   const reasons = feeReasons({
     type: "call",
     maxFeePerGas: BigInt(maxFeePerGas),

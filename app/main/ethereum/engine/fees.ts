@@ -2,14 +2,14 @@
 import { checksumAddress } from "../../../contract/ethereum-address.js";
 import type { EthSendRequest, FeeLadderView, GasFees } from "../../../contract/records/ethereum.js";
 import { toAtomic } from "../amounts.js";
-import { lowest } from "../fees/figures.js";
+import { expectedFeePerGas } from "../fees/expected.js";
 import { assertFeeAllowed } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { FeeTier } from "../model.js";
 import { GAS_LIMIT_ETH_TRANSFER } from "../plan/gas.js";
 import { requireSession } from "../session.js";
 import { erc20TransferData } from "../tokens/erc20.js";
-import { chooseEtherGas, chooseTokenGas } from "./plan-payment.js";
+import { estimateEtherGas, estimateTokenGas, type PaymentGas } from "./plan-payment.js";
 
 /** What contract calls would cost if they were signed now. The lists are in the order of the gas budgets. */
 interface CallFeeQuote {
@@ -32,30 +32,28 @@ export async function estimateFeeTiers(): Promise<FeeLadderView> {
   };
 }
 
-/** The gas limit that a payment to this address will usually have, whatever its amount. */
+/** The gas of a payment to this address, whatever its amount. */
 export async function estimatePaymentGas({
   toAddress,
   tokenAddress,
-}: Pick<EthSendRequest, "toAddress" | "tokenAddress">): Promise<bigint> {
+}: Pick<EthSendRequest, "toAddress" | "tokenAddress">): Promise<PaymentGas> {
   const { manager, address: from } = requireSession();
   const payee = checksumAddress(toAddress);
-  if (!tokenAddress) return chooseEtherGas(manager, from, payee);
+  if (!tokenAddress) return estimateEtherGas(manager, from, payee);
   const call = { from, to: checksumAddress(tokenAddress), data: erc20TransferData(payee, 1n) };
-  return (await chooseTokenGas(manager, call)).withRoom;
+  return estimateTokenGas(manager, call);
 }
 
 export async function quoteCallFees(gasBudgets: readonly unknown[]): Promise<CallFeeQuote> {
   const budgets = gasBudgets.map(toAtomic);
   const { baseFeeWei, normal } = await feeTiersRaw(requireSession());
   assertFeeAllowed(normal);
-  const { maxFeePerGas, maxPriorityFeePerGas } = normal;
-  const current = baseFeeWei === null ? maxFeePerGas : baseFeeWei + maxPriorityFeePerGas;
-  const expectedFeePerGas = lowest([current, maxFeePerGas]);
+  const expectedWei = expectedFeePerGas(normal, baseFeeWei);
   return {
     ...toView(normal),
-    maxCostWei: budgets.map((gas) => (gas * maxFeePerGas).toString()),
-    expectedFeePerGas: expectedFeePerGas.toString(),
-    expectedCostWei: budgets.map((gas) => (gas * expectedFeePerGas).toString()),
+    maxCostWei: budgets.map((gas) => (gas * normal.maxFeePerGas).toString()),
+    expectedFeePerGas: expectedWei.toString(),
+    expectedCostWei: budgets.map((gas) => (gas * expectedWei).toString()),
   };
 }
 

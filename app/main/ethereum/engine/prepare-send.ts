@@ -6,6 +6,7 @@ import type {
   EthSendRequest,
 } from "../../../contract/records/ethereum.js";
 import { toAtomic } from "../amounts.js";
+import { expectedFeePerGas } from "../fees/expected.js";
 import { outbid } from "../fees/outbid.js";
 import {
   assertCoversBaseFee,
@@ -40,15 +41,18 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
 
   async function makePreview(changes: Partial<typeof fields> = {}): Promise<EthSendPreview> {
     const payment = { from, amountAtomic, fields: { ...fields, ...changes } };
-    const plan = request.tokenAddress
+    const { plan, gas } = request.tokenAddress
       ? await planToken(session, payment, request.tokenAddress)
       : await planEther(session, payment);
     // Otherwise the plan would be signed with the new account's key.
     assertUnchanged();
-    const reasons = feeReasons(plan);
+    const expectedCostWei = gas.expected * expectedFeePerGas(plan, baseFeeWei);
+    const reasons = feeReasons({ ...plan, expectedCostWei });
     return {
       planId: session.plans.hold({ plan, account, from, feeReasons: reasons }),
       ...describe(plan),
+      expectedCostWei: String(expectedCostWei),
+      createsAccount: gas.createsAccount,
       feeReasons: reasons.map(serializeReason),
       waitsFor: findStuck(session, plan.nonce, baseFeeWei),
     };
@@ -99,7 +103,9 @@ async function chooseFee(
   return { ...ladder[name], baseFeeWei: ladder.baseFeeWei };
 }
 
-function describe(plan: PaymentPlan): Omit<EthSendPreview, "planId" | "feeReasons" | "waitsFor"> {
+function describe(
+  plan: PaymentPlan,
+): Omit<EthSendPreview, "planId" | "expectedCostWei" | "feeReasons" | "waitsFor"> {
   const { type, gasLimit, maxFeePerGas, maxPriorityFeePerGas, maxCostWei, nonce, sweep } = plan;
   const moved =
     plan.type === "token"

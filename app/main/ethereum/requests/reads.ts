@@ -23,7 +23,7 @@ handle("eth:resolveEns", async ({ name }) => ({
   ...(await resolveEns(String(name ?? ""))),
 }));
 handle("eth:estimateFee", async () => ({ ok: true, tiers: await estimateFeeTiers() }));
-handle("eth:estimateGas", async (payment) => ({
-  ok: true,
-  gasLimit: String(await estimatePaymentGas(payment)),
-}));
+handle("eth:estimateGas", async (payment) => {
+  const { expected, createsAccount } = await estimatePaymentGas(payment);
+  return { ok: true, expectedGas: String(expected), createsAccount };
+});

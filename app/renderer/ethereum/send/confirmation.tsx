@@ -15,10 +15,11 @@ import { state } from "../state.js";
 import { AssetIcon } from "./asset-choice.js";
 import { describeAsset, findToken } from "./asset.js";
 import { contactStore } from "./contacts.js";
-import { formatGwei } from "./fees.js";
+import { formatGwei, NEW_ACCOUNT_TEXT } from "./fees.js";
 import { warnOfLastEther } from "./last-ether.js";
 import type { PlannedPayment } from "./payment.js";
 import { describeWait } from "./result-text.js";
+import { describeLikelyFee } from "./unusual-fee.js";
 
 export function paintConfirmation(plan: PlannedPayment): void {
   const { asset, decimals, ens, note } = plan;
@@ -41,6 +42,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
   setText($("confirmAddress"), plan.toAddress);
   showLine("confirmEnsLine", ens ? describeEns(ens) : "");
   $("confirmEnsLine").classList.toggle("notice", ens?.unconfirmed === true);
+  render(<FeeFigure text={describeLikelyFee(plan, getEthPriceUsd())} />, $("confirmLikelyFee"));
   const feeDetails = ["max", feeUsd].filter(Boolean).join(" · ");
   render(<FeeFigure text={`${fee} (${feeDetails})`} />, $("confirmFee"));
   const gas = BigInt(plan.gasLimit).toLocaleString("en-US");
@@ -57,7 +59,9 @@ export function paintConfirmation(plan: PlannedPayment): void {
     "confirmGasNote",
     asset
       ? `The network fee is paid in ETH from this wallet — your ${ticker} balance only decreases by the amount sent.`
-      : "",
+      : plan.createsAccount
+        ? NEW_ACCOUNT_TEXT
+        : "",
   );
   setText($("confirmNote"), note);
   $("confirmNoteField").hidden = !note;

@@ -1,7 +1,7 @@
 // The fees that the Send form offers. They only help the user choose: the engine reads them again for each
 // payment.
 import { validateAddress } from "../../../contract/ethereum-address.js";
-import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum.js";
+import type { GasFees, GasTier } from "../../../contract/records/ethereum.js";
 import { approxWorth } from "../../lib/amounts/dollars.js";
 import { createListeners } from "../../lib/listeners.js";
 import {
@@ -13,7 +13,7 @@ import {
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import { isFinished } from "../../lib/send/typed-amount.js";
-import { $ } from "../../lib/ui/dom.js";
+import { $, showLine } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
 import { state } from "../state.js";
@@ -24,8 +24,13 @@ export const WEI_PER_GWEI = 10n ** 9n;
 const ETH_TRANSFER_GAS = "21000";
 /** The gas that a payment of USDT to a new address needs after the Glamsterdam upgrade. Most others need less. */
 export const TOKEN_TRANSFER_GAS = 200_000n;
+/** The gas that most token payments use. */
+const USUAL_TOKEN_GAS = 65_000n;
+/** Ether for such an address costs about ten times as much since the Glamsterdam upgrade. */
+export const NEW_ACCOUNT_TEXT =
+  "This address has never received ether. The network always charges more for the first payment to an address.";
 
-/** The gas limit of the payment in the form, or null while its recipient isn't known. */
+/** What the payment in the form will probably use, or null while its recipient isn't known. */
 let paymentGas: bigint | null = null;
 /** Only the latest request's answer is shown. */
 let gasRequests = 0;
@@ -63,16 +68,16 @@ export async function refreshPaymentGas(): Promise<void> {
       ? await eth.estimateGas({ toAddress: recipient.address, tokenAddress }).catch(() => null)
       : null;
   if (request !== gasRequests) return;
-  paymentGas = answer && BigInt(answer.gasLimit);
+  paymentGas = answer && BigInt(answer.expectedGas);
+  showLine("sendNewAccountHint", answer?.createsAccount ? NEW_ACCOUNT_TEXT : "");
   paintFeeTierUsd();
 }
 
 /** Called when the price, the fees or the typed fee have changed. */
 export function paintFeeTierUsd(): void {
-  const gas = paymentGas ?? getUsualGas();
-  for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(tierMaxFeeWei(tier, gas)));
-  const custom = parseGweiToWei(readCustomFee());
-  showFeeWorth("custom", feeUsdEstimate(custom && custom * gas));
+  for (const tier of FEE_TIERS) showFeeWorth(tier, likelyWorth(state.feeTiers?.[tier]));
+  const custom = readCustomFee();
+  showFeeWorth("custom", parseGweiToWei(custom) ? likelyWorth(toCustomFees(custom)) : "");
 }
 
 /** The most that a payment can cost, or null while the fees aren't known. */
@@ -101,9 +106,7 @@ export function readCustomFee(): string {
 }
 
 /** Throws a `FormProblem`. Uses the tip of "Normal", capped at the typed maximum. */
-export function toCustomFees(
-  typedGwei: string,
-): Pick<EthSendRequest, "maxFeePerGas" | "maxPriorityFeePerGas"> {
+export function toCustomFees(typedGwei: string): GasFees {
   const max = parseGweiToWei(typedGwei);
   if (!max) {
     throw new FormProblem("Enter a custom max fee in gwei (e.g. 2.5).", "feeCustomRate");
@@ -115,10 +118,16 @@ export function toCustomFees(
 }
 
 function getUsualGas(): bigint {
-  if (state.sendAsset) return TOKEN_TRANSFER_GAS;
+  if (state.sendAsset) return USUAL_TOKEN_GAS;
   return BigInt(state.feeTiers?.gasLimitEthTransfer ?? ETH_TRANSFER_GAS);
 }
 
-function feeUsdEstimate(feeWei: bigint | null): string {
-  return feeWei ? approxWorth(feeWei, ETH_DECIMALS, getEthPriceUsd()) : "";
+/** A block charges its base fee and the tip. The max fee is higher, in case the base fee rises. */
+function likelyWorth(fees?: GasFees): string {
+  if (!fees) return "";
+  const max = BigInt(fees.maxFeePerGas);
+  const baseFee = state.feeTiers?.baseFeeWei;
+  const current = baseFee ? BigInt(baseFee) + BigInt(fees.maxPriorityFeePerGas) : max;
+  const feeWei = (paymentGas ?? getUsualGas()) * (current < max ? current : max);
+  return approxWorth(feeWei, ETH_DECIMALS, getEthPriceUsd());
 }

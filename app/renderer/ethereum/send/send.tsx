@@ -11,7 +11,7 @@ import {
 import { View } from "../../lib/ui/view.js";
 
 const tierTitle = (time: string) =>
-  `${time}. USD is the worst-case fee for a standard transfer — the exact maximum is shown on preview.`;
+  `${time}. USD is what the payment will probably cost — the exact maximum is shown on preview.`;
 const FEE_TITLES = {
   fast: tierTitle("Usually included in the next block (~15 s)"),
   normal: tierTitle("Usually confirms within ~30 seconds"),
@@ -54,6 +54,7 @@ export function SendDialogs() {
         assetIcon={<span id="confirmAssetIcon" />}
         recipientNameId="confirmEnsLine"
         rows={[
+          { label: "Likely network fee", id: "confirmLikelyFee" },
           { label: "Max network fee", id: "confirmFee" },
           { label: "Gas", id: "confirmFeeRate" },
           { label: "Max total debit", id: "confirmTotal", isTotal: true },
@@ -84,6 +85,7 @@ function SendForm() {
           titles={FEE_TITLES}
           customLabel="Custom max fee per gas in gwei"
         />
+        <p id="sendNewAccountHint" class="hint" role="status" hidden />
         <p id="sendGasHint" class="hint" hidden />
       </div>
       <PrivateNoteField />

@@ -4,32 +4,54 @@ import { approxWorth } from "../../lib/amounts/dollars.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
-import { ETH_DECIMALS, formatEth, formatMaxEth } from "../amounts.js";
-import { WEI_PER_GWEI } from "./fees.js";
+import { ETH_DECIMALS, formatEth, formatMaxEth, formatRoughEth } from "../amounts.js";
+import { NEW_ACCOUNT_TEXT, WEI_PER_GWEI } from "./fees.js";
+
+type Fee = Pick<EthSendPreview, "expectedCostWei" | "maxCostWei">;
 
 /** Returns true at once if the fee is normal. */
 export async function confirmUnusualFee(
-  { feeReasons, maxCostWei }: Pick<EthSendPreview, "feeReasons" | "maxCostWei">,
+  plan: Fee & Pick<EthSendPreview, "feeReasons" | "createsAccount">,
   priceUsd: number | null,
 ): Promise<boolean> {
+  const { feeReasons, createsAccount } = plan;
   if (!feeReasons.length) return true;
+  // Waiting lowers nothing but the rate.
+  const isRateHigh = feeReasons.some(({ code }) => code === "fee-per-gas-high");
+  const advice = `If you did not expect this, cancel${isRateHigh ? " and try again later" : ""}.`;
   return askAboutFee({
     title: "Unusually high network fee",
     children: (
       <p>
-        This transaction can cost up to <MaxFee wei={maxCostWei} priceUsd={priceUsd} /> in network
-        fees.
+        The network fee will probably be <FeeRange fee={plan} priceUsd={priceUsd} />.
       </p>
     ),
     reasons: feeReasons.map(describeReason),
-    hint: "If you did not expect this, cancel and try again later.",
+    hint: createsAccount ? `${NEW_ACCOUNT_TEXT} ${advice}` : advice,
     confirmLabel: "Send anyway",
   });
 }
 
-export function MaxFee({ wei, priceUsd }: { wei: string; priceUsd: number | null }) {
+/** "about 0.000053 ETH (≈ $0.12), and at most 0.0004 ETH (≈ $0.89)" */
+export function FeeRange({ fee, priceUsd }: { fee: Fee; priceUsd: number | null }) {
+  return (
+    <>
+      about <FeeFigure text={describeLikelyFee(fee, priceUsd)} />, and at most{" "}
+      <FeeFigure text={withWorth(formatMaxEth(fee.maxCostWei), fee.maxCostWei, priceUsd)} />
+    </>
+  );
+}
+
+export function describeLikelyFee(
+  { expectedCostWei }: Pick<Fee, "expectedCostWei">,
+  priceUsd: number | null,
+): string {
+  return withWorth(formatRoughEth(BigInt(expectedCostWei)), expectedCostWei, priceUsd);
+}
+
+function withWorth(ether: string, wei: string, priceUsd: number | null): string {
   const worth = approxWorth(BigInt(wei), ETH_DECIMALS, priceUsd);
-  return <FeeFigure text={`${formatMaxEth(wei)} ETH${worth && ` (${worth})`}`} />;
+  return `${ether} ETH${worth && ` (${worth})`}`;
 }
 
 export function describeReason(reason: FeeReasonView): string {

@@ -6,7 +6,7 @@ import { Dialog } from "../../lib/ui/dialog.js";
 import { ask, renderDialog } from "../../lib/ui/show-dialog.js";
 import { formatUnitsAtomic } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
-import { MaxFee } from "./unusual-fee.js";
+import { FeeRange } from "./unusual-fee.js";
 
 const DIALOG_ID = "waitingPaymentDialog";
 
@@ -86,7 +86,6 @@ function WaitingPaymentDialog({
 }
 
 function ReplacementTerms({
-  maxCostWei,
   isFeeGuessed,
   isSameAmount,
   ...plan
@@ -95,8 +94,8 @@ function ReplacementTerms({
   return (
     <p>
       <strong>Replace it:</strong> only this payment is made, and the recipient of the other one
-      gets nothing. That needs a higher network fee, of up to{" "}
-      <MaxFee wei={maxCostWei} priceUsd={getEthPriceUsd()} />.
+      gets nothing. That needs a higher network fee, probably{" "}
+      <FeeRange fee={plan} priceUsd={getEthPriceUsd()} />.
       {!isSameAmount && (
         <>
           {" "}

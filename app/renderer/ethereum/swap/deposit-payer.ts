@@ -8,10 +8,13 @@ import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
 import { ETH_DECIMALS } from "../amounts.js";
 import { isBalanceKnown } from "../balances/balances.js";
 import { findPayment, txExplorerUrl } from "../history/rows.js";
+import { getEthPriceUsd } from "../prices.js";
 import { confirmPlan } from "../send/confirm-plan.js";
+import { NEW_ACCOUNT_TEXT } from "../send/fees.js";
 import { warnOfLastEther } from "../send/last-ether.js";
 import { sendPlan } from "../send/payment.js";
 import { describeWait } from "../send/result-text.js";
+import { describeLikelyFee } from "../send/unusual-fee.js";
 import { warnOfLateDeposit } from "../session/outdated-node.js";
 import { renderWallet } from "../session/render-wallet.js";
 import { session, state } from "../state.js";
@@ -45,7 +48,10 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
       feeDecimals: ETH_DECIMALS,
       feeTicker: "ETH",
     }),
-    isMaxFee: true,
+    describeLikelyFee: (plan) => ({
+      likelyFee: describeLikelyFee(plan, getEthPriceUsd()),
+      feeNote: plan.createsAccount && NEW_ACCOUNT_TEXT,
+    }),
     describeRisks(plan) {
       const wait = describeWait(plan, "This deposit");
       return [warnOfLateDeposit(), wait && `${wait} ${EXPIRY_TEXT}`, warnOfLastEther(plan)]

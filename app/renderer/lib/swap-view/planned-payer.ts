@@ -5,7 +5,7 @@ import { closeSendStatus, openSendStatus } from "../send/send-status.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import type { Session } from "../session/session.js";
 import { findCuratedAsset } from "../swap/asset-catalogue.js";
-import { confirmDepositPayment } from "../swap/confirm-deposit.js";
+import { confirmDepositPayment, type LikelyFee } from "../swap/confirm-deposit.js";
 import type { DepositInstructions } from "../swap/order/deposit.js";
 import { type DepositPlan, depositPaymentSummary } from "../swap/order/payment-summary.js";
 import { describeConfirmedPayout } from "./order/describe-payout.js";
@@ -20,8 +20,8 @@ export interface PlanningWallet<Plan> {
   /** Rejects with the engine's reason if it can't make this payment. */
   plan: (deposit: DepositInstructions) => Promise<Plan>;
   describePlan: (plan: Plan) => DepositPlan;
-  /** The network may charge less than the plan's fee. */
-  isMaxFee?: boolean;
+  /** Set if the network usually charges less than the plan's fee. */
+  describeLikelyFee?: (plan: Plan) => LikelyFee;
   /** Warns of what could make the payment late, and of what it leaves stuck in the wallet. "" for nothing. */
   describeRisks?: (plan: Plan) => string;
   /** Asks about what is unusual in the plan, like a high fee. Returns true at once if nothing is. */
@@ -33,7 +33,7 @@ export interface PlanningWallet<Plan> {
 export function createPlannedPayer<Plan>(
   wallet: PlanningWallet<Plan>,
 ): Pick<DepositPayer<Plan>, "prepare" | "plansPayments" | "send"> {
-  const { network, session, isMaxFee } = wallet;
+  const { network, session } = wallet;
 
   const prepare: DepositPayer<Plan>["prepare"] = async (deposit, order, getPriceUsd) => {
     const isCurrent = session.currentSession();
@@ -44,7 +44,8 @@ export function createPlannedPayer<Plan>(
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
     const payout = describeConfirmedPayout(order, getPriceUsd);
     const warning = wallet.describeRisks?.(plan);
-    const details = { ...summary, address: deposit.address, payout, icon, isMaxFee, warning };
+    const likely = wallet.describeLikelyFee?.(plan);
+    const details = { ...summary, ...likely, address: deposit.address, payout, icon, warning };
     const isConfirmed =
       isCurrent() &&
       (await confirmDepositPayment(details)) &&

@@ -7,13 +7,18 @@ import { oneTimeAddressWarning } from "./one-time-addresses.js";
 import type { DepositPaymentSummary } from "./order/payment-summary.js";
 import { type ConfirmedPayout, PayoutLines } from "./payout-lines.js";
 
-export interface DepositDetails extends Omit<DepositPaymentSummary, "total"> {
+/** For networks that usually charge less than the fee that is set aside. */
+export interface LikelyFee {
+  likelyFee: string;
+  /** The reason for an unusual fee. */
+  feeNote?: string;
+}
+
+export interface DepositDetails extends Omit<DepositPaymentSummary, "total">, Partial<LikelyFee> {
   address: string;
   payout: ConfirmedPayout;
   /** Missing if the fee is only known once the payment is made. */
   total?: string;
-  /** The network may charge less. */
-  isMaxFee?: boolean;
   /** The URL of the asset's picture. */
   icon?: string;
   /** Warns of an earlier payment that may have gone out, or that holds up this one. */
@@ -40,7 +45,7 @@ export async function confirmDepositPayment(details: DepositDetails): Promise<bo
 }
 
 function DepositDialog(details: DepositDetails) {
-  const { amount, address, fee, total, payout, isMaxFee, icon } = details;
+  const { amount, address, fee, total, payout, likelyFee, feeNote, icon } = details;
   // The user may have paid the order from a Send form already.
   const warning = [oneTimeAddressWarning(address), details.warning].filter(Boolean).join(" ");
   return (
@@ -79,12 +84,20 @@ function DepositDialog(details: DepositDetails) {
       <PayoutLines {...payout} />
       <Summary
         rows={[
-          { label: isMaxFee ? "Max network fee" : "Network fee", value: fee },
+          ...(likelyFee ? [{ label: "Likely network fee", value: likelyFee }] : []),
+          { label: likelyFee ? "Max network fee" : "Network fee", value: fee },
           ...(total
-            ? [{ label: isMaxFee ? "Max total debit" : "Total debit", value: total, isTotal: true }]
+            ? [
+                {
+                  label: likelyFee ? "Max total debit" : "Total debit",
+                  value: total,
+                  isTotal: true,
+                },
+              ]
             : []),
         ]}
       />
+      {feeNote && <p class="hint">{feeNote}</p>}
     </Dialog>
   );
 }

@@ -211,6 +211,7 @@ test("ether reaches an account that doesn't exist yet, whatever that takes", asy
       behaviour.lies = { eth_estimateGas: () => answer };
     }
     const all = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
+    assert.equal(all.createsAccount, gasLimit === "204600" ? true : undefined);
     const left = ETHER - BigInt(gasLimit) * BigInt(FEES.maxFeePerGas);
     assert.deepEqual([all.gasLimit, all.amountAtomic], [gasLimit, String(left)], String(answer));
   }
@@ -262,12 +263,24 @@ test("little ether is enough for a token payment, without room for an emptied ba
   assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 4n);
 });
 
-test("knows before a payment what gas it will have, whatever its amount", async () => {
-  await openFunded({ usdt: 10n });
+test("tells before a payment what it will cost, whatever its amount", async () => {
+  await openFunded({ usdt: 20n });
   for (const toAddress of [await oldPayee(), newPayee()]) {
     for (const token of [{}, { tokenAddress: USDT.address }]) {
-      const { gasLimit } = await prepareSend({ toAddress, amountAtomic: "4", ...token });
-      assert.equal(String(await estimatePaymentGas({ toAddress, ...token })), gasLimit);
+      const { expected } = await estimatePaymentGas({ toAddress, ...token });
+      const request = { toAddress, amountAtomic: "4", ...token };
+      const { planId, expectedCostWei } = await prepareSend(request);
+      const { hash } = await send({ planId, feeAcknowledged: true });
+      await ethereum.mine();
+      const receipt = await ethereum.rpc<Record<"gasUsed" | "effectiveGasPrice", string>>(
+        "eth_getTransactionReceipt",
+        hash,
+      );
+      const gasUsed = Number(receipt.gasUsed);
+      const paidWei = gasUsed * Number(receipt.effectiveGasPrice);
+      for (const ratio of [Number(expected) / gasUsed, Number(expectedCostWei) / paidWei]) {
+        assert.ok(ratio > 0.95 && ratio < 1.1, `${ratio}`);
+      }
     }
   }
 });

@@ -502,7 +502,7 @@ test("cancelling stops the run before the deposit, but not after it", async () =
   assert.ok((await cancelAt("depositSent")).depositTxHash);
 });
 
-test("estimates the highest cost of a deposit's gas while the fee can be read", async () => {
+test("estimates the usual cost of a deposit's gas while the fee can be read", async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   const tip = BigInt(await ethereum.rpc("eth_maxPriorityFeePerGas"));
   const block = await ethereum.rpc<{ baseFeePerGas: string }>(
@@ -510,8 +510,8 @@ test("estimates the highest cost of a deposit's gas while the fee can be read", 
     "latest",
     false,
   );
-  const costWei = String((BigInt(block.baseFeePerGas) + tip) * 1_160_000n);
-  assert.deepEqual(await request("bridge:gasEstimate"), { ok: true, costWei, gasLimit: "1160000" });
+  const costWei = String((BigInt(block.baseFeePerGas) + tip) * 350_000n);
+  assert.deepEqual(await request("bridge:gasEstimate"), { ok: true, costWei, gasLimit: "350000" });
   behaviour.failing = { eth_getBlockByNumber: { status: 503 } };
   assert.equal((await request("bridge:gasEstimate")).costWei, "0");
 });

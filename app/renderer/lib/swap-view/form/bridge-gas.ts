@@ -1,4 +1,4 @@
-// What a deposit to the stablecoin's bridge can cost in gas, for quotes that don't state it.
+// What a deposit to the stablecoin's bridge usually costs in gas, for quotes that don't state it.
 import { isYounger } from "../../amounts/known-price.js";
 
 const MAX_AGE_MS = 60_000;
