@@ -4,16 +4,20 @@ import type { SwapFailure } from "../../contract/records/swap.js";
 import { getProxyBase } from "../proxy-base.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
 import { describeWrongDate } from "../wrong-date.js";
-import { asWords } from "./read-values.js";
-import { describeRefusal, readRefusal } from "./refusals.js";
+import { fmtAmount } from "./bridge/amounts.js";
+import { asWords, num } from "./read-values.js";
+import { describeRefusal, readLimit, readRefusal } from "./refusals.js";
 
 const TIMEOUT_MS = 30_000;
+const LIMIT_DECIMALS = 8;
 
 export interface ProxyRequest {
   method?: "GET" | "POST";
   /** Entries without a value are left out. */
   query?: Record<string, string | undefined>;
   body?: object;
+  /** The coin to send, in which exchanges state the limits of an amount. Without it, errors don't name them. */
+  coin?: string;
   timeoutMs?: number;
   /** The maximum size of the answer; only a few need more than the default. */
   maxBytes?: number;
@@ -35,7 +39,7 @@ class ProxyError extends Error {
 
 /** Integers too large for a number are returned as strings: some exchanges use them as order ids. */
 export async function askExchanges(path: string, request: ProxyRequest = {}): Promise<ProxyAnswer> {
-  const { method = "GET", query = {}, body, timeoutMs = TIMEOUT_MS, maxBytes } = request;
+  const { method = "GET", query = {}, body, coin, timeoutMs = TIMEOUT_MS, maxBytes } = request;
   const base = getProxyBase();
   if (!base) {
     const message = "External swap isn't configured yet.";
@@ -70,10 +74,20 @@ export async function askExchanges(path: string, request: ProxyRequest = {}): Pr
   const fault = response.ok ? "gave no readable answer" : "error";
   const words = asWords(answer && explain(answer));
   console.warn(`[exolix] ${path} → HTTP ${response.status}:`, JSON.stringify(words));
+  const refusal = readRefusal(words, response.status);
+  const isAboutAmount = ["low", "high", "amount"].includes(refusal);
+  const limits = coin && answer && isAboutAmount ? describeLimits(answer, words, coin) : "";
   const message = words
-    ? describeRefusal(readRefusal(words, response.status))
+    ? describeRefusal(refusal) + limits
     : `Exolix API ${fault} (HTTP ${response.status})`;
   throw new ProxyError(message, { status: response.status, payload: answer });
+}
+
+function describeLimits(answer: ProxyAnswer, words: string, coin: string): string {
+  const min = num(answer.minAmount) || readLimit(words, "min");
+  const max = num(answer.maxAmount) || readLimit(words, "max");
+  const least = min > 0 ? ` The minimum is ${fmtAmount(min, LIMIT_DECIMALS)} ${coin}.` : "";
+  return least + (max > 0 ? ` The maximum is ${fmtAmount(max, LIMIT_DECIMALS)} ${coin}.` : "");
 }
 
 function readRecord(text: string): ProxyAnswer | null {

@@ -14,8 +14,12 @@ const MEANINGS: [words: RegExp, refusal: SwapRefusal][] = [
     "pair",
   ],
   [/expired|rate.{0,99}changed/is, "expired"],
-  [/too (?:small|low|little)|\bmin(?!ute)|at least|less than|below/i, "low"],
-  [/too (?:large|high|big|much)|\bmax|at most|exceed|more than|above/i, "high"],
+  // "Must be more than 0.01" says that the amount is too small.
+  [
+    /too (?:small|low|little)|\bmin(?!ute)|at least|must be (?:more|greater|above)|(?<!must be )(?:less than|below)/i,
+    "low",
+  ],
+  [/too (?:large|high|big|much)|\bmax|at most|exceed|more than|above|less than|below/i, "high"],
   [/amount/i, "amount"],
 ];
 
@@ -33,8 +37,8 @@ const TEXTS: Record<SwapRefusal, string> = {
 
 /** A text such as "429 per minute" limits no amount. */
 const LIMITS = {
-  min: /min(?!ute)\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
-  max: /max\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
+  min: /(?:min(?!ute)|at least|must be (?:more|greater|above))\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
+  max: /(?:max|at most|must be (?:less|below))\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
 };
 const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
 

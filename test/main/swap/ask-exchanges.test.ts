@@ -39,3 +39,17 @@ for (const [name, [answer, expected]] of Object.entries(failures)) {
     await assert.rejects(askExchanges("/rate", { timeoutMs: 200 }), expected);
   });
 }
+
+test("a refused order names the limits of its amount, and no other limit", async () => {
+  const cases: [json: object, limits: string][] = [
+    [{ error: "Too many requests, max 60" }, "Try again in a few minutes."],
+    [{ error: "Minimum amount is 0.001 BTC" }, "The minimum is 0.001 BTC."],
+    [{ error: "Too small", minAmount: 0.0000002, maxAmount: 0 }, "The minimum is 0.0000002 BTC."],
+    [bounds, "The minimum is 0.01 BTC. The maximum is 2 BTC."],
+  ];
+  for (const [json, limits] of cases) {
+    exchanges.behaviour.answers = { "/transactions": { status: 422, json } };
+    const order = askExchanges("/transactions", { method: "POST", coin: "BTC" });
+    await assert.rejects(order, ({ message }: Error) => message.endsWith(`. ${limits}`));
+  }
+});

@@ -33,6 +33,7 @@ async function create(request: ExolixOrderRequest): Promise<ProxyAnswer> {
   }
   return askExchanges("/transactions", {
     method: "POST",
+    coin: pair.coinFrom,
     body: {
       ...pair,
       amount: String(amount),

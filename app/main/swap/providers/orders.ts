@@ -23,6 +23,7 @@ export async function createOrder(request: ProviderOrderRequest): Promise<object
   }
   return swap2Fetch("/swap/create", {
     method: "POST",
+    coin: pair.coinFrom,
     body: {
       provider,
       ...pair,

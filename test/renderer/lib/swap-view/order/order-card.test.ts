@@ -132,7 +132,7 @@ test("an order leads from the form to its payout", async () => {
     orderId: lastOrder().id,
     explorerUrl: `${ETHEREUM_EXPLORER_URL}/tx/0x${HASH}`,
     warning: "",
-    note: `If nothing arrives within an hour, contact Exolix (exolix.com) and give them the order id ${lastOrder().id}. Nobody there needs your seed phrase.`,
+    note: "If nothing arrives within an hour, contact Exolix (exolix.com) and give them the order id. Nobody there needs your seed phrase.",
   });
   mock.timers.tick(POLL_MS);
   assert.equal(open, 0);
