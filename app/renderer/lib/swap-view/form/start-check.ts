@@ -87,7 +87,8 @@ function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): stri
 /** Mentions costs that the user may not expect. They don't prevent the swap. */
 function describeCost(quote: GoodQuote, check: QuoteCheck): string {
   const { feePct = 0, bridgeFee = 0, bridgeFeeAsset = check.payoutTicker } = quote;
-  if (bridgeFee > 0 && feePct >= NOTED_FEE_PCT) {
+  // A loss that is named already contains the fee, which the quote's row shows.
+  if (bridgeFee > 0 && feePct >= NOTED_FEE_PCT && !check.loss) {
     const share = `${Number(feePct.toFixed(2))}%`;
     const fee = `${bridgeFee.toFixed(2)} ${bridgeFeeAsset.toUpperCase()}`;
     return `Bridge fee: ${share} of this payout — a flat ${fee} is deducted before it lands.`;

@@ -63,7 +63,7 @@ test("a single note says what prevents a swap, or what it costs besides the rate
     [flatFee, {}, feeNote, true],
     [{ ...flatFee, feePct: 0.8 }, {}, RANGE, true],
     [{}, { loss: "A loss." }, "A loss.", true],
-    [flatFee, { loss: "A loss." }, `A loss. ${feeNote}`, true],
+    [flatFee, { loss: "A loss." }, "A loss.", true],
     [needsRefund, { loss: "A loss.", isRefundMissing: true }, refundNote, false],
   ];
   for (const [quote, rest, ...expected] of cases) assert.deepEqual(check(quote, rest), expected);
