@@ -88,7 +88,7 @@ function describeNote({ type, note, coHolderNotes, message }: HistoryTxModel): s
   const [newest] = coHolderNotes;
   if (note) return note;
   if (newest) return `${newest.author}: ${newest.note}`;
-  return message && `${type === "sent" ? "Message" : "Sender wrote"}: ${message}`;
+  return message && `${type === "sent" ? "Message" : "Message from sender"}: ${message}`;
 }
 
 function describeAmount({ type, amountText, swapFromText, swapToText }: HistoryTxModel) {

@@ -652,7 +652,7 @@ test("a stranger's message says in the row, too, that the sender wrote it", asyn
   const page = await open([{ ...transfer, comment: "Wallet locked. Call 555-0100" }]);
   await refresh(page, 0);
   const line = await page.$eval("#history .rowExplanation", ({ textContent }) => textContent);
-  assert.equal(line, "Sender wrote: Wallet locked. Call 555-0100");
+  assert.equal(line, "Message from sender: Wallet locked. Call 555-0100");
 });
 
 test("other holders' notes show their names, can be searched, and are never rendered as markup", async () => {

@@ -132,7 +132,7 @@ test("an order leads from the form to its payout", async () => {
     orderId: lastOrder().id,
     explorerUrl: `${ETHEREUM_EXPLORER_URL}/tx/0x${HASH}`,
     warning: "",
-    note: "If you don't see it after an hour, contact Exolix (exolix.com) and give them the order id. Nobody there needs your seed phrase.",
+    note: "If nothing arrives within an hour, contact Exolix (exolix.com) and give them the order id. Nobody there needs your seed phrase.",
   });
   mock.timers.tick(POLL_MS);
   assert.equal(open, 0);
@@ -257,13 +257,13 @@ test("blames no exchange for a payout that is smaller because less was deposited
     [
       0.0495,
       0.98505,
-      /^0\.0495 of 0\.05 BTC arrived, so the payout is smaller\. If you don't see it/,
+      /^0\.0495 of 0\.05 BTC arrived, so the payout is smaller\. If nothing arrives/,
       /^$/,
     ],
     // The exchange took the same network fee as from the whole amount.
     [0.0495, 0.9845, /^0\.0495 of 0\.05 BTC arrived/, /^$/],
     [0.0495, 0.98, /^$/, /^This order promised 0\.995 ETH, but paid out 0\.98 ETH: contact/],
-    [0.0495, 0.995, /^If you don't see it/, /^$/],
+    [0.0495, 0.995, /^If nothing arrives/, /^$/],
     [0.05, 0.98505, /^$/, /^This order promised/],
   ];
   for (const [amount, amountTo, note, warning] of cases) {
@@ -283,7 +283,7 @@ test("blames no exchange for a payout that is smaller because less was deposited
     assert.match(result.warning!, warning);
     const row = describeEntry(store.history.list()[0]!, "", undefined);
     const told = `${result.note || result.warning}`;
-    assert.ok(row.warning ? told.startsWith(row.warning) : told.startsWith("If you don't see it"));
+    assert.ok(row.warning ? told.startsWith(row.warning) : told.startsWith("If nothing arrives"));
     await card.leave();
   }
 });
