@@ -4,7 +4,7 @@
 import { execFileSync } from "node:child_process";
 import { createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
-import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
+import { copyFile, cp, mkdir, readdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { createInterface } from "node:readline/promises";
 import { Writable } from "node:stream";
@@ -12,7 +12,7 @@ import { makeLauncher } from "./launcher.mjs";
 import { findNodeLicense } from "./licenses.mjs";
 import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
 import { prepareMacZano } from "./mac-zano.mjs";
-import { findProblems } from "./release-check.mjs";
+import { checkVersion, findProblems } from "./release-check.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
@@ -64,6 +64,21 @@ async function writeFeed({ output, installation, version, signingKey }) {
   });
   const signature = sign(null, Buffer.from(release), signingKey).toString("base64");
   await writeFile(path.join(feed, feedEntryName), JSON.stringify({ release, signature }));
+  await removeEarlierArchives(archive, archiveName);
+}
+
+/**
+ * Installed copies only ask for the newest archive. Other systems' archives stay.
+ * @param {string} newest
+ * @param {(version: string) => string} archiveName
+ */
+async function removeEarlierArchives(newest, archiveName) {
+  const { dir, base } = path.parse(newest);
+  const [start = "", end = ""] = archiveName("*").split("*");
+  for (const name of await readdir(dir)) {
+    const isArchive = name.startsWith(start) && name.endsWith(end);
+    if (isArchive && name !== base) await rm(path.join(dir, name));
+  }
 }
 
 /**
@@ -168,18 +183,21 @@ if (process.argv[1] === import.meta.filename) {
     await prepareMacZano({ vendor, arch: process.arch, buildsFiles });
   }
   const { PLATFORM_FOLDER } = await importBuilt("main/monero/program/platform-folder.js");
+  const output = path.join(root, "release");
+  const { version } = readJson("package.json");
   const problems = [
     ...(signingKey ? checkSigningKey(signingKey, RELEASE_PUBLIC_KEY) : []),
+    ...(signingKey ? await checkVersion(version, path.join(output, "feed")) : []),
     ...(await findProblems({ settings, vendor, resources, moneroFolder: PLATFORM_FOLDER })),
   ];
   const list = problems.map((problem) => `\n- ${problem}`).join("");
   if (signingKey && list) {
-    throw new Error(`Nothing was packaged, because this release would be incomplete:${list}`);
+    throw new Error(`Nothing was packaged, because this release isn't ready:${list}`);
   }
   if (list) console.warn(`This copy is incomplete, so don't publish it:${list}`);
   const folder = await packageApplication({
-    output: path.join(root, "release"),
-    version: readJson("package.json").version,
+    output,
+    version,
     feed: { url: RELEASE_FEED_URL, publicKey: RELEASE_PUBLIC_KEY },
     signingKey,
   });

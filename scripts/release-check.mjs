@@ -16,6 +16,15 @@ const importZanoCompatibility = () =>
     import(/** @type {string} */ ("../dist/app/main/zano/install/compatibility.js"))
   );
 
+const importUpdater = async () => ({
+  .../** @type {typeof import("../app/main/updater/release.ts")} */ (
+    await import(/** @type {string} */ ("../dist/app/main/updater/release.js"))
+  ),
+  .../** @type {typeof import("../app/main/updater/semver-compare.ts")} */ (
+    await import(/** @type {string} */ ("../dist/app/main/updater/semver-compare.js"))
+  ),
+});
+
 /** Settings with these names hold values that are no longer in use. */
 const FORMER_SETTING = /^(?:RETIRED|LEGACY)_/;
 const PLACEHOLDERS = [
@@ -53,6 +62,23 @@ function unusableValues(setting) {
     // Test networks can do without servers.
     key === "mainnet" && !value.length ? ["without a server for mainnet"] : unusableValues(value),
   );
+}
+
+/**
+ * Installed copies ignore a release that isn't newer than theirs. Other systems' releases don't count: the same version
+ * is packaged on one system after the other.
+ * @param {string} version
+ * @param {string} feed The folder with this system's last release.
+ */
+export async function checkVersion(version, feed) {
+  const { feedEntryName, semverCompare } = await importUpdater();
+  const entry = path.join(feed, feedEntryName);
+  if (!existsSync(entry)) return [];
+  const last = JSON.parse(JSON.parse(readFileSync(entry, "utf8")).release).version;
+  if (semverCompare(version, last) > 0) return [];
+  return [
+    `Version ${version} isn't newer than the last release, ${last}, so no installed copy would take it. Raise "version" in package.json. Only if you haven't uploaded ${last} yet, you can delete ${entry} instead.`,
+  ];
 }
 
 /** What programs from nodejs.org need, which every common Linux has. */

@@ -4,7 +4,7 @@ import assert from "node:assert/strict";
 import { spawn, type ChildProcess } from "node:child_process";
 import { generateKeyPairSync, sign, type KeyObject } from "node:crypto";
 import { once } from "node:events";
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -120,9 +120,15 @@ test("a packaged copy replaces itself with a newer version that its makers have 
   await writeFile(nodeProgram, `#!/bin/sh\nexec "${process.execPath}" "$@"\n`, { mode: 0o755 });
   const output = path.join(home, "new");
   const signingKey = makers.privateKey;
+  const newFeed = path.join(output, "feed");
+  const otherSystem = "zuderud-eviduv-1.0.0-another-system.tar.gz";
+  await mkdir(newFeed, { recursive: true });
+  for (const name of [archiveName(OLD), otherSystem]) await writeFile(path.join(newFeed, name), "");
   await packageApplication({ ...settings, output, version: NEW, nodeProgram, signingKey });
-  const archive = readFileSync(path.join(output, "feed", archiveName(NEW)));
-  const entry = readFileSync(path.join(output, "feed", feedEntryName));
+  const upload = [archiveName(NEW), otherSystem, feedEntryName].sort();
+  assert.deepEqual(readdirSync(newFeed).sort(), upload);
+  const archive = readFileSync(path.join(newFeed, archiveName(NEW)));
+  const entry = readFileSync(path.join(newFeed, feedEntryName));
 
   function announce(change: Partial<Release>, key: KeyObject): void {
     const { release: newest } = JSON.parse(entry.toString()) as FeedEntry;

@@ -4,6 +4,7 @@ import { generateKeyPairSync } from "node:crypto";
 import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import { feedEntryName } from "../../app/main/updater/release.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 
 interface WalletProgram {
@@ -19,14 +20,14 @@ interface Parts {
   moneroFolder: string;
 }
 
-const { checkWalletProgram, findForeignLibraries, findPlaceholders, findProblems } = (await import(
-  new URL("../../scripts/release-check.mjs", import.meta.url).href
-)) as {
-  checkWalletProgram: (options: WalletProgram) => Promise<string[]>;
-  findForeignLibraries: (libraries: string[], platform: NodeJS.Platform) => string[];
-  findPlaceholders: (settings: object) => string[];
-  findProblems: (parts: Parts) => Promise<string[]>;
-};
+const { checkVersion, checkWalletProgram, findForeignLibraries, findPlaceholders, findProblems } =
+  (await import(new URL("../../scripts/release-check.mjs", import.meta.url).href)) as {
+    checkVersion: (version: string, feed: string) => Promise<string[]>;
+    checkWalletProgram: (options: WalletProgram) => Promise<string[]>;
+    findForeignLibraries: (libraries: string[], platform: NodeJS.Platform) => string[];
+    findPlaceholders: (settings: object) => string[];
+    findProblems: (parts: Parts) => Promise<string[]>;
+  };
 
 test("a signed release with an unknown key and missing parts is refused, whatever its key's passphrase", () => {
   const keyFile = path.join(temporaryFolder(), "key.pem");
@@ -44,6 +45,18 @@ test("a signed release with an unknown key and missing parts is refused, whateve
   assert.match(refused.stderr, /Nothing was packaged.*\n- .*RELEASE_PUBLIC_KEY/);
   assert.doesNotMatch(refused.stdout, /correct horse|Packaged/);
   assert.match(runPackage("wrong\n").stderr, /passphrase doesn't open the signing key/);
+});
+
+test("a release must be newer than this system's last one, which may be behind that of another", async () => {
+  const feed = temporaryFolder();
+  const release = (version: string) => JSON.stringify({ release: JSON.stringify({ version }) });
+  writeFileSync(path.join(feed, "another-system.json"), release("2.10.0"));
+  assert.deepEqual(await checkVersion("2.10.0", feed), []);
+  writeFileSync(path.join(feed, feedEntryName), release("2.9.0"));
+  assert.deepEqual(await checkVersion("2.10.0", feed), []);
+  for (const version of ["2.9.0", "2.9", "2.8.10"]) {
+    assert.match((await checkVersion(version, feed)).join(), /Raise "version"/, version);
+  }
 });
 
 test("placeholders are recognised in any setting, and real values aren't taken for them", () => {
