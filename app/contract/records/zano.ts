@@ -39,8 +39,6 @@ export interface SimplewalletState extends WalletProgramState {
   isRestartDue?: boolean;
   /** The program can't save the wallet, or has crashed when it tried to. */
   isDiskFull?: boolean;
-  /** That server is silent, so payments and everything else wait for it. */
-  isRestartUrgent?: boolean;
   /** The wallet that the program was started on; the page may be on another by now. */
   walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */

@@ -15,7 +15,6 @@ import { initNodeSwitch } from "./backend/node-switch.js";
 import { saveFastestNode } from "./backend/nodes.js";
 import { getDefaultWalletPath } from "./backend/program.js";
 import { initRescanUi } from "./backend/rescan.js";
-import { initRestartAfterScan } from "./backend/restart-after-scan.js";
 import { initMissingProgramStart, retrySyncNow } from "./backend/restart.js";
 import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
 import { initHistory } from "./history/controls.js";
@@ -81,7 +80,6 @@ void startWalletPage({
     syncDetails: () => initSyncDetails({ onRetry: retrySyncNow }),
     autoRefresh: initAutoRefresh,
     missingProgram: initMissingProgramStart,
-    restartAfterScan: initRestartAfterScan,
     prices: initPriceRefresh,
     freshness: startSyncFreshnessWatchdog,
   },

@@ -64,8 +64,6 @@ export interface ZanoPageState {
   sendInProgress: boolean;
   /** The rescan holds the wallet file and keeps the backend stopped. */
   rescanInProgress: boolean;
-  /** The wallet program is being replaced, and what the page shows of the wallet stays true meanwhile. */
-  restartInProgress: boolean;
 }
 
 export const state: ZanoPageState = {
@@ -96,7 +94,6 @@ export const state: ZanoPageState = {
   intentionalBackendStop: false,
   sendInProgress: false,
   rescanInProgress: false,
-  restartInProgress: false,
 };
 
 export const session = createSession(state);

@@ -20,10 +20,6 @@ export function scanMarkers(text: string | null | undefined): {
 export const bringsAssetListBack = (text: string): boolean =>
   /Reseting genesis block|Wallet is getting fully resynced/.test(text);
 
-/** The program tries again and again to fetch its list of assets, and everything else waits meanwhile. */
-export const missesAssetList = (text: string): boolean =>
-  text.includes("cannot connect to api.zano.org");
-
 /** The Zano wallet ends every pass with this line, including the empty ones at the tip of the chain. */
 export function countRefreshPasses(text: string): number {
   return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;

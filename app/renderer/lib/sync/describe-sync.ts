@@ -21,8 +21,6 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   keepsNode?: boolean;
   /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
   keepsScan?: boolean;
-  /** The backend is being replaced by a new one. */
-  isRestarting?: boolean;
   /** No wallet is open, so the backend has nothing to report. */
   isLocked?: boolean;
   /** The state of the page's own search for a node, while no backend is running. */
@@ -73,13 +71,6 @@ const LOCKED: PartialVerdict = {
   headline: "Locked",
   hint: "Unlock the wallet to connect it to the network.",
   tone: "idle",
-  pct: null,
-};
-
-const RESTARTING: PartialVerdict = {
-  headline: "Connecting",
-  detail: "Restarting the wallet program…",
-  hint: "You can send again in a few seconds. Balances and history stay as they are.",
   pct: null,
 };
 
@@ -191,7 +182,6 @@ function formatRate(blocksPerSec: number): string {
 function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
   if (record.nodeProbe) return describeProbe(record.nodeProbe);
   if (record.isLocked) return LOCKED;
-  if (record.isRestarting) return RESTARTING;
   if (record.status !== "running" && record.status !== "starting") {
     return record.isDiskFull ? FULL_DISK_STOP : describeStop(record.syncProblem?.trim() ?? "");
   }

@@ -23,7 +23,6 @@ import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./prefli
 import { isNodeSilent, isWalletUnread, noteProgramState } from "./program-state.js";
 import { noteReadHeight } from "./read-height.js";
 import { findDueRescan, finishPendingFullScan } from "./rescan.js";
-import { restartAfterScan } from "./restart-after-scan.js";
 import { getStartProblem, keepProgramRunning } from "./restart.js";
 import { noteLiveBackend } from "./start-stop.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
@@ -87,10 +86,7 @@ function handleBackendState(backend: SimplewalletState): void {
   streamBackendOutput(backend);
   if (hasStopped) explainEnd(backend);
   keepProgramRunning(backend);
-  // A silent node matters more to the user than the restart.
-  if (backend.daemonLinkDown) state.restartInProgress = false;
   if (isWalletUnread() !== wasUnread) void showReadWallet();
-  if (state.restartInProgress) return;
   if (isNodeSilent() !== wasNodeSilent) redrawHistory();
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
   // The buttons reflect the program, not its connection.
@@ -125,10 +121,7 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
     setConnectionStatus({ phase: "connected" });
     clearSyncPreviews();
     void repaintAfterScan(backend, hasScanEnded);
-    if (!isNodeBehind(backend)) {
-      void showNeededRescan(backend);
-      restartAfterScan(backend, () => handleBackendState(last));
-    }
+    if (!isNodeBehind(backend)) void showNeededRescan(backend);
   }
   void paintDetails({ ...backend, isNodeBehind: isNodeBehind(backend) });
 }

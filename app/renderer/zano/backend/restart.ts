@@ -63,7 +63,6 @@ export const getStartProblem = () => startProblem;
 onSessionChange(() => {
   startProblem = "";
   isDiskFull = false;
-  state.restartInProgress = false;
   if (isUnlocked()) state.intentionalBackendStop = false;
 });
 
@@ -89,16 +88,16 @@ export function keepProgramRunning(backend: SimplewalletState): void {
 }
 
 /** Stops the wallet program, and starts it again with the current settings. */
-export async function restartWallet({ isAutomatic = false } = {}): Promise<void> {
+export async function restartWallet(): Promise<void> {
   const isCurrent = currentSession();
   await stopWalletRpc({ endsScan: true }).catch(() => {});
-  if (isCurrent()) await resumeWallet({ isAutomatic });
+  if (isCurrent()) await resumeWallet();
 }
 
 /** Starts the program that the page has stopped. If that fails, the page keeps retrying by itself. */
-export async function resumeWallet({ isAutomatic = false } = {}): Promise<void> {
+export async function resumeWallet(): Promise<void> {
   try {
-    await startAndShowWallet({ isAutomatic });
+    await startAndShowWallet();
   } catch (error) {
     state.intentionalBackendStop = false;
     reconnect.scheduleReconnect("stopped");

@@ -62,7 +62,7 @@ export async function startWalletRpc(
   { isAutomatic = false } = {},
 ): Promise<WalletStart | undefined> {
   const isCurrent = currentSession();
-  if (!state.restartInProgress) clearWalletHistoryState();
+  clearWalletHistoryState();
   const [config, program] = await Promise.all([readConfiguration(), resolveExePath()]);
   // The choice may not have been saved to the configuration.
   const chosen = state.currentWalletFile || config.lastWalletPath.trim();

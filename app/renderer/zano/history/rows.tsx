@@ -46,8 +46,7 @@ export function showNewSearch(): void {
 }
 
 function getEmptyText(): string {
-  const isUnread = isWalletUnread() && !state.restartInProgress;
-  if (!state.historyInitialized || isUnread) {
+  if (!state.historyInitialized || isWalletUnread()) {
     return isNodeSilent() ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
   }
   if (isSearching) return "No matches so far.";

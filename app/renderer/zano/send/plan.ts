@@ -23,7 +23,7 @@ import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-pri
 import { describeAsset } from "../wallet/balances/holdings.js";
 import { getSureAtomic } from "../wallet/many-coins.js";
 import { type AssetAmount, checkFunds } from "./funds.js";
-import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, RESTART_TEXT, SendRefusal } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SendPlan extends AssetAmount {
   /** In epoch milliseconds. The confirmation shows what was known at that time. */
@@ -104,7 +104,6 @@ export function readSendForm(): SendPlan {
   if (state.isViewOnly) throw new SendRefusal(VIEW_ONLY_TEXT);
   // Registering an alias is a payment too.
   if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
-  if (state.restartInProgress) throw new SendRefusal(RESTART_TEXT);
   const valueOf = (id: string) => $<HTMLInputElement>(id).value;
   const plan = planSend({
     address: readRecipient(),

@@ -13,7 +13,6 @@ export class SendRefusal extends Error {}
 export const INVALID_ADDRESS_TEXT =
   "The wallet could not confirm that this is a valid Zano address. Check it and try again.";
 export const OWN_ADDRESS_TEXT = "Refusing to send to your own wallet address.";
-export const RESTART_TEXT = "The wallet program is being restarted. Try again in a few seconds.";
 const MISSING_MONEY = /not[_ ]enough[_ ]money/i;
 const MISSING_MONEY_TEXT =
   "Not enough unlocked funds to cover this transfer plus the network fee. Recently received funds stay locked for about 10 confirmations.";

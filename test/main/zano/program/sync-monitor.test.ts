@@ -81,7 +81,7 @@ test("a wallet that has read all of its node's blocks may still lack the newest 
   assertState({ isScanning: true, isNodeSyncing: false });
 });
 
-test("a restart is due once the first scan is over and saved, and urgent while the server of assets is silent", async (t) => {
+test("a restart is due once the first scan is over and saved", async (t) => {
   const { stub, monitor } = await watch(t);
   setSimplewalletState({ isRestartDue: false });
   stub.wallet = 500;
@@ -96,12 +96,6 @@ test("a restart is due once the first scan is over and saved, and urgent while t
   assert.equal(stub.walletCalls, walletCalls + 2);
   await monitor.tick();
   assert.equal(stub.walletCalls, walletCalls + 3);
-  assertState({ isRestartUrgent: false });
-  stub.log("[RPC0]invoke_request: cannot connect to api.zano.org:443");
-  await monitor.tick();
-  assertState({ isRestartUrgent: true });
-  await monitor.tick();
-  assertState({ isRestartUrgent: false });
 });
 
 test("the log stands in for a wallet that doesn't reply", async (t) => {
