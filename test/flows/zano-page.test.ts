@@ -52,6 +52,11 @@ test("a wallet program that the user stops stays stopped until the user starts i
   await page.click("#btnStartWallet");
   await waitForText(page, "#logArea", "Started.");
   await waitForText(page, "#sidebarStatusText", "Connected");
+  // The log shows the output of both runs.
+  await page.waitForFunction(() => {
+    const log = document.getElementById("logArea")!.textContent;
+    return log.split("Loaded wallet file ").length === 3;
+  });
 });
 
 test("a locked page shows when its node goes down and when it is back", async (t) => {

@@ -32,6 +32,8 @@ export interface SimplewalletState extends WalletProgramState {
   syncHeight?: number | null;
   syncTransferCount?: number;
   syncPreviewTxs?: SyncPreviewTx[];
+  /** How many lines the program has printed so far. `stdoutTail` holds the last of them. */
+  stdoutLines?: number;
   scanBlocksPerSec?: number | null;
   daemonLinkDown?: boolean;
   resumeStale?: boolean;

@@ -56,7 +56,11 @@ export async function waitForLeftRuns(wallet: Wallet, isCancelled: () => boolean
   const isScanKept = () => pendingFullScanActive(wallet.walletFile) && readScan() !== null;
   const onWait = () => {
     // The unlock prompt recognises this line and shows its own text for it.
-    setSimplewalletState({ passwordVerified: false, stdoutTail: "Still busy with wallet...\n" });
+    setSimplewalletState({
+      passwordVerified: false,
+      stdoutTail: "Still busy with wallet...\n",
+      stdoutLines: 1,
+    });
     report = setInterval(() => void showScan(), REPORT_MS);
   };
   try {

@@ -160,6 +160,7 @@ function launchState({ walletFile, daemonAddress }: LaunchArguments): Partial<Si
     scanEtaMs: null,
     scanBlocksRemaining: null,
     stdoutTail: "",
+    stdoutLines: 0,
     stderrTail: "",
     fileFault: null,
     keptAs: undefined,
@@ -253,6 +254,7 @@ function listen(program: Program): void {
     setSimplewalletState({
       walletAddress: address ?? record.walletAddress,
       stdoutTail: stdout.shown(),
+      stdoutLines: (record.stdoutLines ?? 0) + lines.split("\n").length - 1,
       // The last output may arrive after the program has ended.
       isSyncing: program.syncing && isAlive(child),
       ...newProgress(progress, record),
