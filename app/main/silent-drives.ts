@@ -8,62 +8,85 @@ import { Worker } from "node:worker_threads";
 import { desktop } from "../shell/index.js";
 
 const LOOK_LIMIT_MS = 300;
+/** A slow drive gets this many times as long as its last look took, so that its wallets still open. */
+const PATIENCE = 3;
+const MAX_PATIENCE_MS = 10_000;
+/** How many times its patience a slow drive is left alone by regular checks. */
+const REST = 30;
 /** The thread only has to start, whatever the drives do. */
 const START_LIMIT_MS = 5_000;
 /**
  * Each silent folder keeps one busy, and many users give each wallet its own folder. When all are busy, every folder
  * outside the application's own counts as silent, even on a sound drive.
  */
-const MAX_LOOKERS = 16;
+const MAX_THREADS = 16;
 /** A drive that was asleep needs some seconds. */
 const WAKE_LIMIT_MS = 20_000;
 const LOOK_AGAIN_MS = 250;
 
-/** Opens the file, because the system may know everything else about it from earlier. */
+/**
+ * Opens the file, because the system may know everything else about it from earlier. A failure may also be slow, but
+ * that is no reason to wait for the next one.
+ */
 const LOOK = `
 const { closeSync, openSync, opendirSync } = require("node:fs");
 const { dirname } = require("node:path");
-const { parentPort, workerData: looks } = require("node:worker_threads");
-const done = () => {
-  Atomics.add(looks, 0, 1);
-  Atomics.notify(looks, 0);
+const { parentPort, workerData } = require("node:worker_threads");
+const end = (tookMs, ms) => {
+  Atomics.store(tookMs, 0, Math.max(1, ms));
+  Atomics.notify(tookMs, 0);
 };
-parentPort.on("message", (file) => {
+parentPort.on("message", ({ file, tookMs }) => {
+  const start = performance.now();
   try {
-    closeSync(openSync(file, "r"));
-  } catch {
     try {
+      closeSync(openSync(file, "r"));
+    } catch {
       opendirSync(dirname(file)).closeSync();
-    } catch {}
+    }
+    end(tookMs, performance.now() - start);
+  } catch {
+    end(tookMs, 0);
   }
-  done();
 });
-done();
+end(workerData, 0);
 `;
 
-interface Looker {
-  thread: Worker;
-  /** The folder that it has looked at last. */
-  folder: string;
-  begun: number;
-  /** Its only number counts the looks that are over. */
-  ended: Int32Array;
+interface Look {
+  begunAt: number;
+  /** Its only number is 0 until the look is over. Each look has its own, so that the end of another wakes nothing. */
+  tookMs: Int32Array;
 }
 
-const lookers: Looker[] = [];
-const blockades = [() => lookers.some(isWaiting)];
+/** The last look at each folder. */
+const looks = new Map<string, Look>();
+const threads: { worker: Worker; look: Look }[] = [];
+const blockades = [() => threads.some(({ look }) => isHanging(look))];
 
 /** Whether reading the file would block the process. Returns at once while the last look at its folder still hangs. */
 export function isSilent(file: string): boolean {
   const folder = path.dirname(path.resolve(file));
   if (isOwn(folder)) return false;
-  if (lookers.some((looker) => looker.folder === folder && isWaiting(looker))) return true;
-  const looker = lookers.find((other) => !isWaiting(other)) ?? startLooker();
-  if (!looker) return true;
-  looker.folder = folder;
-  looker.begun += 1;
-  looker.thread.postMessage(path.resolve(file));
-  return !hasEnded(looker, LOOK_LIMIT_MS);
+  const last = looks.get(folder);
+  if (last && isHanging(last)) return true;
+  // Each call would otherwise take twice as long.
+  if (last && isSlowSince(last)) return false;
+  const thread = threads.find(({ look }) => !isHanging(look)) ?? startThread();
+  if (!thread) return true;
+  const look = createLook();
+  looks.set(folder, look);
+  thread.look = look;
+  thread.worker.postMessage({ file: path.resolve(file), tookMs: look.tookMs });
+  return !hasEnded(look, last ? patienceAfter(last) : LOOK_LIMIT_MS);
+}
+
+/**
+ * Whether a regular check should leave the file's drive alone for now: each call to a slow one holds up the whole
+ * application.
+ */
+export function isSpared(file: string): boolean {
+  const last = looks.get(path.dirname(path.resolve(file)));
+  return last !== undefined && isSlowSince(last, REST);
 }
 
 /** False also for a file on a silent drive. */
@@ -103,22 +126,34 @@ function isOwn(folder: string): boolean {
   return own.some((parent) => folder === parent || folder.startsWith(parent + path.sep));
 }
 
-const isWaiting = ({ begun, ended }: Looker) => Atomics.load(ended, 0) < begun;
+/** More than `LOOK_LIMIT_MS` only on a slow drive. */
+const patienceAfter = ({ tookMs }: Look) =>
+  Math.min(Math.max(LOOK_LIMIT_MS, PATIENCE * tookMs[0]!), MAX_PATIENCE_MS);
 
-function hasEnded(looker: Looker, limitMs: number): boolean {
-  const { begun, ended } = looker;
-  Atomics.wait(ended, 0, begun - 1, limitMs);
-  return !isWaiting(looker);
+/** Whether the look has found a slow drive, and is at most this many times its patience old. */
+function isSlowSince(look: Look, times = 1): boolean {
+  const patienceMs = patienceAfter(look);
+  return patienceMs > LOOK_LIMIT_MS && performance.now() < look.begunAt + times * patienceMs;
 }
 
-function startLooker(): Looker | undefined {
-  if (lookers.length === MAX_LOOKERS) return undefined;
-  const ended = new Int32Array(new SharedArrayBuffer(4));
-  const thread = new Worker(LOOK, { eval: true, execArgv: [], workerData: ended });
-  thread.unref();
-  const looker = { thread, folder: "", begun: 1, ended };
-  lookers.push(looker);
-  return hasEnded(looker, START_LIMIT_MS) ? looker : undefined;
+const createLook = (): Look => ({
+  begunAt: performance.now(),
+  tookMs: new Int32Array(new SharedArrayBuffer(4)),
+});
+
+const isHanging = ({ tookMs }: Look) => Atomics.load(tookMs, 0) === 0;
+
+const hasEnded = ({ tookMs }: Look, limitMs: number) =>
+  Atomics.wait(tookMs, 0, 0, limitMs) !== "timed-out";
+
+function startThread() {
+  if (threads.length === MAX_THREADS) return undefined;
+  const look = createLook();
+  const worker = new Worker(LOOK, { eval: true, execArgv: [], workerData: look.tookMs });
+  worker.unref();
+  const thread = { worker, look };
+  threads.push(thread);
+  return hasEnded(look, START_LIMIT_MS) ? thread : undefined;
 }
 
 /** Lets the application end although a call to a drive may still hang. */

@@ -5,17 +5,19 @@ import { once } from "node:events";
 import { closeSync, mkdirSync, openSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import { readIfExists, writeFileAtomic } from "../../app/main/atomic-file.js";
 import { getWalletsDir } from "../../app/main/config/folders.js";
 import type { GroupMember } from "../../app/main/groups/group-file.js";
 import { findMovedWallets } from "../../app/main/groups/moved-wallets.js";
-import { isSilent, waitForDrive } from "../../app/main/silent-drives.js";
+import { isSilent, isSpared, waitForDrive } from "../../app/main/silent-drives.js";
 import { isWalletMissing } from "../../app/main/wallet-path.js";
 import { readMark } from "../../app/main/wallet-program/file-mark.js";
 import { checkPassword } from "../../app/main/zano/check-password.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 
 const SILENCE_S = 5;
+const SLOWNESS_S = 0.5;
 
 test(
   "a drive that doesn't answer blocks nothing, and is used again as soon as it answers",
@@ -66,3 +68,42 @@ test(
     await waitForDrive(sound);
   },
 );
+
+test(
+  "a drive that is always slow can be used, and blocks nothing for long when it dies",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async (t) => {
+    const file = path.join(temporaryFolder(), "savings.btcw");
+    execFileSync("mkfifo", [file]);
+    // Each attempt to open the file lasts until the pipe has a writer for a moment.
+    const answer = `while sleep ${SLOWNESS_S}; do : <> "$1"; done`;
+    const server = spawn("sh", ["-c", answer, "sh", file]);
+    t.after(() => {
+      server.kill();
+      closeSync(openSync(file, "r+"));
+    });
+    // Returns just after such a moment, so that the next attempt lasts as long as it can.
+    closeSync(openSync(file, "r"));
+    await waitForDrive(file);
+    for (let n = 0; n < 2; n++) {
+      assert.equal(readIfExists(file), "");
+      await sleep(2_500 * SLOWNESS_S);
+      assert.equal(isSpared(file), true);
+    }
+
+    server.kill();
+    await once(server, "exit");
+    const start = performance.now();
+    assert.equal(isSilent(file), true);
+    const blockedMs = performance.now() - start;
+    assert.ok(blockedMs < 5_000 * SLOWNESS_S, `${blockedMs} ms`);
+    assert.throws(() => readIfExists(file), /isn't answering/);
+    assert.ok(performance.now() - start < blockedMs + 100);
+  },
+);
+
+test("a sound drive never counts as silent, however often it is looked at", () => {
+  const file = path.join(temporaryFolder(), "savings.btcw");
+  for (let n = 0; n < 10_000; n++) assert.equal(isSilent(file), false);
+  assert.equal(isSpared(file), false);
+});

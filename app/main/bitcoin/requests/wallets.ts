@@ -1,7 +1,7 @@
 // Creates, restores, opens and closes Bitcoin wallets.
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
-import { assertPasswordConfirmed, endSession } from "../../wallets/password-records.js";
+import { assertPasswordConfirmed, endSession, waitToOpen } from "../../wallets/password-records.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { markRestored } from "../../wallets/restored-wallets.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
@@ -50,8 +50,9 @@ handle("btc:restore", ({ mnemonic, ...request }) => {
   return { ok: true, walletFile };
 });
 
-handle("btc:open", (request) => {
+handle("btc:open", async (request) => {
   const wanted = readWalletToOpen("bitcoin", request);
+  await waitToOpen({ chain: "bitcoin", ...wanted });
   const { walletFile, network, instance } = open({
     ...wanted,
     serversFor: bitcoinElectrumServersFor,

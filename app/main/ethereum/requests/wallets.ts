@@ -6,6 +6,7 @@ import {
   assertMaySpend,
   assertPasswordConfirmed,
   endSession,
+  waitToOpen,
 } from "../../wallets/password-records.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { markRestored } from "../../wallets/restored-wallets.js";
@@ -54,8 +55,9 @@ handle("eth:restore", ({ mnemonic, ...request }) => {
   return { ok: true, ...made };
 });
 
-handle("eth:open", (request) => {
+handle("eth:open", async (request) => {
   const wanted = readWalletToOpen("ethereum", request);
+  await waitToOpen({ chain: "ethereum", ...wanted });
   const { walletFile, network, address, instance } = open({
     ...wanted,
     endpointsFor: ethereumRpcEndpointsFor,

@@ -1,6 +1,6 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -11,6 +11,8 @@ import "../../../../app/main/ethereum/requests/index.js";
 import { recordKnownWalletAddress } from "../../../../app/main/wallets/known-wallets.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";
 import { request } from "../../../support/request.js";
+import { letDriveSleep } from "../../../support/sleeping-drive.js";
+import { temporaryFolder } from "../../../support/temporary-folder.js";
 
 const password = "correct horse";
 const mnemonic = `${"abandon ".repeat(11)}about`;
@@ -176,5 +178,22 @@ test(
     await request("eth:removeToken", { address });
     const { balance } = await request("eth:state");
     assert.equal(balance?.tokens.length, 3);
+  },
+);
+
+test(
+  "a wallet opens once its drive is awake, unless it was closed meanwhile",
+  { skip: process.platform === "win32" && "needs a named pipe" },
+  async () => {
+    const made = await request("eth:restore", { name: "Asleep", password, mnemonic });
+    const walletFile = path.join(temporaryFolder(), "savings.ethw");
+    copyFileSync(made.walletFile, walletFile);
+    letDriveSleep(walletFile);
+    const cancelled = assert.rejects(request("eth:open", { walletFile, password }), /was closed/);
+    await request("eth:close");
+    const opened = request("eth:open", { walletFile, password });
+    await cancelled;
+    assert.equal((await request("eth:state")).status, "stopped");
+    assert.equal((await opened).walletFile, walletFile);
   },
 );
