@@ -4,6 +4,8 @@ import { pathToFileURL } from "node:url";
 import { launch } from "puppeteer-core";
 
 const WINDOWLESS_BROWSER = "/usr/bin/chromium-headless-shell";
+/** Pages may only reach stand-ins on this computer. */
+const OFFLINE = "--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1";
 const FIND_BROWSER = path.resolve(import.meta.dirname, "../dist/app/shell/find-browser.js");
 
 /**
@@ -13,13 +15,18 @@ const FIND_BROWSER = path.resolve(import.meta.dirname, "../dist/app/shell/find-b
  */
 export async function launchTestBrowser(args = []) {
   const isWindowless = !args.length && existsSync(WINDOWLESS_BROWSER);
-  const { findBrowser } = await import(pathToFileURL(FIND_BROWSER).href);
   const isRoot = process.getuid?.() === 0;
   return launch({
-    executablePath: isWindowless ? WINDOWLESS_BROWSER : findBrowser(),
+    executablePath: isWindowless ? WINDOWLESS_BROWSER : await findInstalledBrowser(),
     headless: isWindowless ? "shell" : true,
-    args: ["--disable-gpu", ...(isRoot ? ["--no-sandbox"] : []), ...args],
+    args: ["--disable-gpu", OFFLINE, ...(isRoot ? ["--no-sandbox"] : []), ...args],
   });
+}
+
+/** @returns {Promise<string | undefined>} */
+export async function findInstalledBrowser() {
+  const { findBrowser } = await import(pathToFileURL(FIND_BROWSER).href);
+  return findBrowser();
 }
 
 /** A browser that the tests of pages use one after the other. Each has its own storage there. */

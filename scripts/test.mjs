@@ -23,6 +23,8 @@ const SLOWEST_FIRST = [
 const LOAD_COMPILED = new URL("load-compiled.mjs", import.meta.url).href;
 /** Gives each test a data folder of its own before any module can find the user's. */
 const DATA_FOLDER = new URL("../test/support/data-folder.ts", import.meta.url).href;
+const OFFLINE = path.join(import.meta.dirname, "offline.cjs");
+const OFFLINE_BROWSER = path.join(import.meta.dirname, "offline-browser.sh");
 /** Flows wait for windows and wallet programs as a user does, so fewer of them run at once. */
 const MAX_FLOWS = 3;
 
@@ -69,6 +71,7 @@ await setup({ forTests: true });
 // These need packages, which a fresh clone has only now.
 const { compileTests } = await import("./compile-tests.mjs");
 const { runAll } = await import("./run-all.mjs");
+const { findInstalledBrowser } = await import("./test-browser.mjs");
 await compileTests();
 
 const tests = findTests();
@@ -83,10 +86,20 @@ const checks = filters.length
       check("Types", "typescript/bin/tsc", "--noEmit"),
       check("Formatting", "prettier/bin/prettier.cjs", "--check", ".", "--log-level", "warn"),
     ];
+/** Keeps the tests, and all that they start, from reaching real servers. */
+const offlineEnv = {
+  // With `--import`, Node.js refuses programs whose names have an unknown ending, as some stand-ins do.
+  NODE_OPTIONS: `${process.env.NODE_OPTIONS ?? ""} --require ${JSON.stringify(OFFLINE)}`,
+  // Windows can't start a shell script as a program.
+  ...(process.platform !== "win32" && {
+    ZUDERUD_EVIDUV_BROWSER: OFFLINE_BROWSER,
+    ONLINE_BROWSER: await findInstalledBrowser(),
+  }),
+};
 const screen = await startScreen();
 const isPassed = await runAll([...checks, ...tests], {
   cwd: root,
-  env: screen.env,
+  env: { ...screen.env, ...offlineEnv },
   workers: os.availableParallelism(),
 });
 screen.stop();

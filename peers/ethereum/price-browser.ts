@@ -1,4 +1,4 @@
-// A browser that reaches the stand-in in place of the price source, since pages fetch prices themselves.
+// A browser that reaches no other host than the price source's stand-in, since pages fetch prices themselves.
 import { createHash, X509Certificate } from "node:crypto";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
@@ -17,8 +17,9 @@ export function providePriceBrowser({ tlsPort }: { tlsPort: number }): Record<st
   if (!browser || process.platform === "win32") return {};
   const key = new X509Certificate(CERTIFICATE).publicKey.export({ type: "spki", format: "der" });
   const trusted = createHash("sha256").update(key).digest("base64");
+  const priceRule = `MAP ${new URL(COINGECKO_URL).host}:443 127.0.0.1:${tlsPort}`;
   const switches = [
-    `--host-resolver-rules="MAP ${new URL(COINGECKO_URL).host}:443 127.0.0.1:${tlsPort}"`,
+    `--host-resolver-rules="${priceRule}, MAP * ~NOTFOUND"`,
     `--ignore-certificate-errors-spki-list=${trusted}`,
   ];
   const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-browser-"));

@@ -43,7 +43,8 @@ function createComputer() {
       process.env.HOME = home;
       const profile = locateProfile(userData, { isSnap });
       process.env.HOME = before;
-      return { command, dataFolder, profile, env: { HOME: home, PATH: programs } };
+      const env = { HOME: home, PATH: programs, ZUDERUD_EVIDUV_BROWSER: "" };
+      return { command, dataFolder, profile, env };
     },
   };
 }

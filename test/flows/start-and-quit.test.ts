@@ -249,7 +249,10 @@ test("the browser connects only to what its page may reach", { skip }, async (t)
   const folder = temporaryFolder();
   const log = path.join(folder, "net-log.json");
   const browser = path.join(folder, "browser");
-  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" --log-net-log="${log}" "$@"\n`);
+  // The browser logs the names that it looks up, but no real server may get the request.
+  const rule = `MAP ${new URL(ZANO_EXPLORER_URL).host} explorer.invalid`;
+  const switches = `--log-net-log="${log}" --host-resolver-rules="${rule}"`;
+  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" ${switches} "$@"\n`);
   chmodSync(browser, 0o755);
   const app = await startApplication(t, {
     config: { _networkSelectionSeen: true },
@@ -267,7 +270,7 @@ test("the browser connects only to what its page may reach", { skip }, async (t)
     );
     return [...new Set(values)];
   };
-  assert.deepEqual(read("HOST_RESOLVER_MANAGER_JOB", "host"), [ZANO_EXPLORER_URL]);
+  assert.deepEqual(read("HOST_RESOLVER_MANAGER_JOB", "host"), ["https://explorer.invalid"]);
   // The browser is given a proxy that doesn't exist, and the system sends nothing to its address.
   const contacted = read("TCP_CONNECT_ATTEMPT", "address");
   assert.deepEqual(
