@@ -3,6 +3,7 @@ import http from "node:http";
 import https from "node:https";
 import { isIP } from "node:net";
 import tls from "node:tls";
+import type { NodeRoute } from "../wallet-program/node-link.js";
 import { daemonRpcUrl, leavesTlsOpen, noteTls } from "./rpc/daemon-url.js";
 
 const HANDSHAKE_TIMEOUT_MS = 5_000;
@@ -12,7 +13,7 @@ const IDLE_CONNECTION_MS = 30_000;
 /** Accepts self-signed certificates: this keeps out eavesdroppers, but not impostors. */
 const UNVERIFIED = { rejectUnauthorized: false };
 
-export function createNodeRoute(daemonAddress: string) {
+export function createNodeRoute(daemonAddress: string): NodeRoute {
   const mayUseTls = leavesTlsOpen(daemonAddress);
   const connections = { keepAlive: true, timeout: IDLE_CONNECTION_MS };
   const plain = new http.Agent(connections);
@@ -25,8 +26,7 @@ export function createNodeRoute(daemonAddress: string) {
   }
 
   return {
-    /** Starts a request, which the caller has to end. */
-    async request(path: string, options: http.RequestOptions): Promise<http.ClientRequest> {
+    async request(path, options) {
       await (looked ??= lookForTls());
       const url = new URL(daemonRpcUrl(daemonAddress, path));
       const isTls = url.protocol === "https:";
@@ -41,8 +41,7 @@ export function createNodeRoute(daemonAddress: string) {
           .once("response", ({ statusCode }) => void (statusCode === 400 && lookAgain()))
       );
     },
-    /** Closes all connections; a new request opens new ones. */
-    disconnect(): void {
+    disconnect() {
       for (const agent of [plain, secure]) agent.destroy();
     },
   };

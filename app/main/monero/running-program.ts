@@ -1,7 +1,7 @@
 // The Monero wallet program that this application started last, and how it was started.
 import type { ChildProcess } from "node:child_process";
+import type { NodeLink } from "../wallet-program/node-link.js";
 import { createProgramRecord } from "../wallet-program/started-program.js";
-import type { NodeLink } from "./node-link.js";
 
 export interface LaunchArguments {
   /** The node as it is configured; the program itself is given the address of the link to it. */

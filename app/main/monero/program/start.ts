@@ -18,7 +18,7 @@ import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { redactSecrets } from "../../wallet-program/secrets.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { retryOnTakenPort } from "../../wallet-program/taken-port.js";
-import { createNodeLink } from "../node-link.js";
+import { createChainLink } from "../chain-link.js";
 import { killIfFilesLost } from "../open-files.js";
 import {
   getLiveProgram,
@@ -106,7 +106,7 @@ async function startOnFreePort(
   launch: LaunchArguments,
   waiting: Waiting,
 ): Promise<StartedProgram> {
-  const link = await createNodeLink(launch.daemonAddress);
+  const link = await createChainLink(launch.daemonAddress);
   const login = createLogin();
   let loginFile = "";
   try {

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { createFetchedHeight } from "../../../app/main/monero/fetched-height.js";
+import { createReplyReader, reachedHeight } from "../../../app/main/wallet-program/blocks-reply.js";
 
 type Value = bigint | boolean | Buffer | Value[] | { [name: string]: Value };
 
@@ -40,11 +40,11 @@ const encodeReply = (fields: { [name: string]: Value }) =>
   Buffer.concat([HEADER, encode(fields)[1]]);
 
 function readHeight(reply: Buffer, chunkBytes: number): number | null {
-  const height = createFetchedHeight();
+  const reader = createReplyReader();
   for (let at = 0; at < reply.length; at += chunkBytes) {
-    height.pass(reply.subarray(at, at + chunkBytes));
+    reader.pass(reply.subarray(at, at + chunkBytes));
   }
-  return height.read();
+  return reachedHeight(reader.read());
 }
 
 /** What a sender can write into a payment to be taken for the reply's own fields. */

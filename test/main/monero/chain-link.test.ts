@@ -9,7 +9,7 @@ import { buffer } from "node:stream/consumers";
 import { after, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import type { TLSSocket } from "node:tls";
-import { createNodeLink } from "../../../app/main/monero/node-link.js";
+import { createChainLink } from "../../../app/main/monero/chain-link.js";
 
 const SILENCE_MS = 250;
 const pem = readFileSync(new URL("../../../peers/electrum/certificate.pem", import.meta.url));
@@ -26,7 +26,7 @@ async function listen(server: Server): Promise<number> {
 }
 
 async function link(daemonAddress: string) {
-  const made = await createNodeLink(daemonAddress, { silenceMs: SILENCE_MS });
+  const made = await createChainLink(daemonAddress, { silenceMs: SILENCE_MS });
   ends.push(() => made.close());
   return made;
 }
