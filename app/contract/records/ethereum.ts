@@ -250,10 +250,7 @@ export interface EthSendPreview {
 }
 
 export type EthReplacement =
-  | (EthSendPreview & {
-      /** No server says what the other payment offers, so this one's fee may be too low to replace it. */
-      isFeeGuessed: boolean;
-    })
+  | EthSendPreview
   /** Why the engine can't make it, worded for the user. */
   | { refusal: string };
 

@@ -698,7 +698,6 @@ const replacement = {
   amountAtomic: "580000000000000",
   maxCostWei: "840000000000000",
   feeReasons: [{ code: "another" }],
-  isFeeGuessed: true,
 };
 
 test("lets the user choose whether to pay after a payment that waits elsewhere, or to replace it", async () => {
@@ -712,7 +711,7 @@ test("lets the user choose whether to pay after a payment that waits elsewhere, 
     await page.waitForSelector("#waitingPaymentDialog[open]");
     assert.match(
       String(await text(page, "waitingPaymentDialog")),
-      /and at most 0\.00084 ETH \(≈ \$1\.68\)\. Your recipient then gets 0\.00058 ETH\. No server says/,
+      /and at most 0\.00084 ETH \(≈ \$1\.68\)\. Your recipient then gets 0\.00058 ETH\. This fee is a guess/,
     );
     await page.click(`#waitingPaymentDialog [value="${choice}"]`);
     await page.waitForSelector("#waitingPaymentDialog:not([open])");
