@@ -7,6 +7,7 @@ import { IconButton } from "../ui/icon-button.js";
 import { renderDialog } from "../ui/show-dialog.js";
 import { assetKey, networkName, PICKER_CHIPS, type PickerChip } from "./asset-catalogue.js";
 import { CoinMark } from "./coin-mark.js";
+import { loadBridgePayoutAssets } from "./providers.js";
 import { isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
 
 interface AssetPickerOptions {
@@ -72,6 +73,8 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     drawMatches();
     if (!element.open) element.showModal();
     element.querySelector("input")!.focus();
+    // The user may have been faster than the bridge.
+    void loadBridgePayoutAssets().then(draw);
   }
 
   /** Scrolls to the top, where the best matches are. */

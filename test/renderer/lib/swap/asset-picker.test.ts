@@ -10,6 +10,8 @@ declare global {
   var picker: ReturnType<typeof modules.createAssetPicker>;
   /** The general list's tokens known so far. */
   var tokens: modules.SwapAsset[];
+  /** Lets the bridge's tokens arrive. */
+  var arrive: () => void;
   /** The chosen assets, and whether the dialog was still open at that moment. */
   var chosen: [ticker: string, isOpen: boolean][];
 }
@@ -114,6 +116,21 @@ test("finds an asset by its name or network, an exact match first, and Enter pic
   await page.keyboard.type("eth");
   await page.keyboard.press("Enter");
   assert.deepEqual((await readOpening()).chosen.at(-1), ["ETH", false]);
+});
+
+test("an open list also gets the bridge's tokens that arrive later", async () => {
+  await openPicker();
+  const isListed = () => page.$$eval(".pickerRow ::-p-text(LATE)", (rows) => rows.length > 0);
+  await page.evaluate(() => {
+    const token = { ...assets.ETH_ASSET, coin: "LATE", ticker: "LATE", address: "", decimals: 18 };
+    const answer = { ok: true, data: { assets: [{ ...token, icon: "" }] } };
+    const arrival = new Promise((resolve) => (globalThis.arrive = () => resolve(answer)));
+    Object.assign(globalThis, { zano: { swap2BridgeAssets: () => arrival } });
+    picker.open();
+  });
+  assert.equal(await isListed(), false);
+  await page.evaluate(() => arrive());
+  assert.equal(await isListed(), true);
 });
 
 test("a coin without its own picture gets a downloaded one, or its first letter", async () => {
