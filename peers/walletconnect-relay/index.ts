@@ -23,6 +23,7 @@ interface Connection {
   sendText: (text: string) => void;
   ping: () => void;
   drop: () => void;
+  lose: () => void;
 }
 
 type Params = Record<string, unknown> & { topic: string; topics: string[] };
@@ -125,6 +126,11 @@ export async function startWalletConnectRelay() {
   return {
     behaviour,
     url: `ws://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    /** The oldest connection goes silent but stays open, as when a computer changes its network. */
+    loseConnection(): void {
+      const [oldest] = connections;
+      oldest!.lose();
+    },
     async stop(): Promise<void> {
       const closed = once(server, "close");
       server.close();

@@ -35,6 +35,9 @@ export async function startPhone(relayUrl: string, account: string, name = "Phon
     telemetryEnabled: false,
     logger: "silent",
   });
+  // A second after its start, the client repeats what it hasn't finished handling. When that is the end of a session,
+  // it leaves a rejected promise behind, which would fail the test.
+  Object.assign(client.engine, { processPendingMessageEvents: async () => {} });
   const behaviour: PhoneBehaviour = { chains: [1] };
   const requests: PhoneRequest[] = [];
   const news = new EventEmitter();

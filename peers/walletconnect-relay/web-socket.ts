@@ -7,6 +7,7 @@ const KEY_SUFFIX = "258EAFA5-E914-47DA-95CA-C5AB0DC85B11";
 const TEXT = 1;
 const CLOSE = 8;
 const PING = 9;
+const PONG = 10;
 
 export function acceptWebSocket(
   request: IncomingMessage,
@@ -19,19 +20,27 @@ export function acceptWebSocket(
     `HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`,
   );
   socket.on("error", () => {});
+  let isLost = false;
+  function send(kind: number, text: string): void {
+    if (!isLost) socket.write(writeFrame(kind, text));
+  }
   let received = Buffer.alloc(0);
   socket.on("data", (chunk: Buffer) => {
+    if (isLost) return;
     received = Buffer.concat([received, chunk]);
     for (let frame = readFrame(received); frame; frame = readFrame(received)) {
       received = received.subarray(frame.size);
       if (frame.kind === TEXT) onText(frame.text);
+      if (frame.kind === PING) send(PONG, frame.text);
       if (frame.kind === CLOSE) socket.end();
     }
   });
   return {
-    sendText: (text: string) => void socket.write(writeFrame(TEXT, text)),
-    ping: () => void socket.write(writeFrame(PING, "")),
+    sendText: (text: string) => send(TEXT, text),
+    ping: () => send(PING, ""),
     drop: () => void socket.destroy(),
+    /** Nothing gets through any more, and neither side is told. */
+    lose: () => void (isLost = true),
   };
 }
 

@@ -300,11 +300,26 @@ test("a pairing that was to end with a deposit doesn't outlast a quit in between
   assert.equal((await connect()).alreadyConnected, false);
 });
 
+test("a request doesn't go over a connection that the network has lost", async (t) => {
+  const { relay, phone, pair } = await startPeers(t);
+  await pair();
+  hurry(t, 5000);
+  // The application has connected before the phone.
+  relay.loseConnection();
+  phone.behaviour.answer = () => ({ result: HASH });
+  const started = performance.now();
+  const outcome = await outsideWallet.requestTransaction(TRANSACTION);
+  assert.deepEqual(outcome, { outcome: "sent", hash: HASH });
+  assert.equal(phone.requests.length, 1);
+  // The client alone would take half a minute.
+  assert.ok(performance.now() - started < 15_000);
+});
+
 test("without the relay nothing is requested, and neither a page nor the quit waits long", async (t) => {
   const { relay, phone, pair } = await startPeers(t);
   await pair();
   await relay.stop();
-  hurry(t, 15_000);
+  hurry(t, 5000, 15_000);
   assert.equal((await outsideWallet.requestTransaction(TRANSACTION)).outcome, "unsent");
   await assert.rejects(outsideWallet.switchToMainnet(), /can't be reached/);
   const started = performance.now();
@@ -313,7 +328,6 @@ test("without the relay nothing is requested, and neither a page nor the quit wa
   assert.ok(performance.now() - started < 2000);
 
   assert.equal((await connect()).alreadyConnected, true);
-  hurry(t, 5000);
   await outsideWallet.disconnect();
   const answer = await request("wc:connect");
   assert.match(answer.ok ? "" : answer.error, /can't be reached/);

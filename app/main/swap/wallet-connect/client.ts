@@ -1,5 +1,6 @@
 // WalletConnect's own client, which keeps an encrypted connection to an outside wallet through a relay. It is
 // large, so it only loads when the user pairs a wallet.
+import { type EventEmitter, once } from "node:events";
 import { rmSync } from "node:fs";
 import { chmod, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
@@ -15,7 +16,14 @@ export type Client = InstanceType<typeof SignClient>;
 export type Session = ReturnType<Client["session"]["get"]>;
 type Namespaces = Parameters<Client["connect"]>[0]["optionalNamespaces"];
 
+/** The part of the client's WebSocket that its types don't show. */
+interface RelaySocket extends EventEmitter {
+  ping: () => void;
+  terminate: () => void;
+}
+
 const RELAY_LIMIT_MS = 15_000;
+const PONG_LIMIT_MS = 5000;
 const END_LIMIT_MS = 5000;
 /**
  * The codes with which a wallet reports that it didn't do what it was asked: the user's refusal, no permission
@@ -109,11 +117,23 @@ export const callClient = <T>(call: () => T): T => runUnreported("walletconnect"
 
 /** Only for a client with a session. Without one there is nothing to listen for, and the client stays offline. */
 export async function reachRelay({ core: { relayer } }: Client): Promise<boolean> {
+  if (relayer.connected) await closeIfDead(relayer.provider.connection);
   if (!relayer.connected) {
     const opening = callClient(() => relayer.transportOpen());
     await withTimeLimit(opening, RELAY_LIMIT_MS).catch(() => {});
   }
   return relayer.connected;
+}
+
+/**
+ * When the network goes, the connection still looks open for up to 35 seconds. The client would take a request, try to
+ * deliver it for a minute, and leave open whether the wallet got it.
+ */
+async function closeIfDead(connection: object): Promise<void> {
+  const { socket } = connection as { socket: RelaySocket };
+  const answer = once(socket, "pong");
+  socket.ping();
+  await withTimeLimit(answer, PONG_LIMIT_MS).catch(() => socket.terminate());
 }
 
 /** Without the time limit, the client would look for the relay for more than a minute. */
