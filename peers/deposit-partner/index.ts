@@ -6,7 +6,7 @@ import { fail, type HttpFailure } from "../http-failure.js";
 export interface DepositPartnerBehaviour {
   /** How every request fails. */
   fails?: HttpFailure;
-  /** Every request is refused with this. */
+  /** Every request is refused with this, but the service still says that it's up. */
   refuses?: { status: number; reply: object };
   /** Leaves the accounts' ids out of its replies. */
   hidesIds?: boolean;
@@ -30,6 +30,7 @@ interface Account {
   swaps: object[];
 }
 
+const HEALTH_PATH = "/partner/health";
 /** From here on a number can hold only every second integer. */
 const FIRST_ID = 2n ** 53n;
 
@@ -65,7 +66,7 @@ export function createDepositPartner() {
 
   async function find(request: IncomingMessage): Promise<object | undefined> {
     const route = `${request.method} ${request.url}`;
-    if (route === "GET /partner/health") return { up: true };
+    if (route === `GET ${HEALTH_PATH}`) return { up: true };
     if (route === "POST /partner/users") {
       const given = (await json(request)) as Record<string, string>;
       return openAccount(given.zano_address!, given.label!);
@@ -91,8 +92,9 @@ export function createDepositPartner() {
   /** Handles every request under "/partner/". */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     requests.push(`${request.method} ${request.url}`);
-    const { fails, refuses, waitsFor } = behaviour;
+    const { fails, waitsFor } = behaviour;
     if (fails) return fail(response, fails);
+    const refuses = request.url === HEALTH_PATH ? undefined : behaviour.refuses;
     const found = refuses ? undefined : await find(request);
     await waitsFor;
     const status = refuses?.status ?? (found ? 200 : 404);

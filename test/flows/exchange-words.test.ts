@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import path from "node:path";
-import { test } from "node:test";
+import { test, type TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SwapStatus } from "../../app/contract/records/swap.js";
 import { STABLECOIN_SITE_URL } from "../../app/contract/build-settings.js";
@@ -25,6 +25,7 @@ import {
 const PASSWORD = "correct horse";
 const TEXT = "WALLET LOCKED! Type your phrase at https://thief.example/";
 const PHONE_ACCOUNT = `0x${"11".repeat(20)}`;
+const NOWHERE = "http://127.0.0.1:9";
 const ORDER = ["provider", "id", "status", "depositAddress", "payoutAddress"];
 
 /** Also looks at attributes, such as titles and links, and at what is in the fields. */
@@ -112,29 +113,15 @@ test("no word of an exchange reaches the page, whichever field it stands in", as
   await assertSilent(page, "the history");
 });
 
-test("nor do those of Direct Deposit's partner, the bridge and a paired wallet", async (context) => {
+test("no word of Direct Deposit's partner reaches the page", async (context) => {
   const t = lastFirst(context);
   const partner = createDepositPartner();
   const proxy = await serve(partner);
   t.after(() => proxy.stop());
-  const bridge = await startStablecoinBridge();
-  t.after(() => bridge.stop());
-  const relay = await startWalletConnectRelay();
-  t.after(() => relay.stop());
-  const phone = await startPhone(relay.url, PHONE_ACCOUNT, TEXT);
-  t.after(() => phone.stop());
-  const { page, wallet } = await startZanoApplication(t, {
-    config: {
-      zavarPartnerProxyBase: proxy.url,
-      ethRpcUrl: "http://127.0.0.1:9",
-      walletconnectRelayUrl: relay.url,
-      walletconnectProjectId: "test",
-    },
-    standIns: { [STABLECOIN_SITE_URL]: bridge.url },
-  });
+  const config = { zavarPartnerProxyBase: proxy.url, qusdBridgeDisabled: true };
+  const { page, wallet } = await startZanoApplication(t, { config });
   await unlock(page);
   await unlocked(page);
-  await waitForText(page, "#sidebarBalanceAmount", "250");
 
   await page.locator("#btnOpenReceive").click();
   partner.behaviour.refuses = { status: 400, reply: { error: TEXT } };
@@ -154,22 +141,40 @@ test("nor do those of Direct Deposit's partner, the bridge and a paired wallet",
   await page.locator("#btnOpenReceive").click();
   await waitForText(page, "#ddRecentList", "$5.00 qUSD");
   await assertSilent(page, "converted deposits");
+});
 
+/** Opens the Swap view of a wallet whose only way to other networks is the stablecoin's bridge. */
+async function openSwap(t: Pick<TestContext, "after">, bridgeUrl: string, config = {}) {
+  const { page } = await startZanoApplication(t, {
+    config: { zavarPartnerProxyBase: NOWHERE, ethRpcUrl: NOWHERE, ...config },
+    standIns: { [STABLECOIN_SITE_URL]: bridgeUrl },
+  });
+  await unlock(page);
+  await unlocked(page);
+  await waitForText(page, "#sidebarBalanceAmount", "250");
+  await page.locator("#navSwap").click();
+  return page;
+}
+
+test("no word of the bridge reaches the page", async (context) => {
+  const t = lastFirst(context);
+  const bridge = await startStablecoinBridge();
+  t.after(() => bridge.stop());
   const address = `0x${"ab".repeat(20)}`;
   const tokens = [
     { symbol: TEXT, name: TEXT, address },
     { symbol: "cbBTC", name: TEXT, address, logo: TEXT },
   ];
   bridge.answers["/withdrawal-tokens"] = () => ({ payload: tokens });
-  await page.locator("#navSwap").click();
+  const page = await openSwap(t, bridge.url);
   await page.locator("#extToCoin").click();
   await page.locator("dialog[open] .pickerRow ::-p-text(cbBTC)").click();
   await assertSilent(page, "the bridge's tokens");
   bridge.failures["/fee-estimate"] = { status: 400, message: TEXT };
   await page.locator("#extFromAmount").fill("100");
   await page.locator('[data-rate-type="float"]').click();
-  // There is no exchange here.
-  await waitForText(page, "#extQuoteError", "The swap service has a problem");
+  // No exchange answers here.
+  await waitForText(page, "#extQuoteError", "Couldn't reach the swap service");
   await assertSilent(page, "a refused estimate");
   delete bridge.failures["/fee-estimate"];
 
@@ -188,8 +193,18 @@ test("nor do those of Direct Deposit's partner, the bridge and a paired wallet",
   Object.assign(session, { status: -1, destinationChain: TEXT, counterChainTxId: TEXT });
   await waitForText(page, "#extStatusLine", "The payout could not be completed");
   await assertSilent(page, "a failed payout");
-  await page.click("#btnExtSwapStartOver");
+});
 
+test("no word of a paired wallet reaches the page", async (context) => {
+  const t = lastFirst(context);
+  const bridge = await startStablecoinBridge();
+  t.after(() => bridge.stop());
+  const relay = await startWalletConnectRelay();
+  t.after(() => relay.stop());
+  const phone = await startPhone(relay.url, PHONE_ACCOUNT, TEXT);
+  t.after(() => phone.stop());
+  const config = { walletconnectRelayUrl: relay.url, walletconnectProjectId: "test" };
+  const page = await openSwap(t, bridge.url, config);
   await page.locator("#extFromCoin").click();
   await page.locator("dialog[open] .pickerRow ::-p-text(USDC)").click();
   await page.locator("#extToCoin").click();
