@@ -6,8 +6,8 @@ import { fail, type HttpFailure } from "../http-failure.js";
 export interface DepositPartnerBehaviour {
   /** How every request fails. */
   fails?: HttpFailure;
-  /** Every request is refused with this, but the service still says that it's up. */
-  refuses?: { status: number; reply: object };
+  /** Every request is refused with this. With `isUp`, the service still reports that it's up. */
+  refuses?: { status: number; reply: object; isUp?: boolean };
   /** Leaves the accounts' ids out of its replies. */
   hidesIds?: boolean;
   /** Sends ids as JSON numbers, although they're too large for a number to hold exactly. */
@@ -94,7 +94,8 @@ export function createDepositPartner() {
     requests.push(`${request.method} ${request.url}`);
     const { fails, waitsFor } = behaviour;
     if (fails) return fail(response, fails);
-    const refuses = request.url === HEALTH_PATH ? undefined : behaviour.refuses;
+    const isAnswered = behaviour.refuses?.isUp && request.url === HEALTH_PATH;
+    const refuses = isAnswered ? undefined : behaviour.refuses;
     const found = refuses ? undefined : await find(request);
     await waitsFor;
     const status = refuses?.status ?? (found ? 200 : 404);

@@ -124,7 +124,7 @@ test("no word of Direct Deposit's partner reaches the page", async (context) => 
   await unlocked(page);
 
   await page.locator("#btnOpenReceive").click();
-  partner.behaviour.refuses = { status: 400, reply: { error: TEXT } };
+  partner.behaviour.refuses = { status: 400, reply: { error: TEXT }, isUp: true };
   await page.locator("#btnDdEnable:enabled").click();
   await waitForText(page, "#ddEnableError", "Direct Deposit error (HTTP 400)");
   await assertSilent(page, "a refused Direct Deposit");
