@@ -5,7 +5,7 @@ import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
-import { createReplyReader, reachedHeight } from "./blocks-reply.js";
+import { type BlocksReply, createReplyReader, reachedHeight } from "./blocks-reply.js";
 
 /** The way to the node, which may use TLS. */
 export interface NodeRoute {
@@ -32,7 +32,13 @@ export interface LinkManners {
    * off: because this returns false, because the application has a call to make, or because the node breaks off. Throws if
    * the reply can't be the node's.
    */
-  mayPass?(path: string, request: Buffer, reply: Buffer): boolean;
+  mayPass?(path: string, request: Buffer, reply: WholeReply): boolean;
+}
+
+export interface WholeReply {
+  body: Buffer;
+  /** Empty unless the request's path is one of `readingPaths`. */
+  fields: BlocksReply;
 }
 
 export interface NodeLink {
@@ -146,19 +152,20 @@ export async function createNodeLink(
     reply.on("data", (chunk: Buffer) => {
       silences = 0;
       silence.refresh();
-      if (path === manners.blocksPath) reader.pass(chunk);
+      if (manners.readingPaths.includes(path)) reader.pass(chunk);
     });
     const noteHeight = () => {
-      if (!isCut) height = reachedHeight(reader.read()) ?? height;
+      if (path !== manners.blocksPath || isCut) return;
+      height = reachedHeight(reader.read()) ?? height;
     };
 
     if (manners.mayPass) {
-      const whole = await readWhole(reply, maxReplyBytes);
-      const mayPass = manners.mayPass(path, question, whole);
+      const body = await readWhole(reply, maxReplyBytes);
+      const mayPass = manners.mayPass(path, question, { body, fields: reader.read() });
       failures = 0;
       if (!mayPass || isOver(response)) return false;
       noteHeight();
-      response.writeHead(reply.statusCode!, wholeHeaders(reply, whole)).end(whole);
+      response.writeHead(reply.statusCode!, wholeHeaders(reply, body)).end(body);
     } else {
       reply.once("end", noteHeight);
       response.writeHead(reply.statusCode!, { ...reply.headers, ...ownHeaders });
