@@ -2,7 +2,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import type { Page } from "puppeteer-core";
 import { sealWallet, unsealWallet } from "../peers/simplewallet/wallet-file.js";
-import type { CreatedWallet } from "../peers/zano-network.js";
+import type { CreatedWallet, ZanoNetwork } from "../peers/zano-network.js";
 import { newHash, nowInSeconds, ZANO_ASSET_ID } from "../peers/zano-node/index.js";
 import { startZanoApplication, unlock } from "../test/support/zano-application.js";
 import { printRatio } from "./lib/ratio.js";
@@ -12,9 +12,15 @@ const LONG = 10_000;
 const RUNS = 50;
 
 /** Writes transfers into the wallet's file as if they had been read: a scan would take minutes. */
-function fillWallet({ file, password, address }: CreatedWallet, count: number, height: number) {
+function fillWallet(
+  { file, password, address }: CreatedWallet,
+  count: number,
+  network: ZanoNetwork,
+) {
   const wallet = unsealWallet(readFileSync(file), password)!;
+  const height = network.height();
   wallet.height = height;
+  wallet.blockIds.set(height - 1, network.newestBlock());
   wallet.transactions = Array.from({ length: count }, (_, index) => ({
     hash: newHash(),
     // The newest transfer can be hidden; toggling that makes the page load its rows again.
@@ -48,7 +54,7 @@ const after = (cleanup: () => unknown) => void cleanups.push(cleanup);
 
 async function openWallet(transfers: number): Promise<Page> {
   const { page, network, wallet } = await startZanoApplication({ after }, { speed: 100 });
-  fillWallet(wallet, transfers, network.height());
+  fillWallet(wallet, transfers, network);
   await unlock(page);
   await page.waitForSelector("#history > li:nth-child(9)", { visible: true });
   return page;

@@ -5,7 +5,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 export interface Reply {
   status: number;
   type: string;
-  text: string;
+  body: string | Buffer;
 }
 
 export type RpcMethods = Record<string, (params: Record<string, unknown>) => unknown>;
@@ -45,8 +45,8 @@ export async function answerRpc(body: string, methods: RpcMethods): Promise<Repl
   }
   try {
     const result = await methods[method]!((params ?? {}) as Record<string, unknown>);
-    const text = toEpeeJson({ id, jsonrpc: "2.0", result });
-    return { status: 200, type: "application/json", text };
+    const reply = toEpeeJson({ id, jsonrpc: "2.0", result });
+    return { status: 200, type: "application/json", body: reply };
   } catch (error) {
     if (!(error instanceof RpcError)) throw error;
     const named = error.code === invalidParams().code ? { id } : { id, method };
@@ -58,20 +58,26 @@ export async function readBody(request: IncomingMessage): Promise<Buffer> {
   return Buffer.concat((await request.toArray()) as Buffer[]);
 }
 
-export function sendReply(response: ServerResponse, { status, type, text }: Reply): void {
+/** With `breaksOff`, only the first half of the reply ever arrives. */
+export function sendReply(
+  response: ServerResponse,
+  { status, type, body }: Reply,
+  { breaksOff = false } = {},
+): void {
   response.sendDate = false;
   response.writeHead(status, {
     Server: "Epee-based",
-    "Content-Length": Buffer.byteLength(text),
+    "Content-Length": Buffer.byteLength(body),
     "Content-Type": type,
     "Last-Modified": new Date().toUTCString(),
     "Accept-Ranges": "bytes",
   });
-  response.end(text);
+  if (breaksOff) response.write(body.slice(0, body.length / 2));
+  else response.end(body);
 }
 
 /** Integers too large for a number to hold exactly become strings. */
-function parseJson(text: string): unknown {
+export function parseJson(text: string): unknown {
   const exact = text.replace(/"(?:[^"\\]|\\.)*"|\d{16,}/g, (part) =>
     part.startsWith('"') ? part : `"${part}"`,
   );
@@ -84,5 +90,5 @@ function parseJson(text: string): unknown {
 
 function refusal(status: number, code: number, message: string, request: object = {}): Reply {
   const reply = { id: 0, jsonrpc: "2.0", method: "", ...request, error: { code, message } };
-  return { status, type: "text/plain", text: toEpeeJson(reply) };
+  return { status, type: "text/plain", body: toEpeeJson(reply) };
 }

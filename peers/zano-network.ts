@@ -10,6 +10,7 @@ import {
   type CreatedWallet,
 } from "./simplewallet/index.js";
 import { readProposal, toTransaction } from "./simplewallet/swap-proposal.js";
+import { startControl } from "./zano-control.js";
 import {
   createChain,
   newHash,
@@ -69,7 +70,10 @@ export async function startZanoNetwork({
   const chain = createChain(
     new Map(assets.map((asset) => [asset.id, describeAsset(asset)])),
     FIRST_BLOCKS,
-    assets.filter((asset) => asset.isListed).map((asset) => asset.id),
+  );
+  const listed = assets.filter((asset) => asset.isListed);
+  const control = await startControl(
+    Object.fromEntries(listed.map((asset) => [asset.id, describeAsset(asset)])),
   );
   const startNode = () => startZanoNode({ chain, hardForks: build < 600 ? 7 : 8 });
   const node = await startNode();
@@ -81,7 +85,11 @@ export async function startZanoNetwork({
     /** The stand-in for `simplewallet`. */
     program,
     /** Belongs in the program's environment, and so in that of the application which starts it. */
-    env: { ZANO_STAND_IN_SPEED: String(speed), ZANO_STAND_IN_BUILD: String(build) },
+    env: {
+      ZANO_STAND_IN_SPEED: String(speed),
+      ZANO_STAND_IN_BUILD: String(build),
+      ZANO_STAND_IN_CONTROL: control.url,
+    },
     assets,
     /** Creates the wallet file directly, without running the program. */
     createWallet(file: string, password: string): CreatedWallet {
@@ -118,8 +126,8 @@ export async function startZanoNetwork({
     },
     /** The payments to an address, including pending ones. For an integrated address, ask by its standard address. */
     paymentsTo(address: string) {
-      const { transactions, waiting } = chain.pull(FIRST_BLOCKS);
-      return [...transactions, ...waiting].flatMap(({ hash, outputs }) =>
+      const mined = chain.blocks(FIRST_BLOCKS).flatMap((block) => block.transactions);
+      return [...mined, ...chain.pending()].flatMap(({ hash, outputs }) =>
         outputs.filter((output) => output.address === address).map((output) => ({ hash, output })),
       );
     },
@@ -128,9 +136,10 @@ export async function startZanoNetwork({
     dropPending: chain.dropPending,
     setFrozen: chain.setFrozen,
     height: chain.height,
+    newestBlock: () => chain.blocks(-1)[0]!.id,
     /** How the program that opens this wallet misbehaves from now on. By default it doesn't. */
     misbehave: (address: string, behaviour: WalletBehaviour = {}) =>
-      nodes.forEach((each) => each.setBehaviour(address, behaviour)),
+      control.setBehaviour(address, behaviour),
     /** What is wrong with the first node from now on. By default nothing is. */
     troubleNode: (trouble?: NodeTrouble) => node.setTrouble(trouble),
     /** The first node claims that every alias leads to this address, and that every address has this alias. */
@@ -150,7 +159,7 @@ export async function startZanoNetwork({
     /** Stops the nodes and every wallet program that still runs on them. */
     async stop(): Promise<void> {
       clearInterval(timer);
-      await Promise.all(nodes.map((each) => each.stop()));
+      await Promise.all([control, ...nodes].map((each) => each.stop()));
     },
   };
 }

@@ -1,9 +1,10 @@
 // The program at its prompt, or with one command from its command line.
 import { readSync } from "node:fs";
 import { UNKNOWN_KEY, ZANO_ASSET_ID } from "../zano-node/index.js";
+import { PassEnded } from "./fetch-blocks.js";
 import { deriveKeys, writeSeed } from "./keys.js";
 import { formatAmount, listBalances, ownPart, shownAssets } from "./ledger.js";
-import { print } from "./output.js";
+import { log, print } from "./output.js";
 import { refresh, showAmount, type RefreshWatcher } from "./refresh.js";
 import { nameOf, type Session } from "./session.js";
 import { CLEAR_LINE, failures, NO_SEED, secretKey, SEED_PROTECTION } from "./texts.js";
@@ -37,7 +38,7 @@ const commands: Record<string, (session: Session) => Promise<void> | void> = {
   },
   balance: printBalance,
   async bc_height({ node }) {
-    print(`${await node!.ask("height")}\n`);
+    print(`${(await node!.call<{ height: number }>("getinfo")).height}\n`);
   },
 };
 
@@ -68,11 +69,10 @@ export async function runPrompt(session: Session): Promise<void> {
   }
 }
 
-/** Reads the chain and prints the progress. Returns false when the node can't be reached. */
+/** Reads the chain and prints the progress. Returns false when it had to stop before the last block. */
 export async function refreshAloud(session: Session): Promise<boolean> {
   const { wallet, node } = session;
-  const isConnected = await node!.ask("height").catch(() => undefined);
-  if (isConnected === undefined) {
+  if (!node!.isThere) {
     print(`Error: ${failures.noNode(node!.address)}\n`);
     return false;
   }
@@ -90,7 +90,10 @@ export async function refreshAloud(session: Session): Promise<boolean> {
       }
     },
   };
-  const blocks = await refresh(session, { watcher });
+  const blocks = await refresh(session, { watcher }).catch((error: Error) => {
+    if (!(error instanceof PassEnded)) throw error;
+    log(error.message);
+  });
   print(`${CLEAR_LINE}Refresh done, blocks received: ${blocks ?? 0}\n`);
   printBalance(session);
   return blocks !== undefined;

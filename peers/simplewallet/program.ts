@@ -1,6 +1,7 @@
 // A stand-in for Zano's command-line wallet. It is bundled into one file, which runs by itself.
 import { existsSync, mkdirSync, statSync } from "node:fs";
 import path from "node:path";
+import { joinControl } from "../zano-control.js";
 import { holdSecret } from "./access-token.js";
 import { readLine, refreshAloud, runCommand, runPrompt } from "./console.js";
 import { deriveKeys, isProtected, isSeed, readSeed } from "./keys.js";
@@ -9,7 +10,14 @@ import { optionList, readOptions, type Options } from "./options.js";
 import { flush, log, print, printLog } from "./output.js";
 import { serveRpc } from "./rpc-server.js";
 import { KEY_MS, loadWallet, nameOf, storeWallet, writeWallet, type Session } from "./session.js";
-import { commandLine, outlivesReader, pause, readsUtf8, weakPasswordOption } from "./settings.js";
+import {
+  commandLine,
+  controlUrl,
+  outlivesReader,
+  pause,
+  readsUtf8,
+  weakPasswordOption,
+} from "./settings.js";
 import * as texts from "./texts.js";
 import { forgetBlocks, newWallet, type WalletState } from "./wallet-file.js";
 
@@ -66,7 +74,7 @@ async function generate(file: string, password: string, options: Options): Promi
   try {
     if (existsSync(file)) throw new Error(failures.createOverFile(file));
     await pause(KEY_MS);
-    const { wallet } = saveNew(file, password, newWallet(createdAt));
+    const { wallet } = await saveNew(file, password, newWallet(createdAt));
     print(texts.created(wallet.address, deriveKeys(wallet.secret).viewSecret));
   } catch (error) {
     throw new Interruption(`failed to generate new wallet: ${(error as Error).message}`);
@@ -82,8 +90,7 @@ function checkStrength(password: string, options: Options): void {
   }
 }
 
-function saveNew(file: string, password: string, wallet: WalletState): Session {
-  const session = { file, password, wallet };
+async function saveNew(file: string, password: string, wallet: WalletState): Promise<Session> {
   if (!readsUtf8 && /\P{ASCII}/u.test(file)) throw new Error(failures.noLocale);
   try {
     mkdirSync(path.dirname(file), { recursive: true });
@@ -91,11 +98,11 @@ function saveNew(file: string, password: string, wallet: WalletState): Session {
     throw new Error(failures.noFolder(path.dirname(file)));
   }
   try {
-    writeWallet(session);
+    writeWallet({ file, password, wallet });
   } catch {
     throw new Error(failures.cannotSave(`${file}.newtmp`, nameOf(wallet)));
   }
-  return session;
+  return { file, password, wallet, control: await joinControl(wallet.address, controlUrl) };
 }
 
 async function restore(file: string, password: string, options: Options): Promise<number> {
@@ -106,7 +113,7 @@ async function restore(file: string, password: string, options: Options): Promis
   const secret = readSeed(seed, isProtected(seed) ? readLine() : "");
   if (!secret) throw new Interruption(failures.wrongSeed(file));
   await pause(KEY_MS);
-  const session = saveNew(file, password, newWallet(0, secret));
+  const session = await saveNew(file, password, newWallet(0, secret));
   print(texts.restored(session.wallet.address, deriveKeys(secret).viewSecret));
   await runPrompt(session);
   await storeWallet(session);
@@ -149,8 +156,9 @@ async function runServer(
 async function openWallet(file: string, password: string, options: Options): Promise<Session> {
   const wallet = await loadWallet(file, password);
   wallet.usesFetchedList = !options["no-white-list"];
-  const node = options["offline-mode"] ? undefined : await connectNode(wallet.address, options);
-  return { file, password, wallet, node };
+  const control = await joinControl(wallet.address, controlUrl);
+  const node = options["offline-mode"] ? undefined : await connectNode(options);
+  return { file, password, wallet, control, node };
 }
 
 async function runConsole(file: string, password: string, options: Options): Promise<number> {

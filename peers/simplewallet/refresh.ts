@@ -1,5 +1,7 @@
 // Reads new blocks about as slowly as the real program, and logs the progress.
 import { ZANO_ASSET_ID, type MinedTransaction } from "../zano-node/index.js";
+import { createBlockSource } from "./fetch-blocks.js";
+import { addBlock, dropBlocks, findFork, type ChainPart } from "./known-blocks.js";
 import {
   describeTransaction,
   formatAmount,
@@ -12,16 +14,15 @@ import {
 import { log } from "./output.js";
 import { nameOf, type Session } from "./session.js";
 import { labour, pause, scaled } from "./settings.js";
-import { forgetBlocks, type WalletState } from "./wallet-file.js";
+import type { WalletState } from "./wallet-file.js";
 
 const BLOCK_MS = 0.2;
 const OWN_TRANSACTION_MS = 40;
 const PROGRESS_MS = 250;
-/** A wallet that is further ahead of its node is on another chain. */
-const LONGEST_REORGANISATION = 100;
-const PULL_TRIES = 9;
-const TRIES_BEFORE_PAUSE = 3;
-const RETRY_PAUSE_MS = 3000;
+/** The slowest of the real ones. */
+const SLOWEST_BLOCK_MS = 9;
+/** How long a slow program works before it asks the node again. */
+const SLOW_REPLY_MS = 500;
 const ASSET_LIST_HOST = "api.zano.org:443";
 const ASSET_LIST_TIMEOUT_MS = 5000;
 
@@ -35,38 +36,98 @@ export function showAmount(wallet: WalletState, assetId: string, amount: bigint)
   return formatAmount(amount, shownAssets(wallet)[assetId]?.decimal_point ?? ZANO.decimal_point);
 }
 
-/** Returns the number of new blocks, or undefined when the node can't be reached. */
+/** Returns the number of new blocks. Throws `PassEnded` when it has to stop before the last one. */
 export async function refresh(
   session: Session,
   { thread = "", watcher }: { thread?: string; watcher?: RefreshWatcher } = {},
-): Promise<number | undefined> {
-  const { wallet, node } = session;
-  const { scanMs = 0, crashInScan, isRefused } = await node!.behaviour();
+): Promise<number> {
+  const { wallet, control } = session;
+  const { scanMs = 0, crashInScan } = await control.behaviour();
+  const started = performance.now();
   await fetchAssetList(session, thread);
-  await findStart(session, thread);
-  await leaveReplacedBlocks(session, thread);
-  if (isRefused) {
-    forgetBlocks(wallet);
-    log("failed to get blocks, status = GENESIS_MISMATCH", thread);
-    return undefined;
-  }
-  const first = wallet.height;
+  const { fetchBlocks, fetchPending } = createBlockSource(session, thread);
+  let received = 0;
+  let blockMs: number | undefined;
   for (;;) {
+    const part = await fetchBlocks();
+    if (crashInScan) {
+      await labour(scanMs);
+      process.kill(process.pid, "SIGSEGV");
+    }
+    if (leaveFork(session, part, thread)) continue;
     const from = wallet.height;
-    const reply = await pull(session, thread);
-    if (!reply) return undefined;
-    const { until, transactions, waiting, height: target } = reply;
-    if (from === first && (crashInScan || target === first)) await labour(scanMs);
-    if (crashInScan) process.kill(process.pid, "SIGSEGV");
-    const blockMs = Math.max(scaled(BLOCK_MS), scanMs / (target - first));
-    const step = Math.ceil(scaled(PROGRESS_MS) / blockMs);
-    for (let next = from; next < until; next = wallet.height) {
-      watcher?.reached(next, target);
-      wallet.height = Math.min(next + step, until);
-      await labour((wallet.height - next) * blockMs);
-      for (const transaction of transactions) {
-        if (transaction.height < next || transaction.height >= wallet.height) continue;
+    blockMs ??= Math.max(
+      scaled(BLOCK_MS),
+      Math.min(scanMs / (part.height - from), SLOWEST_BLOCK_MS),
+    );
+    await readBlocks(session, part, { blockMs, thread, watcher });
+    log(`[W:${nameOf(wallet)}] [PULL BLOCKS] ${from - 1} --> ${wallet.height - 1}`, thread);
+    received += wallet.height - from;
+    if (wallet.height > from) continue;
+    const restMs = started + scanMs - performance.now();
+    if (restMs <= 0) break;
+    await labour(Math.min(restMs, SLOW_REPLY_MS));
+  }
+  const waiting = await fetchPending({ isAfterBlocks: received > 0 });
+  wallet.pending = waiting
+    .filter((transaction) => ownPart(wallet, transaction).net.length)
+    .map(
+      (transaction) => wallet.pending.find(({ hash }) => hash === transaction.hash) ?? transaction,
+    );
+  log(`[W:${nameOf(wallet)}] Refresh done, blocks received: ${received}`, thread);
+  return received;
+}
+
+async function fetchAssetList({ wallet, control }: Session, thread: string): Promise<void> {
+  if (!wallet.usesFetchedList) return;
+  log(`Connecting to ${ASSET_LIST_HOST}, cn_timeout: 5000, rv_timeout: 5000`, thread);
+  if ((await control.behaviour()).silentAssetList) {
+    await pause(ASSET_LIST_TIMEOUT_MS);
+    return log(`invoke_request: cannot connect to ${ASSET_LIST_HOST}`, thread);
+  }
+  wallet.fetchedList = await control.listedAssets();
+}
+
+/** Returns whether the wallet had read blocks that aren't on the node's chain. */
+function leaveFork({ wallet }: Session, part: ChainPart, thread: string): boolean {
+  const fork = findFork(wallet, part);
+  if (fork === undefined) return false;
+  if (fork === 1) logResync(part.height, thread);
+  log(`[W:${nameOf(wallet)}] Detaching blockchain on height ${fork}`, thread);
+  dropBlocks(wallet, fork);
+  return true;
+}
+
+const logResync = (height: number, thread: string) =>
+  log(`Wallet is getting fully resynced due to lookup_item_around failed at ${height}`, thread);
+
+interface Reading {
+  blockMs: number;
+  thread: string;
+  watcher?: RefreshWatcher;
+}
+
+async function readBlocks(
+  { wallet }: Session,
+  { start, blocks, height: target }: ChainPart,
+  { blockMs, thread, watcher }: Reading,
+): Promise<void> {
+  if (start > wallet.height) {
+    // The node has left out the blocks from before the wallet was created.
+    logResync(start, thread);
+    log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
+    wallet.height = start;
+  }
+  const step = Math.ceil(scaled(PROGRESS_MS) / blockMs);
+  while (wallet.height < start + blocks.length) {
+    watcher?.reached(wallet.height, target);
+    const next = blocks.slice(wallet.height - start).slice(0, step);
+    await labour(next.length * blockMs);
+    for (const block of next) {
+      addBlock(wallet, block.id);
+      for (const transaction of block.transactions) {
         if (!ownPart(wallet, transaction).net.length) continue;
+        wallet.pending = wallet.pending.filter(({ hash }) => hash !== transaction.hash);
         wallet.transactions.push(transaction);
         logTransaction(wallet, transaction, thread);
         watcher?.found(transaction);
@@ -74,77 +135,7 @@ export async function refresh(
         await labour(scaled(OWN_TRANSACTION_MS));
       }
     }
-    log(`[W:${nameOf(wallet)}] [PULL BLOCKS] ${from - 1} --> ${until - 1}`, thread);
-    wallet.pending = waiting
-      .filter((transaction) => ownPart(wallet, transaction).net.length)
-      .map(
-        (transaction) =>
-          wallet.pending.find(({ hash }) => hash === transaction.hash) ?? transaction,
-      );
-    if (until === from) break;
   }
-  log(`[W:${nameOf(wallet)}] Refresh done, blocks received: ${wallet.height - first}`, thread);
-  return wallet.height - first;
-}
-
-async function fetchAssetList({ wallet, node }: Session, thread: string): Promise<void> {
-  if (!wallet.usesFetchedList) return;
-  log(`Connecting to ${ASSET_LIST_HOST}, cn_timeout: 5000, rv_timeout: 5000`, thread);
-  if ((await node!.behaviour()).silentAssetList) {
-    await pause(ASSET_LIST_TIMEOUT_MS);
-    return log(`invoke_request: cannot connect to ${ASSET_LIST_HOST}`, thread);
-  }
-  wallet.fetchedList = await node!.ask("listedAssets").catch(() => wallet.fetchedList);
-}
-
-/**
- * On a chain that ends far below its height, a wallet drops all it has read. One that is younger than the chain skips
- * the blocks from before it was created.
- */
-async function findStart({ wallet, node }: Session, thread: string): Promise<void> {
-  const height = await node!.ask("height").catch(() => wallet.height);
-  if (height < wallet.height - LONGEST_REORGANISATION) {
-    log(`Wallet is getting fully resynced due to lookup_item_around failed at ${height}`, thread);
-    forgetBlocks(wallet);
-  }
-  if (wallet.height > 1) return;
-  log(`[W:${nameOf(wallet)}] Reseting genesis block...`, thread);
-  // As if the program had been started without `--no-white-list`.
-  wallet.usesFetchedList = true;
-  if (!wallet.createdAt) return;
-  const start = await node!.ask("heightAt", wallet.createdAt).catch(() => 1);
-  if (start <= 1) return;
-  log(`Wallet is getting fully resynced due to lookup_item_around failed at ${start}`, thread);
-  log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
-  wallet.height = start;
-}
-
-async function leaveReplacedBlocks({ wallet, node }: Session, thread: string): Promise<void> {
-  const replacements = await node!.ask("replacements").catch(() => []);
-  const height = Math.min(...replacements.slice(wallet.replacements));
-  wallet.replacements = Math.max(wallet.replacements ?? 0, replacements.length);
-  if (height >= wallet.height) return;
-  log(`[W:${nameOf(wallet)}] Detaching blockchain on height ${height}`, thread);
-  wallet.height = height;
-  wallet.pending.push(...wallet.transactions.filter((transaction) => transaction.height >= height));
-  wallet.transactions = wallet.transactions.filter((transaction) => transaction.height < height);
-}
-
-async function pull({ wallet, node }: Session, thread: string) {
-  const request = "N8currency29COMMAND_RPC_GET_BLOCKS_FAST_TINS_20block_complete_entryEE7requestE";
-  for (let tries = 1; tries <= PULL_TRIES; tries++) {
-    log(`[INVOKE_BIN] --->${request}`, thread);
-    const reply = await node!.ask("pull", wallet.height).catch(() => undefined);
-    if (!reply) log(`Failed to invoke http request to  ${node!.address}/getblocks.bin`, thread);
-    log(`[INVOKE_BIN] <---${request}`, thread);
-    if (reply) return reply;
-    if (tries % TRIES_BEFORE_PAUSE) continue;
-    const count = tries / TRIES_BEFORE_PAUSE;
-    const advice = `wait and try pull_blocks again (try_count: ${count}, blocks_fetched: 0)`;
-    log(`[W:${nameOf(wallet)}] no connection to the daemon, ${advice}`, thread);
-    await pause(RETRY_PAUSE_MS);
-  }
-  return undefined;
 }
 
 function logTransaction(wallet: WalletState, transaction: MinedTransaction, thread: string): void {

@@ -1,6 +1,8 @@
 // The program's RPC methods.
 import { randomBytes } from "node:crypto";
-import { invalidParams, RpcError, type RpcMethods } from "../epee-rpc.js";
+import { serialize } from "node:v8";
+import { readEpee, writeEpee } from "../epee-binary.js";
+import { invalidParams, RpcError, toEpeeJson, type RpcMethods } from "../epee-rpc.js";
 import { formatAddress, splitAddress } from "../zano-address.js";
 import {
   ALIAS_REWARD,
@@ -9,6 +11,7 @@ import {
   NO_ASSET,
   nowInSeconds,
   ZANO_ASSET_ID,
+  type Alias,
   type AssetDescriptor,
   type Output,
   type Transaction,
@@ -87,9 +90,10 @@ export function walletMethods(session: Session): RpcMethods {
       local_whitelist: listAssets(wallet.whitelist),
     }),
     async assets_whitelist_add({ asset_id }) {
-      const asset = await node!.ask("asset", asText(asset_id));
-      if (asset) wallet.whitelist[asText(asset_id)] = asset;
-      return { asset_descriptor: asset ?? NO_ASSET, status: asset ? "OK" : "NOT_FOUND" };
+      const reply = await node!.call<AssetReply>("get_asset_info", { asset_id });
+      const { asset_descriptor = NO_ASSET, status = "NOT_FOUND" } = reply;
+      if (status === "OK") wallet.whitelist[asText(asset_id)] = withExactSupply(asset_descriptor);
+      return { asset_descriptor: withExactSupply(asset_descriptor), status };
     },
     transfer: (params) => transfer(session, params),
     register_alias: (params) => registerAlias(session, params),
@@ -103,6 +107,17 @@ export function walletMethods(session: Session): RpcMethods {
     store: async () => ({ wallet_file_size: await storeWallet(session) }),
   };
 }
+
+interface AssetReply {
+  asset_descriptor: AssetDescriptor;
+  status: string;
+}
+
+const withExactSupply = (asset: AssetDescriptor): AssetDescriptor => ({
+  ...asset,
+  current_supply: BigInt(asset.current_supply),
+  total_max_supply: BigInt(asset.total_max_supply),
+});
 
 const listAssets = (assets: Record<string, AssetDescriptor>) =>
   Object.entries(assets).map(([asset_id, asset]) => ({ asset_id, ...asset }));
@@ -159,7 +174,7 @@ function createSummary() {
 }
 
 async function transfer(session: Session, params: Record<string, unknown>) {
-  const { wallet, node } = session;
+  const { wallet } = session;
   const destinations = (params.destinations ?? []) as Destination[];
   const fee = readAmount(params.fee);
   const outputs: Output[] = [];
@@ -180,7 +195,7 @@ async function transfer(session: Session, params: Record<string, unknown>) {
   costs.set(ZANO_ASSET_ID, (costs.get(ZANO_ASSET_ID) ?? 0n) + fee);
 
   const { inputs, change } = chooseCoins(session, costs);
-  await reachNode(session);
+  await fetchDecoys(session, inputs);
   if (wallet.viewOnly) return { tx_hash: "", tx_size: 0, tx_unsigned_hex: "26d12bfc" };
   const transaction: Transaction = {
     hash: newHash(),
@@ -194,8 +209,7 @@ async function transfer(session: Session, params: Record<string, unknown>) {
   await broadcast(session, transaction);
   // Kept even for a payment that hides its receiver: it's hidden only from others.
   const addresses = outputs.map((output) => output.address);
-  const known = await Promise.all(addresses.map((address) => node!.ask("aliasesOf", address)));
-  const aliases = known.map((found) => found[0]?.alias ?? "");
+  const aliases = await Promise.all(addresses.map((address) => findAlias(session, address)));
   wallet.recipients[transaction.hash] = { addresses, aliases };
   const places = listCoins(wallet).map((coin) => coin.id);
   return {
@@ -214,10 +228,21 @@ function readAmount(value: unknown): bigint {
 }
 
 async function resolveRecipient({ node }: Session, text: string) {
-  const alias = text.startsWith("@") && (await node!.ask("findAlias", text.slice(1)));
-  const address = splitAddress(alias ? alias.address : text);
+  const alias = text.startsWith("@") ? text.slice(1) : undefined;
+  const found =
+    alias === undefined
+      ? undefined
+      : await node!.call<{ alias_details: Alias }>("get_alias_details", { alias });
+  const address = splitAddress(found?.alias_details?.address || text);
   if (!address) throw wrongAddress(`: ${text}`);
   return address;
+}
+
+async function findAlias({ node }: Session, address: string): Promise<string> {
+  type Found = { alias_info_list: Alias[] };
+  // The payment has gone out, so it counts even if this fails.
+  const reply = await node!.call<Found>("get_alias_by_address", address).catch(() => undefined);
+  return reply?.alias_info_list?.[0]?.alias ?? "";
 }
 
 /** Chooses enough coins to cover `costs`, the largest ones of each asset, and returns the rest to the wallet as change. */
@@ -242,25 +267,36 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
   return { inputs, change };
 }
 
-/** A payment needs decoys for its coins, which come from the node. */
-async function reachNode({ wallet, node }: Session): Promise<void> {
-  const { silentAssetList, nodeSays } = await node!.behaviour();
-  if (nodeSays) throw transferError("get_random_outs_error", "7266", `failed: ${nodeSays}`);
+/** A payment hides its coins among others, which come from the node. */
+async function fetchDecoys({ wallet, node, control }: Session, inputs: string[]): Promise<void> {
+  const { silentAssetList } = await control.behaviour();
   if (silentAssetList && wallet.usesFetchedList) await pause(ASSET_LIST_TRIES_MS);
-  if (await node!.ask("height").catch(() => undefined)) return;
-  await pause(NODE_SEARCH_MS);
-  throw new RpcError(-4, refusals.noNode("7266"));
+  const request = writeEpee({
+    batches: inputs.map(() => ({ input_amount: 0n })),
+    height_upper_limit: BigInt(wallet.height),
+    look_up_strategy: Buffer.from("LOOK_UP_STRATEGY_REGULAR_TX"),
+  });
+  const reply = await node!.request("/getrandom_outs4.bin", request).catch(() => undefined);
+  if (!reply) {
+    await pause(NODE_SEARCH_MS);
+    throw new RpcError(-4, refusals.noNode("7266"));
+  }
+  const status = readEpee<{ status: Buffer }>(reply).status.toString();
+  if (status !== "OK") throw transferError("get_random_outs_error", "7266", `failed: ${status}`);
 }
 
 async function broadcast({ wallet, node }: Session, transaction: Transaction): Promise<void> {
   if (transaction.inputs.length > MAX_COINS) {
     throw new RpcError(-4, refusals.tooBig);
   }
-  const accepted = await node!.ask("submit", transaction).catch(() => {
+  const request = { tx_as_base64: "", tx_as_hex: serialize(transaction).toString("hex") };
+  const reply = await node!.request("/sendrawtransaction", toEpeeJson(request)).catch(() => {
     throw new RpcError(-4, refusals.noNode("7572"));
   });
-  if (!accepted) {
-    if (await node!.ask("isFrozen")) throw new RpcError(-11, refusals.freeze);
+  const { status } = JSON.parse(reply.toString()) as { status: string };
+  if (status !== "OK") {
+    const info = await node!.call<{ pre_hf_tx_freeze_period_active: boolean }>("getinfo");
+    if (info.pre_hf_tx_freeze_period_active) throw new RpcError(-11, refusals.freeze);
     throw transferError("tx_rejected", "7576", "transaction was rejected by daemon");
   }
   wallet.pending.push(transaction);
@@ -274,7 +310,7 @@ async function registerAlias(session: Session, params: Record<string, unknown>) 
   if (name.length < SHORTEST_ALIAS) throw new RpcError(-9, refusals.shortAlias);
   const costs = new Map([[ZANO_ASSET_ID, ALIAS_REWARD + MINIMUM_FEE]]);
   const { inputs, change } = chooseCoins(session, costs);
-  await reachNode(session);
+  await fetchDecoys(session, inputs);
   // The id of a transaction that nobody has signed.
   if (session.wallet.viewOnly) return { tx_id: newHash() };
   const transaction: Transaction = {
@@ -302,7 +338,7 @@ async function proposeSwap(session: Session, params: Record<string, unknown>) {
     costs.set(assetId, (costs.get(assetId) ?? 0n) + readAmount(amount));
   }
   const coins = chooseCoins(session, costs);
-  await reachNode(session);
+  await fetchDecoys(session, coins.inputs);
   const initiator = session.wallet.address;
   return {
     hex_raw_proposal: writeProposal({ initiator, destination_address, proposal, ...coins }),

@@ -31,6 +31,9 @@ export const commandLine = process.argv
       : argument,
   );
 
+/** Where the network tells this program how to misbehave. */
+export const controlUrl = process.env.ZANO_STAND_IN_CONTROL;
+
 export const scaled = (ms: number) => ms / speed;
 export const pause = (ms: number) => sleep(scaled(ms));
 

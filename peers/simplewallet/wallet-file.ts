@@ -15,8 +15,8 @@ export interface WalletState {
   transactions: MinedTransaction[];
   /** Those that aren't in a block. One whose block was replaced keeps its old height. */
   pending: (Transaction | MinedTransaction)[];
-  /** How many of the chain's replacements of blocks it has followed. */
-  replacements?: number;
+  /** The newest blocks that it has read, and the first one, by height. */
+  blockIds: Map<number, string>;
   /** The assets that it was told to show. */
   whitelist: Record<string, AssetDescriptor>;
   /** The list of assets that it fetched last. */
@@ -31,8 +31,12 @@ export interface WalletState {
 
 const [SALT_BYTES, IV_BYTES, TAG_BYTES] = [16, 12, 16];
 
+/** The first block of the public network, which isn't on any other chain. */
+const FIRST_BLOCK = "cc608f59f8080e2fbfe3c8c80eb6e6a953d47cf2d6aebd345bada3a1cab99852";
+
 const nothingRead = () => ({
   height: 1,
+  blockIds: new Map([[0, FIRST_BLOCK]]),
   transactions: [],
   pending: [],
   whitelist: {},

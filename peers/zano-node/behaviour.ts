@@ -10,7 +10,10 @@ export interface WalletBehaviour {
   cutTransfer?: "unpaid" | "paid";
   /** Pays when it gets a `transfer`, but never replies. */
   holdTransfer?: boolean;
-  /** Each refresh takes at least this long, and no request is answered meanwhile. */
+  /**
+   * Each refresh takes at least this long, and no request is answered meanwhile. It asks the node for blocks again and
+   * again, and ends early if that says BUSY.
+   */
   scanMs?: number;
   /** Crashes with a segmentation fault in the middle of the next refresh. */
   crashInScan?: boolean;
@@ -25,17 +28,23 @@ export interface WalletBehaviour {
   crashInSave?: boolean;
   /** The wallet's disk is full: the first attempt to save fails, and the next one crashes the program. */
   diskFull?: boolean;
-  /** Its node refuses it. Set by the node itself. */
-  isRefused?: boolean;
-  /** Its node refuses to help with payments, for this reason. Set by the node itself. */
-  nodeSays?: string;
 }
 
 /**
- * "silent" accepts connections and never replies, "down" closes them. "loses-replies" accepts a transaction
- * but closes the connection before it says so; everything else works. "refuses-programs" serves no blocks to wallet
- * programs, because it takes them for outdated ones. With `says`, the node gives this text as the reason for refusing
- * every JSON-RPC call and every payment; a real one can write anything there.
+ * "silent" accepts connections and never replies, "down" closes them. "stalls" breaks off in the middle of its next
+ * reply with blocks, and is silent from then on. "loses-replies" accepts a transaction but closes the connection before
+ * it says so; everything else works. "refuses-programs" serves no blocks to wallet programs, because it takes them for
+ * outdated ones.
  */
 export type NodeTrouble =
-  "silent" | "down" | "loses-replies" | "refuses-programs" | { says: string };
+  "silent" | "down" | "stalls" | "loses-replies" | "refuses-programs" | NodeOpinion;
+
+export interface NodeOpinion {
+  /**
+   * The reason that the node gives for refusing every JSON-RPC call and every payment. A real one can write anything
+   * there.
+   */
+  says?: string;
+  /** The node is behind: it knows only this many blocks. */
+  endsAt?: number;
+}

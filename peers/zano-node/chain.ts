@@ -48,36 +48,37 @@ export interface MinedTransaction extends Transaction {
   height: number;
 }
 
-interface Block {
+export interface Block {
+  id: string;
   timestamp: number;
   transactions: MinedTransaction[];
 }
 
 const BLOCK_REWARD = 10n ** 12n;
 const BLOCK_SECONDS = 60;
-/** How many blocks a wallet gets at a time. */
-const BLOCKS_PER_PULL = 4000;
 
 export const newHash = () => randomBytes(32).toString("hex");
 export const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
-/** The `listed` assets are on the list that wallet programs fetch. */
-export function createChain(
-  assets: Map<string, AssetDescriptor>,
-  firstBlocks: number,
-  listed: string[] = [],
-) {
+export function createChain(assets: Map<string, AssetDescriptor>, firstBlocks: number) {
   const start = nowInSeconds() - firstBlocks * BLOCK_SECONDS;
-  const blocks: Block[] = Array.from({ length: firstBlocks }, (_, height) => ({
-    timestamp: start + height * BLOCK_SECONDS,
-    transactions: [],
-  }));
+  const blocks: Block[] = [];
+  const heights = new Map<string, number>();
   const aliases = new Map<string, Alias>();
   const spent = new Set<string>();
   let pool: Transaction[] = [];
-  /** The height of the lowest block of each replacement. */
-  const replacements: number[] = [];
   let isFrozen = false;
+
+  // Some tests have long chains, for which random ids would take seconds.
+  const idStart = newHash().slice(0, 48);
+  let idCount = 0;
+
+  function addBlock(timestamp: number, transactions: MinedTransaction[] = []): void {
+    const id = idStart + (idCount++).toString(16).padStart(16, "0");
+    heights.set(id, blocks.length);
+    blocks.push({ id, timestamp, transactions });
+  }
+  for (let height = 0; height < firstBlocks; height++) addBlock(start + height * BLOCK_SECONDS);
 
   function isTaken(alias: string): boolean {
     return aliases.has(alias) || pool.some((waiting) => waiting.alias?.alias === alias);
@@ -110,33 +111,31 @@ export function createChain(
         const [height, timestamp] = [blocks.length, nowInSeconds()];
         const taken = rewardTo ? [reward(rewardTo), ...pool] : pool;
         pool = [];
-        blocks.push({
-          timestamp,
-          transactions: taken.map((transaction) => ({ ...transaction, height, timestamp })),
-        });
+        const mined = taken.map((transaction) => ({ ...transaction, height, timestamp }));
+        addBlock(timestamp, mined);
         for (const { alias } of taken) if (alias) aliases.set(alias.alias, alias);
       }
     },
     /** Replaces the newest blocks with empty ones, of which there is one more. Their payments are pending again. */
     replaceBlocks: (count = 1): void => {
-      const replaced = blocks.splice(-count).flatMap((block) => block.transactions);
-      replacements.push(blocks.length);
-      const payments = replaced.filter(({ kind }) => kind !== "mining");
+      const replaced = blocks.splice(-count);
+      for (const { id } of replaced) heights.delete(id);
+      const payments = replaced
+        .flatMap((block) => block.transactions)
+        .filter(({ kind }) => kind !== "mining");
       for (const { alias } of payments) if (alias) aliases.delete(alias.alias);
       pool = [...payments.map(({ height: _, ...transaction }) => transaction), ...pool];
-      for (let i = 0; i <= count; i++) {
-        blocks.push({ timestamp: nowInSeconds(), transactions: [] });
-      }
+      for (let i = 0; i <= count; i++) addBlock(nowInSeconds());
     },
     /** Forgets the pending transactions, as the real network does after four days. */
     dropPending: (): void => {
       for (const input of pool.flatMap(({ inputs }) => inputs)) spent.delete(input);
       pool = [];
     },
-    replacements: () => replacements,
     /** Returns false when a coin is already spent, the alias is taken or payments are frozen. */
     submit(transaction: Transaction): boolean {
-      const { inputs, alias } = transaction;
+      const { hash, inputs, alias } = transaction;
+      if (pool.some((waiting) => waiting.hash === hash)) return true;
       if (isFrozen) return false;
       if (inputs.some((input) => spent.has(input)) || (alias && isTaken(alias.alias))) return false;
       inputs.forEach((input) => spent.add(input));
@@ -154,15 +153,12 @@ export function createChain(
       const height = blocks.findIndex((block) => block.timestamp >= timestamp);
       return height < 0 ? blocks.length - 1 : height;
     },
-    /** The transactions of the next blocks, from `from` up to but excluding `until`, and the pending ones. */
-    pull(from: number) {
-      const next = blocks.slice(from, from + BLOCKS_PER_PULL);
-      const transactions = next.flatMap((block) => block.transactions);
-      return { height: blocks.length, until: from + next.length, transactions, waiting: pool };
-    },
-    waitingCount: () => pool.length,
+    /** The height of a block, or undefined if it isn't on this chain. */
+    findBlock: (id: string) => heights.get(id),
+    /** The blocks from `from` up to but excluding `until`. */
+    blocks: (from: number, until?: number) => blocks.slice(from, until),
+    pending: () => pool,
     asset: (id: string) => assets.get(id),
-    listedAssets: () => Object.fromEntries(listed.map((id) => [id, assets.get(id)!])),
     aliasCount: () => aliases.size,
     findAlias: (alias: string) => aliases.get(alias),
     aliasesOf: (address: string) => [...aliases.values()].filter((a) => a.address === address),

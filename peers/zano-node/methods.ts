@@ -1,7 +1,7 @@
 // The node's API, with the field names of a real node.
 import { invalidParams, type RpcMethods } from "../epee-rpc.js";
 import { splitAddress } from "../zano-address.js";
-import { UNKNOWN_KEY, type AssetDescriptor, type Chain } from "./chain.js";
+import { nowInSeconds, UNKNOWN_KEY, type AssetDescriptor, type Chain } from "./chain.js";
 
 export const MINIMUM_FEE = 10n ** 10n;
 export const ALIAS_REWARD = 100_000n;
@@ -53,7 +53,7 @@ export function describeNode(chain: Chain, hardForks: number) {
     total_coins: "",
     tx_count: 0,
     tx_pool_performance_data: {},
-    tx_pool_size: chain.waitingCount(),
+    tx_pool_size: chain.pending().length,
   };
 }
 
@@ -80,5 +80,20 @@ export function nodeMethods(chain: Chain, hardForks: number): RpcMethods {
       const asset = chain.asset(String(asset_id));
       return { asset_descriptor: asset ?? NO_ASSET, status: asset ? "OK" : "NOT_FOUND" };
     },
+    get_est_height_from_date: ({ timestamp }) => ({
+      h: chain.heightAt(Number(timestamp)),
+      status: "OK",
+    }),
+    get_blocks_details({ height_start, count }) {
+      const first = Number(height_start);
+      const blocks = chain
+        .blocks(first, first + Number(count))
+        .map(({ id, timestamp }, index) => ({ id, height: first + index, timestamp }));
+      return { blocks, status: "OK" };
+    },
+    get_current_core_tx_expiration_median: () => ({
+      expiration_median: nowInSeconds(),
+      status: "OK",
+    }),
   };
 }

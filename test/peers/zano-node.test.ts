@@ -1,8 +1,13 @@
 import assert from "node:assert/strict";
+import { once } from "node:events";
+import { request as get, type IncomingMessage } from "node:http";
 import { after, it } from "node:test";
+import { readEpee, writeEpee } from "../../peers/epee-binary.js";
+import { readBody } from "../../peers/epee-rpc.js";
 import { createChain, NO_ASSET, startZanoNode } from "../../peers/zano-node/index.js";
 import { splitAddress } from "../../peers/zano-address.js";
 import { telling, type RecordedCall } from "./shape.js";
+import walletRequests from "./recordings/wallet-requests.json" with { type: "json" };
 import recordings from "./recordings/node-calls.json" with { type: "json" };
 
 const { reply } = recordings.get_alias_by_address;
@@ -27,6 +32,25 @@ it("answers as the real node did", async () => {
     const { status, headers } = response;
     const answer = { status, type: headers.get("content-type")!, text: await response.text() };
     assert.deepEqual(telling(answer), telling({ ...recorded, text: recorded.reply }), name);
+  }
+});
+
+it("answers wallet programs as the real node did", async () => {
+  const theirFirst = "610f3b7d7bd87df12c4c56d7a48c111aa389700a49979d246c6366bf0243e5ed";
+  const ourFirst = chain.blocks(0, 1)[0]!.id;
+  const outline = (reply: Buffer) => {
+    const fields = readEpee<{ status: Buffer }>(reply);
+    return [Object.keys(fields), fields.status.toString()];
+  };
+  for (const [name, recorded] of Object.entries(walletRequests)) {
+    const [body, reply] = [recorded.body, recorded.reply].map((hex) => Buffer.from(hex, "hex"));
+    for (const message of [body!, reply!]) assert.ok(writeEpee(readEpee(message)).equals(message));
+    const ours = Buffer.from(recorded.body.replace(theirFirst, ourFirst), "hex");
+    const headers = { "Content-Length": ours.length };
+    const request = get(`http://${node.address}${recorded.path}`, { headers });
+    request.end(ours);
+    const [response] = (await once(request, "response")) as [IncomingMessage];
+    assert.deepEqual(outline(await readBody(response)), outline(reply!), name);
   }
 });
 
