@@ -55,6 +55,7 @@ export async function refresh(
       process.kill(process.pid, "SIGSEGV");
     }
     if (leaveFork(session, part, thread)) continue;
+    skipOldBlocks(session, part, thread);
     const from = wallet.height;
     blockMs ??= Math.max(
       scaled(BLOCK_MS),
@@ -98,6 +99,14 @@ function leaveFork({ wallet }: Session, part: ChainPart, thread: string): boolea
   return true;
 }
 
+/** The node leaves out the blocks from before the wallet was created. */
+function skipOldBlocks({ wallet }: Session, { start }: ChainPart, thread: string): void {
+  if (start <= wallet.height) return;
+  logResync(start, thread);
+  log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
+  wallet.height = start;
+}
+
 const logResync = (height: number, thread: string) =>
   log(`Wallet is getting fully resynced due to lookup_item_around failed at ${height}`, thread);
 
@@ -112,12 +121,6 @@ async function readBlocks(
   { start, blocks, height: target }: ChainPart,
   { blockMs, thread, watcher }: Reading,
 ): Promise<void> {
-  if (start > wallet.height) {
-    // The node has left out the blocks from before the wallet was created.
-    logResync(start, thread);
-    log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
-    wallet.height = start;
-  }
   const step = Math.ceil(scaled(PROGRESS_MS) / blockMs);
   while (wallet.height < start + blocks.length) {
     watcher?.reached(wallet.height, target);

@@ -31,12 +31,14 @@ export interface WalletState {
 
 const [SALT_BYTES, IV_BYTES, TAG_BYTES] = [16, 12, 16];
 
-/** The first block of the public network, which isn't on any other chain. */
+/** The first block that the program expects until it has asked its node. No chain here has it. */
 const FIRST_BLOCK = "cc608f59f8080e2fbfe3c8c80eb6e6a953d47cf2d6aebd345bada3a1cab99852";
 
 const nothingRead = () => ({
   height: 1,
   blockIds: new Map([[0, FIRST_BLOCK]]),
+  // Whatever the command line says.
+  usesFetchedList: true,
   transactions: [],
   pending: [],
   whitelist: {},
@@ -50,7 +52,6 @@ export function newWallet(createdAt = 0, secret: Buffer = randomBytes(16)): Wall
     secret,
     address: deriveKeys(secret).address,
     createdAt,
-    usesFetchedList: true,
     ...nothingRead(),
   };
 }
