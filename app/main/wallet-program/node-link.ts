@@ -58,6 +58,11 @@ export interface NodeLink {
   isNodeSilent(): boolean;
 }
 
+interface FetchedReply extends WholeReply {
+  status: number;
+  headers: http.OutgoingHttpHeaders;
+}
+
 /** After this long without a byte, the node is asked whether it is still there. */
 const SILENCE_MS = 10_000;
 /** After this many silences in a row, the reply counts as lost even if the node still answers that question. */
@@ -89,6 +94,11 @@ export async function createNodeLink(
   let height: number | null = null;
   /** How many requests in a row have failed. */
   let failures = 0;
+  /**
+   * The last reply that brings blocks. It goes on arriving if its request is put off for a call, until the program asks the
+   * same again: on a slow connection, frequent calls would keep the wallet from ever reading on.
+   */
+  let kept: { question: Buffer; reply: Promise<FetchedReply> } | null = null;
   const ownHeaders = manners.keepsConnection ? {} : { connection: "close" };
 
   const server = http.createServer({ requestTimeout: 0 }, (request, response) => {
@@ -125,54 +135,93 @@ export async function createNodeLink(
     request: http.IncomingMessage,
     response: http.ServerResponse,
   ): Promise<boolean> {
-    const { method, headers, url: path = "/" } = request;
+    const path = request.url!;
     const question = await buffer(request);
-    const forwarded = await route.request(path, { method, headers });
-    if (isOver(response)) {
-      forwarded.destroy();
+    if (!manners.mayPass) {
+      const reply = await ask(request, response, question);
+      const reader = readFields(path, reply);
+      reply.once("end", () => noteHeight(path, reader.read()));
+      response.writeHead(reply.statusCode!, { ...reply.headers, ...ownHeaders });
+      await pipeline(reply, response);
+      failures = 0;
       return true;
     }
+
+    const isBlocks = path === manners.blocksPath;
+    const reply = await (isBlocks ? fetchBlocks : fetchWhole)(request, response, question);
+    if (isOver(response)) return true;
+    if (isBlocks) kept = null;
+    const mayPass = manners.mayPass(path, question, reply);
+    failures = 0;
+    if (!mayPass) return false;
+    noteHeight(path, reply.fields);
+    response.writeHead(reply.status, reply.headers).end(reply.body);
+    return true;
+  }
+
+  function fetchBlocks(...asked: Parameters<typeof fetchWhole>): Promise<FetchedReply> {
+    const question = asked[2];
+    if (kept?.question.equals(question)) return kept.reply;
+    const reply = fetchWhole(...asked);
+    reply.catch(() => (kept = null));
+    kept = { question, reply };
+    return reply;
+  }
+
+  async function fetchWhole(
+    request: http.IncomingMessage,
+    response: http.ServerResponse,
+    question: Buffer,
+  ): Promise<FetchedReply> {
+    const reply = await ask(request, response, question);
+    const reader = readFields(request.url!, reply);
+    const body = await readWhole(reply, maxReplyBytes);
+    const headers: http.OutgoingHttpHeaders = { ...reply.headers, "content-length": body.length };
+    for (const name of CONNECTION_HEADERS) delete headers[name];
+    return { status: reply.statusCode!, headers, body, fields: reader.read() };
+  }
+
+  /** Resolves to the reply once its head has arrived, and breaks it off if the node dies meanwhile. */
+  async function ask(
+    { method, headers, url }: http.IncomingMessage,
+    response: http.ServerResponse,
+    question: Buffer,
+  ): Promise<http.IncomingMessage> {
+    const path = url!;
+    const forwarded = await route.request(path, { method, headers });
+    const outlivesResponse = manners.mayPass && path === manners.blocksPath;
+    if (isOver(response) && !outlivesResponse) forwarded.destroy();
     let silences = 0;
     async function noteSilence(): Promise<void> {
       // The program itself may be slow to read.
       if (!response.writableNeedDrain) silences += 1;
       const isAlive = silences < MAX_SILENCES && (await doesAnswer());
+      if (forwarded.closed) return;
       // The reply may have continued meanwhile.
-      if (isAlive || silences === 0 || response.writableEnded) silence.refresh();
+      if (isAlive || silences === 0) silence.refresh();
       else rest();
     }
     // A request reports its own timeout only once.
     const silence = setTimeout(() => void noteSilence(), silenceMs);
-    response.once("close", () => {
-      clearTimeout(silence);
-      forwarded.destroy();
-    });
+    forwarded.once("close", () => clearTimeout(silence));
+    if (!outlivesResponse) response.once("close", () => forwarded.destroy());
     const reply = await send(forwarded, question);
-    const reader = createReplyReader();
-    reply.on("data", (chunk: Buffer) => {
+    return reply.on("data", () => {
       silences = 0;
       silence.refresh();
-      if (manners.readingPaths.includes(path)) reader.pass(chunk);
     });
-    const noteHeight = () => {
-      if (path !== manners.blocksPath || isCut) return;
-      height = reachedHeight(reader.read()) ?? height;
-    };
+  }
 
-    if (manners.mayPass) {
-      const body = await readWhole(reply, maxReplyBytes);
-      const mayPass = manners.mayPass(path, question, { body, fields: reader.read() });
-      failures = 0;
-      if (!mayPass || isOver(response)) return false;
-      noteHeight();
-      response.writeHead(reply.statusCode!, wholeHeaders(reply, body)).end(body);
-    } else {
-      reply.once("end", noteHeight);
-      response.writeHead(reply.statusCode!, { ...reply.headers, ...ownHeaders });
-      await pipeline(reply, response);
-      failures = 0;
+  function readFields(path: string, reply: http.IncomingMessage) {
+    const reader = createReplyReader();
+    if (manners.readingPaths.includes(path)) {
+      reply.on("data", (chunk: Buffer) => reader.pass(chunk));
     }
-    return true;
+    return reader;
+  }
+
+  function noteHeight(path: string, fields: BlocksReply): void {
+    if (path === manners.blocksPath && !isCut) height = reachedHeight(fields) ?? height;
   }
 
   async function doesAnswer(): Promise<boolean> {
@@ -192,11 +241,13 @@ export async function createNodeLink(
     restsUntil = performance.now() + REST_MS;
     failures = SILENT_FAILURES;
     putOffPending();
+    route.disconnect();
   }
 
   function cut(): void {
     isCut = true;
     height = null;
+    kept = null;
     putOffPending();
     route.disconnect();
   }
@@ -246,10 +297,4 @@ async function readWhole(reply: http.IncomingMessage, maxBytes: number): Promise
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);
-}
-
-function wholeHeaders(reply: http.IncomingMessage, { length }: Buffer): http.OutgoingHttpHeaders {
-  const headers: http.OutgoingHttpHeaders = { ...reply.headers, "content-length": length };
-  for (const name of CONNECTION_HEADERS) delete headers[name];
-  return headers;
 }
