@@ -48,7 +48,7 @@ export function createSendPage(resetForm: () => void): void {
       void updateWallet();
       void promptSaveRecipient(address);
     },
-    afterUnknown(_, error) {
+    afterUnknown(error) {
       const { txid: txId } = error as RpcError;
       if (txId) {
         // No longer an error, because the history will show the outcome.
