@@ -6,7 +6,7 @@ interface Service {
   answer: (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 }
 
-/** Gives a service an address of its own, for `zavarPartnerProxyBase`. */
+/** Gives a service an address of its own. */
 export async function serve<S extends Service>(service: S) {
   const server = createServer((request, response) => {
     service.answer(request, response).catch(() => response.destroy());

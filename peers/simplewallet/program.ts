@@ -74,7 +74,8 @@ async function generate(file: string, password: string, options: Options): Promi
   try {
     if (existsSync(file)) throw new Error(failures.createOverFile(file));
     await pause(KEY_MS);
-    const { wallet } = await saveNew(file, password, newWallet(createdAt));
+    const wallet = newWallet(createdAt);
+    saveNew(file, password, wallet);
     print(texts.created(wallet.address, deriveKeys(wallet.secret).viewSecret));
   } catch (error) {
     throw new Interruption(`failed to generate new wallet: ${(error as Error).message}`);
@@ -90,7 +91,7 @@ function checkStrength(password: string, options: Options): void {
   }
 }
 
-async function saveNew(file: string, password: string, wallet: WalletState): Promise<Session> {
+function saveNew(file: string, password: string, wallet: WalletState): void {
   if (!readsUtf8 && /\P{ASCII}/u.test(file)) throw new Error(failures.noLocale);
   try {
     mkdirSync(path.dirname(file), { recursive: true });
@@ -102,7 +103,6 @@ async function saveNew(file: string, password: string, wallet: WalletState): Pro
   } catch {
     throw new Error(failures.cannotSave(`${file}.newtmp`, nameOf(wallet)));
   }
-  return { file, password, wallet, control: await joinControl(wallet.address, controlUrl) };
 }
 
 async function restore(file: string, password: string, options: Options): Promise<number> {
@@ -113,8 +113,11 @@ async function restore(file: string, password: string, options: Options): Promis
   const secret = readSeed(seed, isProtected(seed) ? readLine() : "");
   if (!secret) throw new Interruption(failures.wrongSeed(file));
   await pause(KEY_MS);
-  const session = await saveNew(file, password, newWallet(0, secret));
-  print(texts.restored(session.wallet.address, deriveKeys(secret).viewSecret));
+  const wallet = newWallet(0, secret);
+  saveNew(file, password, wallet);
+  print(texts.restored(wallet.address, deriveKeys(secret).viewSecret));
+  const control = await joinControl(wallet.address, controlUrl);
+  const session = { file, password, wallet, control };
   await runPrompt(session);
   await storeWallet(session);
   return 0;

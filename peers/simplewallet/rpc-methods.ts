@@ -91,9 +91,10 @@ export function walletMethods(session: Session): RpcMethods {
     }),
     async assets_whitelist_add({ asset_id }) {
       const reply = await node!.call<AssetReply>("get_asset_info", { asset_id });
-      const { asset_descriptor = NO_ASSET, status = "NOT_FOUND" } = reply;
-      if (status === "OK") wallet.whitelist[asText(asset_id)] = withExactSupply(asset_descriptor);
-      return { asset_descriptor: withExactSupply(asset_descriptor), status };
+      const { status = "NOT_FOUND" } = reply;
+      const asset_descriptor = withExactSupply(reply.asset_descriptor ?? NO_ASSET);
+      if (status === "OK") wallet.whitelist[asText(asset_id)] = asset_descriptor;
+      return { asset_descriptor, status };
     },
     transfer: (params) => transfer(session, params),
     register_alias: (params) => registerAlias(session, params),
@@ -228,11 +229,9 @@ function readAmount(value: unknown): bigint {
 }
 
 async function resolveRecipient({ node }: Session, text: string) {
-  const alias = text.startsWith("@") ? text.slice(1) : undefined;
-  const found =
-    alias === undefined
-      ? undefined
-      : await node!.call<{ alias_details: Alias }>("get_alias_details", { alias });
+  const ask = (alias: string) =>
+    node!.call<{ alias_details: Alias }>("get_alias_details", { alias });
+  const found = text.startsWith("@") ? await ask(text.slice(1)) : undefined;
   const address = splitAddress(found?.alias_details?.address || text);
   if (!address) throw wrongAddress(`: ${text}`);
   return address;
@@ -276,12 +275,15 @@ async function fetchDecoys({ wallet, node, control }: Session, inputs: string[])
     height_upper_limit: BigInt(wallet.height),
     look_up_strategy: Buffer.from("LOOK_UP_STRATEGY_REGULAR_TX"),
   });
-  const reply = await node!.request("/getrandom_outs4.bin", request).catch(() => undefined);
+  const reply = await node!
+    .request("/getrandom_outs4.bin", request)
+    .then(readEpee<{ status: Buffer }>)
+    .catch(() => undefined);
   if (!reply) {
     await pause(NODE_SEARCH_MS);
     throw new RpcError(-4, refusals.noNode("7266"));
   }
-  const status = readEpee<{ status: Buffer }>(reply).status.toString();
+  const status = reply.status.toString();
   if (status !== "OK") throw transferError("get_random_outs_error", "7266", `failed: ${status}`);
 }
 
@@ -290,10 +292,12 @@ async function broadcast({ wallet, node }: Session, transaction: Transaction): P
     throw new RpcError(-4, refusals.tooBig);
   }
   const request = { tx_as_base64: "", tx_as_hex: serialize(transaction).toString("hex") };
-  const reply = await node!.request("/sendrawtransaction", toEpeeJson(request)).catch(() => {
-    throw new RpcError(-4, refusals.noNode("7572"));
-  });
-  const { status } = JSON.parse(reply.toString()) as { status: string };
+  const { status } = await node!
+    .request("/sendrawtransaction", toEpeeJson(request))
+    .then((reply) => JSON.parse(reply.toString()) as { status: string })
+    .catch(() => {
+      throw new RpcError(-4, refusals.noNode("7572"));
+    });
   if (status !== "OK") {
     const info = await node!.call<{ pre_hf_tx_freeze_period_active: boolean }>("getinfo");
     if (info.pre_hf_tx_freeze_period_active) throw new RpcError(-11, refusals.freeze);

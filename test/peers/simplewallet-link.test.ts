@@ -70,9 +70,11 @@ async function prepare(t: TestContext) {
   });
   const file = path.join(folder, "wallets", `${wallets++}.zan`);
   const wallet = own.createWallet(file, "Passw0rd!");
+  for (let coin = 0; coin < 2; coin++) own.fund(wallet.address, 10n ** 12n);
   own.mine(NEW_BLOCKS);
   own.misbehave(wallet.address, { scanMs: 2000 });
-  const open = () => serve({ ...own, nodeAddress: address }, folder, wallet);
+  const open = (options?: string[]) =>
+    serve({ ...own, nodeAddress: address }, folder, wallet, options);
   return { own, link, address, wallet, open };
 }
 type Server = Awaited<ReturnType<typeof serve>>;
@@ -102,8 +104,8 @@ describe("a wallet program behind a link", { concurrency: 4 }, () => {
     assert.equal(link.connections, 1);
   });
 
-  it("answers in the middle of a scan once the link says BUSY, and goes on from there", async (t) => {
-    const { link, open } = await prepare(t);
+  it("answers and pays in the middle of a scan once the link says BUSY, and goes on from there", async (t) => {
+    const { own, link, wallet, open } = await prepare(t);
     const server = await open();
     await untilAsked(link, 8);
     await assert.rejects(server.call("getaddress", {}, 100), { name: "AbortError" });
@@ -111,6 +113,15 @@ describe("a wallet program behind a link", { concurrency: 4 }, () => {
     const height = await readHeight(server);
     assert.ok(height > FIRST_HEIGHT && height < FIRST_HEIGHT + NEW_BLOCKS - 1, String(height));
     assert.equal(await readHeight(server), height);
+
+    const destinations = [{ address: wallet.address, amount: 1 }];
+    const pay = () => server.call("transfer", { destinations, fee: 10 ** 10 });
+    assert.ok((await pay()).tx_hash);
+    link.asked.length = 0;
+    own.troubleNode("loses-replies");
+    await assert.rejects(pay, /no connection to daemon/);
+    assert.equal(link.asked.filter((name) => name === "/sendrawtransaction").length, 3);
+    own.troubleNode();
     link.says = undefined;
     await server.synced();
   });
@@ -142,6 +153,22 @@ describe("a wallet program behind a link", { concurrency: 4 }, () => {
     await untilAsked(link, 13);
     assert.ok(performance.now() - started >= 9000 / speed);
     assert.equal(await readHeight(server), own.height() - 1);
+  });
+
+  it("waits for a node that falls silent in the middle of a reply as long as it was told to", async (t) => {
+    const { own, link, wallet, open } = await prepare(t);
+    own.misbehave(wallet.address);
+    const server = await open(["--set-timeout=200"]);
+    await server.synced();
+    own.troubleNode("stalls");
+    link.asked.length = 0;
+    const started = performance.now();
+    await untilAsked(link, 12);
+    const ms = performance.now() - started;
+    assert.ok(ms >= 11 * 200 && ms < 10_000, `after ${ms} ms`);
+    own.troubleNode();
+    own.mine();
+    await server.synced();
   });
 
   it("saves the part that it has read over the whole history when a full rescan meets BUSY", async (t) => {
