@@ -39,15 +39,21 @@ export function walletRequests(
         : splitIds(block_ids)
             .map(chain.findBlock)
             .find((known) => known !== undefined && known < height);
-      const start = Math.max(found ?? 0, Math.min(Number(minimum_height), height - 1));
-      const count = Math.min(Math.max(FEWEST_BLOCKS, Math.ceil(height / 100)), MOST_BLOCKS);
-      const end = found === undefined ? start : Math.min(start + count, height);
-      return binary({
-        blocks: chain.blocks(start, end).map((block) => ({ block: packBlock(block) })),
+      const heights = {
         current_hardfork: BigInt(hardForks - 1),
         current_height: BigInt(height),
+      };
+      if (found === undefined) {
+        return binary({ ...heights, start_height: 0n, status: Buffer.from("GENESIS_MISMATCH") });
+      }
+      const start = Math.max(found, Math.min(Number(minimum_height), height - 1));
+      const count = Math.min(Math.max(FEWEST_BLOCKS, Math.ceil(height / 100)), MOST_BLOCKS);
+      const blocks = chain.blocks(start, Math.min(start + count, height));
+      return binary({
+        blocks: blocks.map((block) => ({ block: packBlock(block) })),
+        ...heights,
         start_height: BigInt(start),
-        status: Buffer.from(found === undefined ? "GENESIS_MISMATCH" : "OK"),
+        status: Buffer.from("OK"),
       });
     },
     "/get_tx_pool.bin": () =>
