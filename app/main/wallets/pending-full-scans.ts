@@ -13,7 +13,6 @@ export function markPendingFullScan(scan: PendingFullScan): void {
   change(scan, scan);
 }
 
-/** Called for a new wallet, too: a deleted one of the same name may have left its mark. */
 export function clearPendingFullScan(wallet: MemberTarget): void {
   if (findPendingFullScan(wallet)) change(wallet, null);
 }

@@ -9,7 +9,6 @@ export function markRestored(wallet: RestoredWallet): void {
   change(wallet, wallet);
 }
 
-/** Called for a new wallet: a deleted one of the same name may have left its mark. */
 export function clearRestored(wallet: MemberTarget): void {
   if (findRestored(wallet)) change(wallet, null);
 }
