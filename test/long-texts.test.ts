@@ -1,24 +1,12 @@
 // A text from outside can be crafted to keep a regular expression busy for minutes.
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { parseSyncProgress } from "../app/main/zano/program/sync-progress.js";
 import { readAmount } from "../app/renderer/lib/amounts/currency.js";
 import { groupThousands } from "../app/renderer/lib/send/send-amount.js";
 import { describeSendFailure } from "../app/renderer/zano/send/refusals.js";
 import { parseSimplewalletMilestone } from "../app/renderer/zano/session/milestones.js";
 
-const TRANSFER = "Received native coins, transfer #0, amount: 1";
-
 const readers: Record<string, [read: (text: string) => unknown, texts: string[]]> = {
-  "a scan's progress": [
-    parseSyncProgress,
-    [
-      `${TRANSFER}, with tx: a, `.repeat(2000),
-      `${TRANSFER} ${"with tx: a".repeat(10_000)}`,
-      TRANSFER + "1".repeat(100_000),
-      `${TRANSFER}, with tx: ${"a".repeat(100_000)}`,
-    ],
-  ],
   "a start's milestone": [
     parseSimplewalletMilestone,
     [`Starting in RPC server mode${"rpc".repeat(200_000)}`],

@@ -304,10 +304,7 @@ export interface RequestChannels {
   >;
   "simplewallet:chooseExe": Request<void, { path?: string }>;
   "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
-  /** During a scan the program goes on, and a start of its wallet finds it again, unless `endsScan` is set. */
-  "simplewallet:stop": Request<{ endsScan?: boolean } | undefined, { ok: true }>;
-  /** Kills the program of a closed wallet that a start is waiting for. */
-  "simplewallet:endLeftRun": Request<void, { ok: true }>;
+  "simplewallet:stop": Request<void, { ok: true }>;
   "simplewallet:state": Request<void, SimplewalletState>;
   "wallet:prewarm": Request<{ walletFile?: string; simplewalletExePath?: string }, { ok: true }>;
   "wallet:suggestNewWalletPath": Request<string, string>;

@@ -33,71 +33,44 @@ const isReadOn = (page: Page, node: string) =>
     node,
   );
 
-test("a wallet leaves its silent node for the one that was chosen while it was locked, but asks before it loses a scan", async (context) => {
+test("a wallet leaves its silent node for the one that was chosen while it was locked, even during a scan", async (context) => {
   const t = lastFirst(context);
   const { page, network, folder } = await startZanoApplication(t);
   const other = await network.addNode();
-  await unlock(page);
-  await unlocked(page);
-  await isReadOn(page, network.nodeAddress);
-  await page.click("#navLock");
-  network.troubleNode("silent");
-  await page.click("#btnUnlockCancel");
-  await page.locator("#btnWelcomeSettings").click();
-  await chooseNode(page, other);
-  await page.click("#navLock");
-  await unlock(page);
-  await unlocked(page);
-  await isReadOn(page, other);
-
-  const scanned = network.createWallet(path.join(folder, "scanned.zan"), PASSWORD);
-  network.misbehave(scanned.address, { scanMs: 600_000 });
-  // A scan as long as this shows that the wallet is open, even if it begins before the program answers.
-  network.mine(300_000);
-  network.troubleNode();
-  await page.evaluate(
-    (daemonAddress) => zano.configSet({ daemonAddress, hardLock: true }),
-    network.nodeAddress,
-  );
-  await page.evaluate((lastWalletPath) => zano.configSet({ lastWalletPath }), scanned.file);
-  await page.reload();
-  await unlock(page);
-  await unlocked(page);
-  await page.waitForFunction(async () => {
-    const { isScanning, scanIsFullScan } = await zano.simplewalletState();
-    return isScanning && scanIsFullScan;
-  });
-  // The program goes on with the scan.
-  await page.click("#navLock");
-  await page.waitForFunction(async () => (await zano.simplewalletState()).status === "stopped");
-  network.troubleNode("silent");
-  for (const [answer, node] of [
-    [".button:not(.danger)", network.nodeAddress],
-    [".danger", other],
-  ] as const) {
-    await waitForText(page, "aside", "Node not reachable");
-    await unlock(page);
-    await waitForText(page, "#unlockHint", "didn't respond");
-    await page.click("#btnUnlockChangeNode");
+  const leaveSilentNode = async () => {
+    await page.click("#navLock");
+    network.troubleNode("silent");
+    await page.click("#btnUnlockCancel");
+    await page.locator("#btnWelcomeSettings").click();
     await chooseNode(page, other);
     await page.click("#navLock");
     await unlock(page);
     await unlocked(page);
-    await waitForText(page, "#scanLossDialog", "Its node doesn't answer.");
-    network.misbehave(scanned.address);
-    await page.locator(`#scanLossDialog ${answer}`).click();
-    await page.waitForFunction(
-      async (address) => {
-        const { daemonAddress } = await zano.simplewalletState();
-        return daemonAddress === address && (await zano.configGet()).daemonAddress === address;
-      },
-      {},
-      node,
-    );
-    if (node !== other) await page.click("#navLock");
-  }
-  await isReadOn(page, other);
-  assert.equal(await page.$("#scanLossDialog[open]"), null);
+    await isReadOn(page, other);
+  };
+  await unlock(page);
+  await unlocked(page);
+  await isReadOn(page, network.nodeAddress);
+  await leaveSilentNode();
+
+  const scanned = network.createWallet(path.join(folder, "scanned.zan"), PASSWORD);
+  network.misbehave(scanned.address, { scanMs: 600_000 });
+  network.mine(300_000);
+  network.troubleNode();
+  await page.evaluate((settings) => zano.configSet(settings), {
+    daemonAddress: network.nodeAddress,
+    lastWalletPath: scanned.file,
+  });
+  await page.reload();
+  await unlock(page);
+  await unlocked(page);
+  await page.waitForFunction(async () => {
+    const { isScanning, scanIsFullScan, walletHeight } = await zano.simplewalletState();
+    return isScanning && scanIsFullScan && walletHeight;
+  });
+  // The next program reads the rest at once.
+  network.misbehave(scanned.address);
+  await leaveSilentNode();
 });
 
 test("a wallet waits for the node that the user has typed", async (context) => {

@@ -25,9 +25,7 @@ test("an unlocked wallet shows its balances, and restarts its program after a cr
 });
 
 test("a wallet shows its address long before it has caught up with the network", async (t) => {
-  // The program answers for two seconds before its scan, and then not until the scan has ended. This speed makes
-  // them ten seconds, since a busy machine needs more than two to ask.
-  const { page, network, wallet } = await startZanoApplication(t, { speed: 0.2 });
+  const { page, network, wallet } = await startZanoApplication(t);
   network.mine(5000);
   network.misbehave(wallet.address, { scanMs: 10 * 60_000 });
   await unlock(page);

@@ -1,22 +1,6 @@
 import type { Failure } from "./application.js";
 import type { WalletProgramState } from "./wallet-program.js";
 
-export interface SyncPreviewTx {
-  direction: "in" | "out";
-  /** ZANO, as the wallet program printed it; "" for another asset. */
-  amount: string;
-  txHash: string;
-  height: number;
-}
-
-/** A wallet program that still works on the wallet although the wallet was closed. */
-export interface LeftRun {
-  /** How far it has read the chain; null while that isn't known. */
-  height: number | null;
-  /** The node's height. */
-  target: number | null;
-}
-
 /** What the managed Zano wallet program is doing. */
 export interface SimplewalletState extends WalletProgramState {
   /** The running program has shown that its password opened the wallet. */
@@ -28,10 +12,6 @@ export interface SimplewalletState extends WalletProgramState {
   /** 0 is an answer (an empty local chain); null means none since the launch. */
   walletHeight?: number | null;
   transfersCount?: number | null;
-  /** Highest scan height read from the program's output or log. */
-  syncHeight?: number | null;
-  syncTransferCount?: number;
-  syncPreviewTxs?: SyncPreviewTx[];
   /** How many lines the program has printed so far. `stdoutTail` holds the last of them. */
   stdoutLines?: number;
   scanBlocksPerSec?: number | null;
@@ -45,8 +25,8 @@ export interface SimplewalletState extends WalletProgramState {
   walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string;
-  /** The run that a start waits for, unless it is only saving. */
-  leftRun?: LeftRun | null;
+  /** A start waits until its wallet has been saved, which was closed just before. */
+  isSavingLast?: boolean;
   rpcUrl?: string;
   reusedExisting?: boolean;
 }

@@ -1,7 +1,8 @@
-// Wallet programs that nothing looks after any more: one that is still scanning or saving after its wallet was
-// closed, or one whose application crashed. Two programs on one wallet file undo each other's work.
+// Wallet programs that nothing looks after any more: one that is still saving its wallet after a quit, or one whose
+// application crashed. Two programs on one wallet file undo each other's work.
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
+import { isAlive } from "../atomic-file.js";
 import { runTool } from "../run-tool.js";
 import { createCpuWatch } from "./cpu-time.js";
 import { listOnWindows, type Process } from "./windows-tools.js";
@@ -13,14 +14,12 @@ const PS_TIMEOUT_MS = 3_000;
 interface Waiting {
   /** The start of the first argument, which identifies a run that works on wallets. */
   firstArgument: string;
-  /** This application's own programs that go on by themselves. Its other ones aren't touched. */
-  listOwn?: () => Process[];
   /** Whether to wait for a run, judged by its command line. Without it, every run is waited for. */
   isAwaited?: (command: string) => boolean;
   /** Called when there is something to wait for. */
   onWait?: () => void;
   isCancelled: () => boolean;
-  /** Whether the user would rather lose what the runs haven't saved than wait on. */
+  /** Whether to lose what the runs haven't saved instead of waiting on. */
   isGivenUp?: () => boolean;
   /**
    * Called for each run that is waited for, with its command line. The returned function tells how long the run may do
@@ -39,7 +38,8 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
   for (const { pid, command } of left) {
     // A run without a port saves nothing before its end, which may be hours away.
     if (!command.includes(" --rpc-bind-port=")) signal(pid, "SIGKILL");
-    else if (!isLookedAfter()) signal(pid, "SIGTERM");
+    // On Windows any signal is a kill, perhaps in the middle of a save.
+    else if (process.platform !== "win32") signal(pid, "SIGTERM");
   }
   const awaited = left.filter(({ command }) => isAwaited(command));
   if (awaited.length) onWait?.();
@@ -48,16 +48,13 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
 
 /**
  * On Windows the earlier run of the application stays, without a window, until its programs have saved, and ends
- * them itself when they are stuck. Any signal would be a kill there.
+ * them itself when they are stuck, unless it was killed.
  */
-const isLookedAfter = () => process.platform === "win32";
+const isLookedAfter = ({ parent }: Process) => process.platform === "win32" && isAlive(parent);
 
 /** Checks again before each signal, because the system reuses the ids of ended processes. */
-async function waitForEnd(
-  program: string,
-  { pid, command }: Process,
-  waiting: Waiting,
-): Promise<void> {
+async function waitForEnd(program: string, left: Process, waiting: Waiting): Promise<void> {
+  const { pid, command } = left;
   const { isCancelled, isGivenUp, limitIdleness } = waiting;
   const isLeft = async () =>
     (await findLeft(program, waiting)).some((process) => process.pid === pid);
@@ -67,7 +64,7 @@ async function waitForEnd(
   let idleSince = performance.now();
   while (!isCancelled() && (await isLeft())) {
     if (isGivenUp?.()) signal(pid, "SIGKILL");
-    else if (performance.now() - idleSince > getIdleLimitMs() && !isLookedAfter()) {
+    else if (performance.now() - idleSince > getIdleLimitMs() && !isLookedAfter(left)) {
       if (await hasWorked()) idleSince = performance.now();
       else if (await isLeft()) signal(pid, "SIGKILL");
     }
@@ -84,18 +81,14 @@ function signal(pid: number, name: NodeJS.Signals): void {
 }
 
 /** The processes of this user that run the program on wallets, except for children that are still in use. */
-async function findLeft(
-  program: string,
-  { firstArgument, listOwn = () => [] }: Waiting,
-): Promise<Process[]> {
+async function findLeft(program: string, { firstArgument }: Waiting): Promise<Process[]> {
   const opensWallet = `${program} ${firstArgument}`;
   const isLeft = ({ parent, command }: Process) =>
     parent !== process.pid &&
     // When the program is a script, it is the first argument of its interpreter.
     (command.startsWith(opensWallet) ||
       command.slice(command.indexOf(" ") + 1).startsWith(opensWallet));
-  const others = (await listProcesses(program)).filter(isLeft);
-  return [...listOwn(), ...others];
+  return (await listProcesses(program)).filter(isLeft);
 }
 
 /** Lists this user's processes that run the program, and on most systems all others, too. */

@@ -197,6 +197,14 @@ export async function createNodeLink(
       if (!response.writableNeedDrain) silences += 1;
       const isAlive = silences < MAX_SILENCES && (await doesAnswer());
       if (forwarded.closed) return;
+      // On a connection that has died, the reply never comes. The program asks again on a new one.
+      const isLost = forwarded.reusedSocket || failures >= SILENT_FAILURES;
+      const mayAskAgain = manners.keepsConnection && manners.readingPaths.includes(path);
+      if (isAlive && silences > 0 && isLost && mayAskAgain) {
+        failures = 0;
+        forwarded.destroy(new Error("The node has been away."));
+        return;
+      }
       // The reply may have continued meanwhile.
       if (isAlive || silences === 0) silence.refresh();
       else rest();

@@ -4,8 +4,9 @@ const MAX_CHARACTERS = 200_000;
 const KEPT_CHARACTERS = 64_000;
 const SHOWN_CHARACTERS = 32_000;
 
-/** Passes on a stream of text by whole lines, because a program's output arrives in blocks. `rest` is its beginning. */
-export function createLineReader(rest = "") {
+/** Passes on a stream of text by whole lines, because a program's output arrives in blocks. */
+export function createLineReader() {
+  let rest = "";
   return (chunk: string): string => {
     const text = rest + chunk;
     const end = text.lastIndexOf("\n") + 1;
@@ -17,15 +18,11 @@ export function createLineReader(rest = "") {
 /** The last output of a program: bounded, and shown without the secrets that `redact` takes out. */
 export function createOutputTail(redact: (text: string) => string) {
   let text = "";
-  let received = 0;
   return {
     append(chunk: string): void {
       text += chunk;
-      received += chunk.length;
       if (text.length > MAX_CHARACTERS) text = redact(text).slice(-KEPT_CHARACTERS);
     },
-    /** Keeps counting after the text has reached its limit. */
-    received: (): number => received,
     /** With the secrets, except in text that was ever cut. */
     raw: (): string => text,
     /** The text is redacted before it is cut: otherwise a piece of a secret could remain at the cut. */

@@ -41,10 +41,6 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
       program = newProgram;
       instance = newProgram.instance;
     },
-    /** Called for a program that goes on by itself: another one may be started beside it. */
-    forgetProgram: (): void => {
-      program = null;
-    },
   };
 }
 

@@ -14,16 +14,9 @@ import {
   isStopRequested,
   settleLeftCopies,
   stopSimplewallet,
-  waitForLeftPrograms,
+  waitForEndings,
 } from "./program/index.js";
 import { cancelStart } from "./start-in-turn.js";
-
-interface CloseOptions {
-  save?: boolean;
-  isQuit?: boolean;
-  /** The same wallet is started again, which can't wait for the end of a scan. */
-  endsScan?: boolean;
-}
 
 export const engine = {
   label: "simplewallet",
@@ -34,12 +27,12 @@ export const engine = {
     void emptyLeftLog(simplewalletRuntimePath);
   },
   handleSystemResume,
-  async close({ endsScan = false, ...options }: CloseOptions = {}) {
+  async close({ save, isQuit }: { save?: boolean; isQuit?: boolean } = {}) {
     stopCompanionProxy();
     cancelStart();
-    if (options.isQuit) killOneShots();
-    await stopSimplewallet({ ...options, keepsScan: !endsScan && !options.isQuit });
-    if (options.isQuit) await waitForLeftPrograms();
+    if (isQuit) killOneShots();
+    await stopSimplewallet({ save });
+    if (isQuit) await waitForEndings();
   },
   isOpen: ({ instance }) =>
     isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === instance,

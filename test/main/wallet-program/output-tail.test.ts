@@ -12,7 +12,6 @@ test("leaves no piece of a secret where the output is cut", () => {
   const tail = createOutputTail((text) => redactSecrets(text, ...secrets));
   for (let i = 0; i < 1000; i++) tail.append(`${password}\n`);
   assert.doesNotMatch(tail.shown(), /hunter/);
-  assert.equal(tail.received(), 351_000);
 
   tail.redact();
   secrets = [];

@@ -14,7 +14,7 @@ const CONFIG = {
   ethereum: {},
 };
 const SAVINGS = { name: "savings", walletFile: "/w/savings.btcw" };
-const fragileScan: SimplewalletState = {
+const firstScan: SimplewalletState = {
   status: "running",
   isScanning: true,
   scanIsFullScan: true,
@@ -107,26 +107,13 @@ test("the sidebar's arrows move the wallet to another node, if there is one", as
   assert.equal(await count(page, "simplewalletStop"), 1);
 });
 
-test("asks during a scan before it changes the node, but not before it opens another wallet", async () => {
-  const page = await open(fragileScan);
+test("changes the node and leaves for another wallet without a question, even during a first scan", async () => {
+  const page = await open(firstScan);
   await unlock(page);
-  const stay = async () => {
-    await page.waitForSelector("#scanLossDialog[open]");
-    await page.keyboard.press("Enter");
-    await page.waitForSelector("#scanLossDialog:not([open])");
-  };
   await page.waitForSelector("#scanBanner[data-open=true]", { timeout: 5000 });
   await page.click("#sidebarSwitchNode");
-  await stay();
-  assert.equal(await count(page, "simplewalletStop"), 0);
-
-  await page.click("#sidebarSwitchNode");
-  await page.click("#scanLossDialog [value=yes]");
   await page.waitForFunction(() => requests.some(([method]) => method === "simplewalletStart"));
-  const stops = await page.evaluate(() =>
-    requests.filter(([method]) => method === "simplewalletStop"),
-  );
-  assert.deepEqual(stops, [["simplewalletStop", { endsScan: true }]]);
+  assert.equal(await count(page, "simplewalletStop"), 1);
 
   await page.click("#btnWalletSwitch");
   await page.locator(`.walletMenu [title="${SAVINGS.walletFile}"]`).click();

@@ -19,6 +19,8 @@ interface Bridge {
 }
 declare global {
   var bridge: Bridge;
+  /** Ends the wait for a start that reports nothing. */
+  var passTime: () => void;
 }
 
 const FIRST = "/wallets/first.zan";
@@ -162,12 +164,9 @@ test("shows the wallet as soon as the new program accepts the password, and a lo
   await called("simplewalletStart");
   await push({ status: "stopped", passwordVerified: true });
   assert.equal((await look()).shows, "busy prompt");
-  const isReadAloud = () => page.$eval("#unlockHint", ({ ariaLive }) => ariaLive !== "off");
-  for (const syncHeight of [7, 8]) {
-    await push({ status: "starting", passwordVerified: false, isSyncing: true, syncHeight });
-    assert.equal((await look()).hint, `Syncing… height ${syncHeight}`);
-    assert.equal(await isReadAloud(), syncHeight === 7);
-  }
+  const stdoutTail = "Loading wallet...\n";
+  await push({ status: "starting", passwordVerified: false, stdoutTail });
+  assert.equal((await look()).hint, "Loading wallet…");
   await push({ status: "starting", passwordVerified: true });
   assert.equal((await look()).shows, "walletView");
 
@@ -368,61 +367,45 @@ test("a start that can't succeed leads to the setting that would fix it", async 
 });
 
 test("ignores reports from another wallet's program that is still running", async () => {
-  const other = { status: "starting", walletFile: SECOND, isSyncing: true, syncHeight: 5 };
+  const other = { status: "starting", walletFile: SECOND, stdoutTail: "Loading wallet...\n" };
   await set({ held: ["simplewalletStart"] });
   await submit("first password");
   await called("simplewalletStart");
   await push({ ...other, passwordVerified: true });
   const { shows, hint } = await look();
   assert.equal(shows, "busy prompt");
-  assert.equal(hint, "Waiting for “second” to close…");
+  assert.doesNotMatch(hint, /Loading/);
   await push({ status: "starting", walletFile: FIRST, passwordVerified: false });
   await push({ status: "starting", walletFile: FIRST, passwordVerified: true });
   assert.equal((await look()).shows, "walletView");
 });
 
-test("reports a scan left over from the last run, and ends it only if the user agrees", async () => {
-  const waiting = { status: "stopped", passwordVerified: false };
-  await set({ answers: { simplewalletEndLeftRun: { ok: true } }, held: ["simplewalletStart"] });
+test("says so when an unlock waits for its wallet to be saved, but not at once", async () => {
+  const SAVING = "This wallet is still being saved. It opens when that is done.";
+  const saving = { status: "stopping", walletFile: FIRST, passwordVerified: true };
+  await set({ answers: { simplewalletState: saving }, held: ["simplewalletStart"] });
+  await page.evaluate(() => {
+    const later = setTimeout;
+    const setTimer = (action: () => void, ms?: number) =>
+      ms === 2000 ? void (globalThis.passTime = action) : later(action, ms);
+    Object.assign(globalThis, { setTimeout: setTimer });
+  });
   await submit("first password");
   await called("simplewalletStart");
-  const remedy = "The wallet opens when that is done. Until then you can cancel and open another.";
-  for (const [leftRun, hint] of [
-    [
-      { height: null, target: 3_000_000 },
-      "The wallet program from last time is still working on this wallet and doesn't report its progress.",
-    ],
-    [
-      { height: 1_234_567, target: null },
-      "The scan from last time is still running, at block 1,234,567.",
-    ],
-    [
-      { height: 1_234_567, target: 3_000_000 },
-      "The scan from last time is still running, at block 1,234,567 of 3,000,000.",
-    ],
-  ]) {
-    await push({ ...waiting, leftRun });
-    assert.equal((await look()).hint, `${hint as string} ${remedy}`);
-  }
-  await push({ ...waiting, stdoutTail: "Still busy with wallet...\n", leftRun: null });
-  assert.equal((await look()).hint, "The wallet program from last time is still busy…");
-  assert.ok(await page.$("#btnEndLeftRun[hidden]"));
-  await push({ ...waiting, leftRun: { height: 1_234_567, target: null } });
-
-  // The scan ends while the question is open.
-  await page.click("#btnEndLeftRun");
-  await page.waitForSelector("#endLeftRunDialog[open]");
-  await push({ ...waiting, leftRun: null });
-  await page.waitForSelector("#endLeftRunDialog:not([open])");
-  assert.ok(await page.$("#btnEndLeftRun[hidden]"));
-  assert.deepEqual(await calls("simplewalletEndLeftRun"), []);
-
-  await push({ ...waiting, leftRun: { height: 5, target: 9 } });
-  await page.click("#btnEndLeftRun");
-  await page.click("#endLeftRunDialog [value='yes']");
-  await called("simplewalletEndLeftRun");
-  await page.click("#btnUnlockCancel");
-  assert.ok(await page.$("#btnEndLeftRun[hidden]"));
+  await push(saving);
+  assert.equal((await look()).hint, "Verifying password…");
+  await page.evaluate(() => passTime());
+  assert.equal((await look()).hint, SAVING);
+  await push({ status: "stopped", walletFile: FIRST, passwordVerified: true });
+  assert.equal((await look()).hint, "Initializing…");
+  // Another wallet was open in the meantime.
+  await push({ status: "running", walletFile: SECOND, passwordVerified: true, isSavingLast: true });
+  const { shows, hint } = await look();
+  assert.deepEqual([shows, hint], ["busy prompt", SAVING]);
+  await push({ status: "starting", walletFile: FIRST, passwordVerified: false });
+  assert.equal((await look()).hint, "Initializing…");
+  await push({ status: "starting", walletFile: FIRST, passwordVerified: true });
+  assert.equal((await look()).shows, "walletView");
 });
 
 test("shows the seed only right after the user has confirmed the warning", async () => {

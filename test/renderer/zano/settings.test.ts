@@ -97,14 +97,15 @@ test("a running wallet moves to a typed node once the address is complete", asyn
   assert.equal(await count(page, "simplewalletStart"), 2);
 });
 
-test("a wallet that would lose its scan keeps its node, unless the user agrees", async () => {
+test("a wallet keeps its node during a payment, but not during a scan", async () => {
   const page = await openSettingsPage();
-  await page.evaluate(() =>
-    settingsPage.paintSyncDetails({ status: "running", isScanning: true, scanIsFullScan: true }),
-  );
+  await page.evaluate(() => {
+    settingsPage.paintSyncDetails({ status: "running", isScanning: true, scanIsFullScan: true });
+    settingsPage.state.sendInProgress = true;
+  });
   await openTab(page, "info");
   await pick(page, "cfgNodeSelect", SEOUL);
-  await page.click("#scanLossDialog button:not(.danger)");
+  await page.click("#paymentOutDialog button");
   await settle(page);
   assert.equal((await config(page)).daemonAddress, NEW_YORK);
   assert.equal(
@@ -113,9 +114,8 @@ test("a wallet that would lose its scan keeps its node, unless the user agrees",
   );
   assert.equal(await count(page, "simplewalletStop"), 0);
 
+  await page.evaluate(() => (settingsPage.state.sendInProgress = false));
   await pick(page, "cfgNodeSelect", SEOUL);
-  await page.click("#scanLossDialog button.danger");
-  await settle(page);
   assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
 });
 

@@ -3,11 +3,11 @@
 import type { IncomingHttpHeaders } from "node:http";
 import { markSendOutcomeUnknown, WALLET_BUSY_ERROR } from "../../../contract/error-marks.js";
 import { answeredError } from "../../request-errors.js";
-import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
+import { isJsonRpcAnswer } from "../../wallet-program/send-outcome.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-policy.js";
 import { REFUSED_TOKEN_STATUS, signCompanionToken } from "../program/access-token.js";
-import { checkContents, checkPayment, storeWallet } from "../program/index.js";
+import { checkPayment, followPayment, pauseScan, storeWallet } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
 /** It returns the seed phrase. */
@@ -55,17 +55,20 @@ export function createWalletRoute(options: WalletRouteOptions) {
       ...options.getWalletRpcHeaders(url),
     };
     const mayPay = broadcastsTransaction("wallet:rpc", method);
+    const mayHaveGoneOut = followPayment();
     try {
       if (makesTransaction("wallet:rpc", method)) await checkPayment();
-      const answer = blankSecretKeys(await forward(url, body, headers, WALLET_LIMITS));
-      checkContents(method);
+      const call = () => forward(url, body, headers, WALLET_LIMITS);
+      const answer = blankSecretKeys(await pauseScan(call));
       // The token was valid when it was sent, and expired while the wallet program was busy.
       if (answer.status === REFUSED_TOKEN_STATUS) return refuse(502, -32000, WALLET_BUSY_ERROR);
       if (!mayPay) return answer;
       void storeWallet();
-      return leavesOpen(answer) ? refuse(answer.status, -32000, OUTCOME_UNKNOWN_TEXT) : answer;
+      const failure = findFailure(answer);
+      const isUnknown = failure !== null && (await mayHaveGoneOut(failure));
+      return isUnknown ? refuse(answer.status, -32000, OUTCOME_UNKNOWN_TEXT) : answer;
     } catch (error) {
-      if (mayPay && replyWasLost(error)) {
+      if (mayPay && (await mayHaveGoneOut(error))) {
         void storeWallet();
         return refuse(502, -32000, OUTCOME_UNKNOWN_TEXT);
       }
@@ -85,13 +88,13 @@ function blankSecretKeys(answer: Answer): Answer {
   return { ...answer, body: Buffer.from(text, "latin1") };
 }
 
-/** True when the wallet's reply doesn't tell whether a payment went out. */
-function leavesOpen({ status, body }: Answer): boolean {
-  if (status >= 400) return false;
+/** Returns null for a payment that was made. An answer in another form may come from anywhere. */
+function findFailure({ status, body }: Answer): Error | null {
+  if (status >= 400) return answeredError(`HTTP ${status}`);
   const reply = parseReply(String(body));
-  if (!isJsonRpcAnswer(reply)) return true;
+  if (!isJsonRpcAnswer(reply)) return new Error("Not an answer of the wallet program");
   const { error } = reply as { error?: { message?: string } };
-  return error ? replyWasLost(answeredError(error.message ?? "")) : false;
+  return error ? answeredError(error.message ?? "") : null;
 }
 
 function parseReply(text: string): unknown {

@@ -30,6 +30,8 @@ const ENDING = ".zan";
 /** Encrypted data never has so many zeros in a row. */
 const LOST_DATA = Buffer.alloc(512);
 const DELETE_AGAIN_MS = 5_000;
+/** A wallet that has read any block has a larger file. */
+export const NOTHING_READ_BYTES = 1_000;
 
 /** The wallet's own file, which the copy was made from. */
 export interface Origin {
@@ -42,8 +44,10 @@ export interface Origin {
   device: string;
   /** The wallet's address, once its program has opened it. */
   address?: string;
-  /** The program has forgotten all that it had read, so the copy holds less than the wallet's file. */
+  /** The program has forgotten blocks that it had read. */
   hasForgotten?: boolean;
+  /** The history in the wallet's file is damaged, so anything that the program reads is worth more. */
+  startsOver?: boolean;
 }
 
 export interface Copy {
@@ -186,11 +190,25 @@ export function readInode(file: string): string {
 
 /** Whether the copy holds what the wallet's file lacks, for example a scan that went on without the application. */
 export async function isNewer({ file, origin }: Copy, walletFile: string): Promise<boolean> {
-  if (origin.hasForgotten || readMark(file) === readMark(walletFile)) return false;
+  if (readMark(file) === readMark(walletFile)) return false;
+  if (hasLostHistory({ file, origin }, walletFile)) return false;
   // The program never flushes what it saves, so a file may be incomplete after a power failure.
   const content = await readFile(file).catch(() => LOST_DATA);
   return content.length > 0 && !content.includes(LOST_DATA);
 }
+
+/**
+ * The last guard of the wallet's file: whether the copy holds less of the wallet's history. The file of a wallet that
+ * reads on only grows.
+ */
+export function hasLostHistory({ file, origin }: Copy, walletFile: string): boolean {
+  const [size, sizeBefore] = [sizeOf(file), sizeOf(walletFile)];
+  if (origin.startsOver || sizeBefore < NOTHING_READ_BYTES) return false;
+  return size < sizeBefore / 2 || (origin.hasForgotten === true && size < sizeBefore);
+}
+
+export const sizeOf = (file: string): number =>
+  statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 
 /**
  * The program renames its last copy, gives the new one its name, and then deletes the last one. It may end in between,

@@ -8,19 +8,10 @@ export function pendingFullScanActive(walletFile = getLastStartedWalletFile()): 
   return scan !== null && scan.startedAt !== 0;
 }
 
-/** Called when the wallet has decided by itself to read the whole chain again. */
-export function markSelfDeclaredFullScan(): void {
-  mark(Date.now());
-}
-
-/** Called when the wallet has lost blocks that it had read: reading on doesn't bring them back. */
-export function markDueRescan(): void {
-  mark(0);
-}
-
-function mark(startedAt: number): void {
-  const walletFile = getLastStartedWalletFile();
-  const scan = walletFile && findPendingFullScan({ chain: "zano", walletFile });
-  if (!walletFile || (scan && !scan.isUnchanged)) return;
-  markPendingFullScan({ chain: "zano", walletFile, startedAt });
+/** Called for a wallet that has read nothing, perhaps because its history was damaged. */
+export function markFullScan(walletFile: string): void {
+  const wallet = { chain: "zano", walletFile } as const;
+  const scan = findPendingFullScan(wallet);
+  if (scan && !scan.isUnchanged) return;
+  markPendingFullScan({ ...wallet, startedAt: Date.now() });
 }

@@ -14,7 +14,7 @@ import {
 import { saveCopy } from "./save-copy.js";
 import { isInUse } from "./working-copy.js";
 
-/** A program may go on with a scan for hours. */
+/** A program may still be saving its wallet. */
 const AGAIN_MS = 60_000;
 
 /** Keeps wallets whose file was deleted or replaced, and deletes copies that are of no use any more. */

@@ -1,9 +1,8 @@
 // Finds a wallet whose file is missing, for example because its USB stick has failed while the wallet was open.
 import { mayExist } from "../../silent-drives.js";
 import { normalizeWalletPath } from "../../wallet-path.js";
-import { readMark } from "../../wallet-program/file-mark.js";
 import { findOwnFile, finishSave, listCopies, readOrigin } from "./copies.js";
-import { findKeptFile, isKept } from "./kept-wallets.js";
+import { findKeptFile } from "./kept-wallets.js";
 import { saveCopy } from "./save-copy.js";
 import { isInUse } from "./working-copy.js";
 
@@ -20,7 +19,6 @@ export async function findMissingWallet(walletFile: string): Promise<string | nu
     // The user has only renamed it.
     if (findOwnFile(origin)) continue;
     if (!isInUse(file)) finishSave(file);
-    if (isKept(origin.walletFile, readMark(file))) continue;
     await saveCopy({ file, origin }, { isLast: true, isWanted: true });
   }
   return findKeptFile(walletFile) ?? null;

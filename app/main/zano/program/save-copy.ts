@@ -11,11 +11,12 @@ import {
   type Copy,
   findFault,
   findOwnFile,
+  hasLostHistory,
   keyImagesBeside,
   noteOrigin,
   readInode,
 } from "./copies.js";
-import { choosePlace, noteKept } from "./kept-wallets.js";
+import { choosePlace, isKept, noteKept } from "./kept-wallets.js";
 
 /** A drive that dies in the middle of a save may block it for minutes. Wallets on other drives don't wait for that. */
 const SAVE_LIMIT_MS = 10_000;
@@ -60,7 +61,8 @@ async function save(copy: Copy, { isLast, isWanted }: SaveOptions): Promise<bool
   const { file, origin } = copy;
   const mark = readMark(file);
   const own = findOwnFile(origin);
-  if (!mark || (own && readMark(own) === mark)) return true;
+  if (!mark || (own && (readMark(own) === mark || hasLostHistory(copy, own)))) return true;
+  if (!own && isKept(origin.walletFile, mark)) return true;
   const isLost = isWanted || (isLast && findFault(origin) !== null);
   const keyImages = keyImagesBeside(file);
   const { walletFile: lost, address } = origin;

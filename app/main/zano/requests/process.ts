@@ -18,7 +18,6 @@ import {
   simplewalletExeCandidates,
 } from "../install/find-program.js";
 import {
-  endLeftRun,
   findLostName,
   findMissingWallet,
   getSimplewalletState,
@@ -36,16 +35,11 @@ onProcessEvent((event) => {
 
 handle("simplewallet:start", startInTurn);
 
-handle("simplewallet:stop", (options) => {
+handle("simplewallet:stop", () => {
   endSession("zano");
   // Saving may take long; the page learns from the state when the program has ended.
-  void engine.close({ endsScan: options?.endsScan === true });
+  void engine.close();
   wipeKeys();
-  return { ok: true };
-});
-
-handle("simplewallet:endLeftRun", () => {
-  endLeftRun();
   return { ok: true };
 });
 

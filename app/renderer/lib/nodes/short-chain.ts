@@ -1,5 +1,4 @@
-// Asks before a wallet is opened on a node that lacks much of what the wallet has read: the wallet would
-// drop the payments in those blocks.
+// Asks before a wallet is opened on a node that lacks much of what the wallet has read.
 import { askYesOrNo } from "../ui/question.js";
 
 interface ShortChain {
@@ -18,9 +17,9 @@ export async function confirmShortChain(chain: ShortChain): Promise<boolean> {
     id: "shortChainDialog",
     title: "This node is far behind",
     text: `${chain.node} is at block ${nodeHeight}, but your wallet has read the chain up to block ${readHeight}. The node is on a different chain, or hasn't caught up.`,
-    consequence:
-      "On this node, your balances and history would be wrong, and would stay wrong until you rescan the wallet.",
+    consequence: "On this node, your wallet would show no new payments.",
     yes: "Use it anyway",
+    // The Enter key that has sent the password must not answer.
     isDangerous: true,
   });
 }

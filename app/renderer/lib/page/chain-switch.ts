@@ -30,10 +30,10 @@ const RETURN_KEY = "qw.returnChain";
 const SWAP_KEY = "qw.swapIntent";
 const SWAP_INTENT_TTL_MS = 5 * 60_000;
 
-let mayLeave: (() => Promise<boolean>) | undefined;
+let mayLeave = () => true;
 
-/** Sets a question to ask before the wallet is closed. The switch only happens when it resolves to true. */
-export function askBeforeSwitch(question: () => Promise<boolean>): void {
+/** Sets what to ask before the wallet is closed. The switch only happens when it returns true. */
+export function askBeforeSwitch(question: () => boolean): void {
   mayLeave = question;
 }
 
@@ -45,7 +45,7 @@ export function switchChain(chain: Chain, walletFile?: string): Promise<void> {
 /** `leaveNote` isn't called when the user stays. */
 async function leaveFor(chain: Chain, walletFile?: string, leaveNote?: () => void): Promise<void> {
   try {
-    if (mayLeave && !(await mayLeave())) return;
+    if (!mayLeave()) return;
     leaveNote?.();
     await coverPage();
     announceTransition();

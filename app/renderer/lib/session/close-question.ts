@@ -1,7 +1,6 @@
 // Everything that closes the open wallet asks here first: an interrupted payment may have been sent, and its
 // outcome would stay unknown.
 import { isWorkUnattended } from "../page/unattended-work.js";
-import { confirmScanLoss, type ScanLoss } from "../sync/scan-loss.js";
 import { showNotice } from "../ui/notice.js";
 
 export const PAYMENT_OUT_TEXT =
@@ -15,24 +14,16 @@ export function createCloseQuestion(isPaymentOut: () => boolean) {
     return true;
   }
 
-  /**
-   * Returns false after telling the user what is in the way, or when they want to keep the wallet open. Without a
-   * `loss`, a scan that is under way goes on without the page.
-   */
-  async function mayCloseWallet(loss?: ScanLoss): Promise<boolean> {
-    if (refuseNow()) return false;
-    return !loss || ((await confirmScanLoss(loss)) && !refuseNow());
-  }
+  /** Returns false after telling the user what is in the way. */
+  const mayCloseWallet = (): boolean => !refuseDuringPayment() && !refuseDuringWork();
 
   /** Makes the browser ask, with its own text, before the window is closed. */
   function holdWindow(event: BeforeUnloadEvent): void {
     if (!isPaymentOut() && !isWorkUnattended()) return;
     event.preventDefault();
     // Tells a user who stays what is under way, unless an open dialog already does.
-    if (!document.querySelector("dialog[open]")) refuseNow();
+    if (!document.querySelector("dialog[open]")) mayCloseWallet();
   }
-
-  const refuseNow = () => refuseDuringPayment() || refuseDuringWork();
 
   return { refuseDuringPayment, mayCloseWallet, holdWindow };
 }

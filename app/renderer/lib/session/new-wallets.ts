@@ -42,8 +42,8 @@ export interface NewWalletsOptions extends Pick<
   chain: Chain;
   session: Pick<Session, "currentSession">;
   makers: WalletMakers;
-  /** Asks before the new wallet replaces the open one, and tells the user if that isn't possible. */
-  mayChangeWallet: () => Promise<boolean>;
+  /** Returns false after telling the user why the new wallet can't replace the open one. */
+  mayCloseWallet: () => boolean;
   showWallet: () => void;
   /** Reloads everything that the page shows of its wallet. */
   renderWallet: (form: Form) => Promise<void>;
@@ -65,8 +65,7 @@ export function initNewWallets(options: NewWalletsOptions): void {
     tell(form, "");
     const wallet = readWallet(form);
     if (!wallet) return false;
-    const isCurrent = session.currentSession();
-    if (!(await options.mayChangeWallet()) || !isCurrent()) return false;
+    if (!options.mayCloseWallet()) return false;
     const steps: MakerSteps = {
       tell: (progress) => tell(form, progress),
       prepareGroup: () => prepareGroup(form, wallet.password),

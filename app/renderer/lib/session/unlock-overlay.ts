@@ -7,7 +7,6 @@ import { initPasswordReveal, revealPassword } from "./reveal-password.js";
 import { showUnlockNotes } from "./unlock-notes.js";
 import { unlockPromptIds } from "./unlock-prompt.js";
 
-const NUMBERS = /[\d,]+/g;
 const FORGOTTEN_PASSWORD_ADVICE =
   "If you have this wallet’s words, you can restore it under a new password: choose “Switch wallet”, then “Restore From Backup” (it may be under “⋯”). If it was in a wallet group, also try a master password that its group once had.";
 
@@ -68,9 +67,6 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
 
   function showMessage(text: string, tone: "progress" | "error" = "progress"): void {
     const line = $(ids.message);
-    // During a scan, a screen reader would read each new block aloud.
-    const isSameSentence = text.replace(NUMBERS, "") === line.textContent.replace(NUMBERS, "");
-    line.ariaLive = isSameSentence ? "off" : null;
     setText(line, text);
     line.classList.toggle("error", tone === "error");
   }

@@ -46,11 +46,6 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
         />
         {/* Its height is kept, so that the buttons stay where they are. */}
         <p id={ids.message} class="messageLine" role="status" />
-        {isZano && (
-          <button id="btnEndLeftRun" class="button compact" type="button" hidden>
-            End the scan…
-          </button>
-        )}
         {isZano && <MissingProgram />}
         <div id="unlockNotes" role="note" hidden />
         {chain === "monero" && (

@@ -39,8 +39,8 @@ export interface WalletSessionsOptions {
   renderWallet: () => Promise<void>;
   showWallet: () => void;
   showWelcome: () => void;
-  /** Asks before another wallet replaces the open one, and tells the user if that isn't possible. */
-  mayChangeWallet: () => Promise<boolean>;
+  /** Returns false after telling the user why another wallet can't replace the open one. */
+  mayCloseWallet: () => boolean;
   /** Sets up the parts that only this page's prompt has. `unlockSilently` tries a kept password again. */
   initOwnParts?: (unlockSilently: UnlockAttempts["unlockSilently"]) => void;
   /** Resets these parts each time the prompt is shown or hidden. */
@@ -186,11 +186,10 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   }
 
   /** Opens a wallet that the user has picked from a list. */
-  async function openWalletFromLauncher(walletFile: string): Promise<void> {
+  function openWalletFromLauncher(walletFile: string): void {
     const isOpen = session.isUnlocked() && isSameWalletFile(walletFile, state.currentWalletFile);
     if (isOpen) return showWallet();
-    const isCurrent = session.currentSession();
-    if ((await options.mayChangeWallet()) && isCurrent()) promptForWallet(walletFile);
+    if (options.mayCloseWallet()) promptForWallet(walletFile);
   }
 
   function cancel(): void {

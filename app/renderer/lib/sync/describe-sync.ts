@@ -19,8 +19,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   mayNeedNewerProgram?: boolean;
   /** The user's own node is never replaced automatically. */
   keepsNode?: boolean;
-  /** The wallet saves its progress before a restart, so a restart can't lose a scan. */
-  keepsScan?: boolean;
+  /** The backend is saving the wallet, and then ends. */
+  isSaving?: boolean;
   /** No wallet is open, so the backend has nothing to report. */
   isLocked?: boolean;
   /** The state of the page's own search for a node, while no backend is running. */
@@ -46,8 +46,6 @@ interface Verdict {
 
 export interface SyncDescriptor extends Verdict {
   rows: { label: string; value: string }[];
-  /** A full scan, of which nothing is saved before its end: a restart would lose it. */
-  fragile: boolean;
   knownHeight: number | null;
   blocksRemaining: number | null;
 }
@@ -74,12 +72,26 @@ const LOCKED: PartialVerdict = {
   pct: null,
 };
 
+const SAVING: PartialVerdict = {
+  headline: "Saving",
+  detail: "This takes a few seconds",
+  hint: "The wallet is being saved.",
+  pct: null,
+};
+
+const STARTING: PartialVerdict = {
+  headline: "Connecting",
+  detail: "Starting the wallet…",
+  hint: "The wallet backend is starting up.",
+  pct: null,
+};
+
 const FULL_DISK: PartialVerdict = {
   headline: "Disk full",
   detail: "The scan can't be saved",
   hint: "Free some space on the disk, so that the wallet can save what it has read.",
   advice:
-    "The wallet has read the whole chain, but can't save that, because the disk is full. Free some space; the wallet then saves by itself. If you close the application before that, the scan starts from the beginning next time.",
+    "The wallet has read the whole chain, but can't save that, because the disk is full. Free some space; the wallet then saves by itself. If you close the application before that, the wallet has to read a part of the chain again.",
   pct: null,
 };
 
@@ -132,27 +144,19 @@ export function describeSync(
     pct,
     ...judge(record, figures, now),
     rows,
-    fragile: losesScan(record),
     knownHeight,
     blocksRemaining,
   };
 }
 
-function losesScan({ scanIsFullScan, keepsScan }: SyncRecord): boolean {
-  return Boolean(scanIsFullScan && !keepsScan);
-}
-
 function readFigures(record: SyncRecord) {
   const { daemonHeight, isScanning, scanPct = null, scanBlocksRemaining = null } = record;
-  const isOpening = record.status === "starting" && record.isSyncing;
-  const startupHeight = (isOpening && record.syncHeight) || null;
-  const scanHeight = (isScanning && record.syncHeight) || null;
   // A scanning wallet may not have reported its own height for a long time.
   const countedHeight =
     isScanning && daemonHeight && scanBlocksRemaining !== null
       ? daemonHeight - scanBlocksRemaining
       : null;
-  const knownHeight = countedHeight || record.walletHeight || startupHeight || scanHeight;
+  const knownHeight = countedHeight || record.walletHeight || null;
 
   let pct = scanPct;
   let blocksRemaining = scanBlocksRemaining;
@@ -161,7 +165,7 @@ function readFigures(record: SyncRecord) {
     pct ??= Math.min(99, Math.floor((knownHeight * 100) / daemonHeight));
     if (daemonHeight > knownHeight) blocksRemaining ??= daemonHeight - knownHeight;
   }
-  return { startupHeight, knownHeight, pct, blocksRemaining };
+  return { knownHeight, pct, blocksRemaining };
 }
 
 function count(value: number | null | undefined): string {
@@ -182,6 +186,7 @@ function formatRate(blocksPerSec: number): string {
 function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
   if (record.nodeProbe) return describeProbe(record.nodeProbe);
   if (record.isLocked) return LOCKED;
+  if (record.isSaving) return SAVING;
   if (record.status !== "running" && record.status !== "starting") {
     return record.isDiskFull ? FULL_DISK_STOP : describeStop(record.syncProblem?.trim() ?? "");
   }
@@ -202,15 +207,15 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
   if (record.isScanning && (record.daemonHeight || figures.pct !== null)) {
     return describeScan(record, figures);
   }
-  if (record.status === "starting") return describeStart(record, figures.startupHeight);
+  if (record.status === "starting") return STARTING;
   if (record.isDiskFull) return FULL_DISK;
   if (record.isNodeBehind) {
     return {
       headline: "Node behind",
       detail: "This node is far behind",
-      hint: "Balances and history are wrong on this node. Click the arrows to switch to another one.",
+      hint: "Newer payments are missing on this node. Click the arrows to switch to another one.",
       advice:
-        "The node is on a different chain, or hasn't caught up, so balances and history are wrong. Choose another node in Settings. The wallet then reads the missing blocks again.",
+        "The node is on a different chain, or hasn't caught up, so newer payments are missing. Choose another node in Settings.",
       pct: null,
     };
   }
@@ -235,7 +240,7 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
     };
   }
   // A wallet that hasn't answered yet may be far behind.
-  if (!record.walletHeight) return describeStart(record, null);
+  if (!record.walletHeight) return STARTING;
   if (!record.daemonHeight) return describeProbe("checking");
   if (record.isNodeSyncing) {
     return {
@@ -296,20 +301,14 @@ function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
 /** Reasons why a running backend makes no progress. Causes come before their effects. */
 function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null {
   const stuck = { stale: true, canRetry: true };
-  const caveat = losesScan(record)
-    ? " This wallet is doing a full scan from the start of the chain, so a restart will lose the progress made so far."
-    : "";
   const timeSince = (at?: number | null) => (at ? formatDuration(now - at) : "");
 
   if (record.daemonLinkDown) {
     // A node that was never reached can't have been lost.
     if (!record.daemonHeight) return describeProbe("unreachable");
-    const reconnects = record.keepsNode
+    const outlook = record.keepsNode
       ? "the node is down, and the wallet reconnects when it is back."
       : "the wallet reconnects by itself, to another node if this one stays unreachable.";
-    const outlook = caveat
-      ? `the node is down, and the scan goes on when it is back.${caveat}`
-      : reconnects;
     return {
       ...stuck,
       headline: record.keepsNode ? "Offline" : "Reconnecting",
@@ -336,7 +335,8 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
       headline: "Not responding",
       detail: silence ? `No response for ${silence}` : "The wallet stopped answering",
       hint: "The wallet backend has stopped answering. Open sync details to restart it.",
-      advice: `The wallet backend is running but no longer answering, so there is no way to tell what it is doing. Restarting it on the same node usually clears this.${caveat}`,
+      advice:
+        "The wallet backend is running but no longer answering, so there is no way to tell what it is doing. Restarting it on the same node usually clears this.",
       tone: "bad",
     };
   }
@@ -347,7 +347,8 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
       headline: "Sync stalled",
       detail: standstill ? `No block progress for ${standstill}` : "Block progress stopped",
       hint: "The wallet is answering but its scan has stopped moving. Open sync details to restart it.",
-      advice: `The wallet is still answering, but the block it has reached has not moved for a while. Restarting it on the same node usually clears this.${caveat}`,
+      advice:
+        "The wallet is still answering, but the block it has reached has not moved for a while. Restarting it on the same node usually clears this.",
     };
   }
   const problem = record.syncProblem?.trim();
@@ -373,32 +374,8 @@ function describeScan(record: SyncRecord, figures: Figures): PartialVerdict {
   const heights =
     knownHeight && daemonHeight ? `Block ${count(knownHeight)} of ${count(daemonHeight)} — ` : "";
   return {
-    headline: scanHeadline(pct),
+    headline: pct === null ? "Scanning…" : `Scanning ${pct}%`,
     detail: progress || reading,
     hint: `${heights}balances and history update when the scan finishes.`,
-  };
-}
-
-function scanHeadline(pct: number | null): string {
-  return pct === null ? "Scanning…" : `Scanning ${pct}%`;
-}
-
-function describeStart(record: SyncRecord, startupHeight: number | null): PartialVerdict {
-  const { daemonHeight, syncTransferCount } = record;
-  if (!startupHeight) {
-    return {
-      headline: "Connecting",
-      detail: "Starting the wallet…",
-      hint: "The wallet backend is starting up.",
-      pct: null,
-    };
-  }
-  const pct = daemonHeight ? Math.min(99, Math.round((startupHeight * 100) / daemonHeight)) : null;
-  const transfers = syncTransferCount ? ` · ${count(syncTransferCount)} transfers found` : "";
-  return {
-    headline: scanHeadline(pct),
-    detail: `Block ${count(startupHeight)}${transfers}`,
-    hint: "The wallet is reading the chain as it opens. Balances and history fill in when it finishes.",
-    pct,
   };
 }

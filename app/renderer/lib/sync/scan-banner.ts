@@ -9,10 +9,6 @@ import {
 } from "./describe-sync.js";
 import { formatScanEta } from "./scan-format.js";
 
-/** The wallet program saves nothing before the end of such a scan. On Windows the application stays for it, unseen. */
-const GOES_ON =
-  "You can close the application, but leave the computer on: the scan goes on without a window.";
-
 /** The old program would save its own cache over a copy that is made while it has the wallet open. */
 const NEWER_PROGRAM =
   "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, there is a shorter way: close the application, put version 0.18.4 or newer from getmonero.org where README.md says, and copy the wallet's files into the wallet folder again.";
@@ -32,11 +28,8 @@ export function renderScanBanner(record: SyncRecord): void {
   const fill = $("scanBannerFill");
   fill.style.width = sync.pct === null ? "" : `${sync.pct}%`;
   setText($("scanBannerStatus"), describeStatus(sync, record));
-  // Without a node, the program would soon be ended.
-  const goesOn = sync.fragile && !sync.stale && record.daemonHeight;
   const lines = [
     describeBlocks(sync, record.daemonHeight ?? 0),
-    goesOn && GOES_ON,
     record.mayNeedNewerProgram && NEWER_PROGRAM,
   ];
   setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));

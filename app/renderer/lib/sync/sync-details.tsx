@@ -2,6 +2,7 @@
 // together, so that they never show different numbers.
 import { render } from "preact";
 import { $, find, setText, showLine } from "../ui/dom.js";
+import { runSingleFlight } from "../ui/single-flight.js";
 import { SummaryRows } from "../ui/summary.js";
 import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
 import { renderScanBanner } from "./scan-banner.js";
@@ -9,17 +10,9 @@ import { renderScanBanner } from "./scan-banner.js";
 /** Relative times have to be updated even when nothing new is reported. */
 const PANEL_REPAINT_MS = 1000;
 
-const RETRY_LABELS = {
-  ready: "Retry sync",
-  /** The next click will lose a scan. */
-  armed: "Restart anyway",
-  running: "Restarting…",
-};
-
 let lastRecord: SyncRecord = {};
 let lastNodeLabel = "";
 let retry: (() => Promise<void>) | undefined;
-let retryStep: keyof typeof RETRY_LABELS = "ready";
 let panelTimer: ReturnType<typeof setInterval> | undefined;
 
 const isPanelOpen = () => $<HTMLDialogElement>("syncDetailsDialog").open;
@@ -43,11 +36,8 @@ export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string)
 export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
   retry = onRetry;
   $("sidebarSyncDetail").addEventListener("click", openPanel);
-  $("btnSyncRetry").addEventListener("click", () => void retryOrWarn());
-  $("syncDetailsDialog").addEventListener("close", () => {
-    clearInterval(panelTimer);
-    disarmRetry();
-  });
+  $("btnSyncRetry").addEventListener("click", () => void retryNow());
+  $("syncDetailsDialog").addEventListener("close", () => clearInterval(panelTimer));
 }
 
 function paintSidebar(sync: SyncDescriptor): void {
@@ -82,19 +72,6 @@ function paintPanel(): void {
   render(<SummaryRows rows={rows} />, $("syncDetailsRows"));
   showLine("syncDetailsAdvice", sync.advice);
   $("btnSyncRetry").toggleAttribute("hidden", !sync.canRetry || !retry);
-  if (!sync.fragile) disarmRetry();
-}
-
-function disarmRetry(): void {
-  if (retryStep === "armed") setRetryStep("ready");
-}
-
-function setRetryStep(step: typeof retryStep): void {
-  retryStep = step;
-  const button = $<HTMLButtonElement>("btnSyncRetry");
-  button.textContent = RETRY_LABELS[step];
-  button.classList.toggle("danger", step === "armed");
-  button.disabled = step === "running";
 }
 
 function openPanel(): void {
@@ -104,11 +81,10 @@ function openPanel(): void {
   panelTimer = setInterval(paintPanel, PANEL_REPAINT_MS);
 }
 
-async function retryOrWarn(): Promise<void> {
-  if (!retry) return;
-  if (describeCurrentSync().fragile && retryStep === "ready") return setRetryStep("armed");
-  setRetryStep("running");
+async function retryNow(): Promise<void> {
   // The backend's next report shows whether it worked.
-  await retry().catch(() => {});
-  setRetryStep("ready");
+  await runSingleFlight("sync-retry", async () => retry?.().catch(() => {}), {
+    buttonId: "btnSyncRetry",
+    pendingLabel: "Restarting…",
+  });
 }

@@ -72,14 +72,13 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
 
   const secretForms = createSecretForms(page.formSecrets);
   const { mayCloseWallet, holdWindow } = createCloseQuestion(() => !page.isIdle());
-  const mayChangeWallet = () => mayCloseWallet();
   const sessions = createWalletSessions({
     ...page,
     secretForms,
     renderWallet,
     showWallet,
     showWelcome,
-    mayChangeWallet,
+    mayCloseWallet,
   });
   const { setWelcomeReturnChain, cancelWalletWizard, leaveWelcome } = createWalletWizards({
     secretForms,
@@ -166,7 +165,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       secretForms,
       onViewShown,
       makers: page.createMakers(sessions),
-      mayChangeWallet,
+      mayCloseWallet,
       showWallet,
       // A new wallet is also asked for its seed before it catches up.
       renderWallet: (form) => (form === "create" ? page.renderWallet() : renderWallet()),

@@ -17,7 +17,6 @@ import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { initCapsLock } from "../session/caps-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
-import type { ScanLoss } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
 import { initPromptFocus } from "../ui/prompt-focus.js";
 import { askBeforeRestart } from "../updates/restart.js";
@@ -37,8 +36,8 @@ export interface WalletPageStart {
   isUnlocked: () => boolean;
   /** True when nothing is under way that a lock or a restart would interrupt. */
   isIdle: () => boolean;
-  /** Asks the user before anything is lost, and tells them if something can't be interrupted. */
-  mayCloseWallet: (loss?: ScanLoss) => Promise<boolean>;
+  /** Returns false after telling the user that something can't be interrupted. */
+  mayCloseWallet: () => boolean;
   /** Asks the user before the window is closed while something is under way that can't be interrupted. */
   holdWindow: (event: BeforeUnloadEvent) => void;
   lockWallet: () => unknown;
@@ -94,7 +93,7 @@ function sharedFeatures(page: WalletPageStart) {
     windowHold: () => addEventListener("beforeunload", holdWindow),
     updater: initUpdaterUi,
     restart: () => askBeforeRestart(async () => (await leaveSeedBackup()) && mayCloseWallet()),
-    chainSwitch: () => askBeforeSwitch(() => mayCloseWallet()),
+    chainSwitch: () => askBeforeSwitch(mayCloseWallet),
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>
       initAutoLock({

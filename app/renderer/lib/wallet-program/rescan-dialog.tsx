@@ -81,8 +81,7 @@ export function initRescanDialog(options: RescanDialogOptions): void {
 }
 
 function openDialog(): void {
-  const { fragile, pct } = describeCurrentSync();
-  $("rescanScanLoss").hidden = !fragile && pct === null;
+  $("rescanScanLoss").hidden = describeCurrentSync().pct === null;
   showProblem("");
   setRunning(false);
   getDialog().showModal();

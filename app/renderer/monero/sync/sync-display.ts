@@ -94,20 +94,19 @@ function describeLocked(): SyncRecord {
 }
 
 function describeOpenWallet(program: MoneroState): SyncRecord {
-  const record: SyncRecord = { ...program, keepsScan: true };
-  if (program.status !== "running") return record;
-  if (program.fileFault === "gone") return { ...record, hasLostFiles: true };
-  if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
+  if (program.status !== "running") return program;
+  if (program.fileFault === "gone") return { ...program, hasLostFiles: true };
+  if (program.nodeUnreachable) return { ...program, nodeProbe: "unreachable" };
   const { walletHeight, chainProblem } = program;
-  if (chainProblem) return { ...record, syncProblem: chainProblem };
+  if (chainProblem) return { ...program, syncProblem: chainProblem };
   // The page knows about its own refresh before the program reports a scan.
   if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp(program))) {
-    return { ...record, isScanning: true };
+    return { ...program, isScanning: true };
   }
   // The main process also triggers reading new blocks, and may have succeeded since.
   const syncProblem = hasReadAll(program) ? "" : getSyncProblem();
-  if (NO_NODE.test(syncProblem)) return { ...record, nodeProbe: "unreachable" };
-  return { ...record, syncProblem };
+  if (NO_NODE.test(syncProblem)) return { ...program, nodeProbe: "unreachable" };
+  return { ...program, syncProblem };
 }
 
 function nodeLabelOf({ daemonAddress }: MoneroState): string | undefined {

@@ -5,7 +5,6 @@ import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
-import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { FILE_NOTICES } from "../../lib/wallet-program/file-notices.js";
 import { showSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { refreshHistory } from "../history/refresh.js";
@@ -26,7 +25,6 @@ import { findDueRescan, finishPendingFullScan } from "./rescan.js";
 import { getStartProblem, keepProgramRunning } from "./restart.js";
 import { noteLiveBackend } from "./start-stop.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
-import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
 
 const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept. Unlock to reconnect.";
 
@@ -119,7 +117,6 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
     setConnectionStatus({ phase: "scanning", gate: backend.scanConfident, reason });
   } else {
     setConnectionStatus({ phase: "connected" });
-    clearSyncPreviews();
     void repaintAfterScan(backend, hasScanEnded);
     if (!isNodeBehind(backend)) void showNeededRescan(backend);
   }
@@ -183,23 +180,13 @@ async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolea
 }
 
 function showTransition(backend: SimplewalletState): void {
-  const { status, syncHeight, syncPreviewTxs = [] } = backend;
+  const { status, isScanning, daemonLinkDown } = backend;
   state.daemonHeight = backend.daemonHeight || state.daemonHeight;
-  const isCatchingUp = status === "starting" && Boolean(syncHeight);
-  if (isCatchingUp && !state.daemonHeight) void runSingleFlight("network-height", askNetworkHeight);
-
-  const isReading = isCatchingUp || (backend.isScanning && Boolean(state.daemonHeight));
-  const isScan = status === "starting" && isReading && !backend.daemonLinkDown;
+  // A wallet that hasn't read the whole chain yet goes on with that as soon as it is open.
+  const isScan = status === "starting" && isScanning && state.daemonHeight && !daemonLinkDown;
   setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
-  void paintDetails({ ...backend, daemonHeight: state.daemonHeight });
-  // A stopping program may belong to a wallet that the page has already left.
-  if (status === "starting" && syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
-}
-
-/** While the wallet opens, its state may lack the network's height; the node knows it. */
-async function askNetworkHeight(): Promise<void> {
-  const node = await zano.daemonGetinfo().catch(() => null);
-  if (node?.ok && node.height) state.daemonHeight = node.height;
+  const isSaving = status === "stopping";
+  void paintDetails({ ...backend, daemonHeight: state.daemonHeight, isSaving });
 }
 
 function showStopped(backend: SimplewalletState): void {

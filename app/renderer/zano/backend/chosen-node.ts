@@ -2,32 +2,22 @@
 import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { isWorkUnattended } from "../../lib/page/unattended-work.js";
-import { NODE_CHANGE, type ScanLoss } from "../../lib/sync/scan-loss.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { mayCloseWallet } from "../session/close-question.js";
 import { currentSession, getSessionPassword, state } from "../state.js";
 import { knownNodes } from "./nodes.js";
 import { restartWallet } from "./restart.js";
 
-const SILENT_NODE: ScanLoss = {
-  action: "Switch",
-  cost: "Its node doesn't answer. Switching to the one that you chose would start that scan from the beginning.",
-};
-
 /**
- * Restarts the program if it isn't on the chosen node. If the user prefers to keep a scan, the program's own node is
- * chosen again; only then does this return the configuration.
+ * Restarts the program if it isn't on the chosen node. While something needs the program, its own node is chosen again
+ * instead; only then does this return the configuration.
  */
-export async function moveToChosenNode(loss = NODE_CHANGE): Promise<WindowConfiguration | null> {
+export async function moveToChosenNode(): Promise<WindowConfiguration | null> {
   if (!getSessionPassword()) return null;
   const isCurrent = currentSession();
   const nodes = await findOtherChoice();
-  if (!nodes) return null;
-  if (!(await mayCloseWallet(loss))) {
-    // A lock closes the question, which is no answer.
-    return isCurrent() ? saveConfiguration({ daemonAddress: nodes.own }) : null;
-  }
-  if (!isCurrent()) return null;
+  if (!nodes || !isCurrent()) return null;
+  if (!mayCloseWallet()) return saveConfiguration({ daemonAddress: nodes.own });
   appendLog($("logArea"), `Node changed — reconnecting to ${nodes.chosen}…`);
   await restartWallet();
   // The user may have chosen another node meanwhile.
@@ -46,7 +36,7 @@ export async function leaveSilentNode(): Promise<void> {
     const [own, chosen] = await Promise.all([nodes.own, nodes.chosen].map(knownNodes.probeNode));
     const isNeeded = state.sendInProgress || isWorkUnattended();
     if (own!.ok || !chosen!.ok || isNeeded || !isCurrent()) return;
-    await moveToChosenNode(SILENT_NODE);
+    await moveToChosenNode();
   } catch {
     // The page shows why the wallet has no program, and keeps trying to start it.
   }

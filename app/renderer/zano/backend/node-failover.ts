@@ -12,13 +12,9 @@ export async function keepsNode(): Promise<boolean> {
   return config !== null && isOwnNode(Object.values(ZANO_NODE_ADDRESSES), config);
 }
 
-/**
- * Returns whether a restart would use another node, one that answers. Never throws. During a scan of the whole chain,
- * only the user decides about a restart, which would begin the scan again.
- */
+/** Returns whether a restart would use another node, one that answers. Never throws. */
 export async function failoverNodeIfUnreachable(isLasting: boolean): Promise<boolean> {
   const backend = await readProgramState().catch(() => null);
-  if (backend?.scanIsFullScan && backend.syncHeight) return false;
   return replaceSilentNode({
     knownNodes,
     isLasting,

@@ -1,7 +1,6 @@
 // The arrows beside the sync status, which switch to the next node.
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { NODE_CHANGE } from "../../lib/sync/scan-loss.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { showNotice } from "../../lib/ui/notice.js";
@@ -23,7 +22,7 @@ export function initNodeSwitch(): void {
 }
 
 async function switchNode(button: HTMLButtonElement): Promise<void> {
-  if (!getSessionPassword() || !(await mayCloseWallet(NODE_CHANGE))) return;
+  if (!getSessionPassword() || !mayCloseWallet()) return;
   button.disabled = true;
   button.classList.add("spinning");
   try {

@@ -48,7 +48,7 @@ const reconnect = createReconnect({
     const action = keepsNode ? "Restarting the wallet backend" : "Reconnecting to the Zano node";
     tell(`${action}… (attempt ${number})`);
   },
-  stop: () => zano.simplewalletStop({ endsScan: true }),
+  stop: () => zano.simplewalletStop(),
   async start() {
     const answer = await startAndShowWallet({ isAutomatic: true });
     return Boolean(answer?.ok || answer?.stopped);
@@ -90,7 +90,7 @@ export function keepProgramRunning(backend: SimplewalletState): void {
 /** Stops the wallet program, and starts it again with the current settings. */
 export async function restartWallet(): Promise<void> {
   const isCurrent = currentSession();
-  await stopWalletRpc({ endsScan: true }).catch(() => {});
+  await stopWalletRpc().catch(() => {});
   if (isCurrent()) await resumeWallet();
 }
 

@@ -103,16 +103,13 @@ export async function startWalletRpc(
   return { ok: true };
 }
 
-/**
- * Resolves once the stop has been requested; the program may still be saving. During a scan it goes on, and the next
- * unlock of its wallet finds it again, unless `endsScan` is set.
- */
-export async function stopWalletRpc(options?: { endsScan: true }): Promise<void> {
+/** Resolves once the stop has been requested; the program may still be saving. */
+export async function stopWalletRpc(): Promise<void> {
   log.info("stopping RPC");
   state.intentionalBackendStop = true;
   unansweredStops += 1;
   try {
-    await zano.simplewalletStop(options);
+    await zano.simplewalletStop();
   } finally {
     unansweredStops -= 1;
   }

@@ -10,7 +10,7 @@ import {
   clearWalletHistoryState,
   stopWalletRpc,
 } from "../backend/start-stop.js";
-import { currentSession, isUnlocked, setSessionPassword, state } from "../state.js";
+import { isUnlocked, setSessionPassword, state } from "../state.js";
 import { cancelWarmup, endUnlock } from "../unlock-state.js";
 import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
@@ -36,8 +36,7 @@ export async function refreshLockButtonState(): Promise<void> {
   setText(button.querySelector(".navLabel"), isUnlocked() ? "Lock wallet" : "Unlock wallet");
   if (!isUnlocked()) button.title = "Reopen the last wallet";
   else if (config?.hardLock) {
-    button.title =
-      "Lock the wallet — stops the wallet process, after any scan in progress (re-unlock resyncs)";
+    button.title = "Lock the wallet — stops the wallet process (re-unlock resyncs)";
   } else button.title = "Lock the wallet — backend keeps running for fast re-unlock";
 }
 
@@ -69,8 +68,7 @@ export function initLock(): void {
 
 async function lockAndStop(): Promise<void> {
   if (!isUnlocked() && !state.currentWalletFile) return;
-  const isCurrent = currentSession();
-  if (!(await mayCloseWallet()) || !isCurrent()) return;
+  if (!mayCloseWallet()) return;
   lockPage();
   await stopWalletRpc().catch(() => {});
 }

@@ -4,7 +4,6 @@ type Milestone = string | ((output: string) => string);
 
 /** The first match counts, wherever the words appear in the output. */
 const MILESTONES: [words: string, milestone: Milestone][] = [
-  ["still busy with wallet", "The wallet program from last time is still busy…"],
   ["wallet is getting fully resynced", "Wallet resyncing…"],
   ["detaching blockchain", "Wallet resyncing…"],
   ["loading wallet", "Loading wallet…"],

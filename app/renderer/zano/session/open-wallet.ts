@@ -76,8 +76,8 @@ export async function openWalletFile(walletFile: string): Promise<void> {
 }
 
 async function canOpen(walletFile: string): Promise<boolean> {
+  if (!mayCloseWallet()) return false;
   const isCurrent = currentSession();
-  if (!(await mayCloseWallet())) return false;
   const exists = await zano.walletFileExists(walletFile).catch(() => false);
   // Showing the welcome view reloads the list of wallets.
   if (!exists && isCurrent()) switchView("welcome");

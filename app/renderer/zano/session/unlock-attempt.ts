@@ -1,7 +1,6 @@
 // One attempt to unlock a wallet, from the typed password to the open wallet.
 import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
-import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { vaultCache } from "../../lib/session/kept-passwords.js";
 import type { UnlockOutcome } from "../../lib/session/unlock-attempts.js";
@@ -13,7 +12,6 @@ import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
-import { describeLeftRun, offerToEndLeftRun } from "./left-run.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
 import { checkProgram } from "./missing-program.js";
@@ -34,6 +32,8 @@ const SILENT_START_MS = 2000;
 /** Enough for the paths of folders, and short enough for a program's own words. */
 const MAX_PROBLEM_LENGTH = 500;
 const WRONG_PASSWORD = "Password is not correct.";
+const STARTING = "Initializing…";
+const SAVING = "This wallet is still being saved. It opens when that is done.";
 
 /** Set once the current attempt has asked for the wallet program. */
 let cancelStart: (() => void) | null = null;
@@ -171,25 +171,28 @@ function showWallet(password: string): void {
 /** Shows the start's progress until `signal` aborts, and reports when the program has accepted the password. */
 function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   let isNewRun = false;
-  const silence = setTimeout(() => showMessage("Initializing…"), SILENT_START_MS);
-  const showWait = (record: SimplewalletState) => {
-    if (signal.aborted) return false;
-    offerToEndLeftRun(Boolean(record.leftRun));
-    const wait = record.leftRun ? describeLeftRun(record.leftRun) : describeWait(record);
-    if (!wait) return false;
-    clearTimeout(silence);
-    showMessage(wait);
-    return true;
+  let isLong = false;
+  let wait = STARTING;
+  const noteWait = (record: SimplewalletState) => {
+    const next = isStillSaved(record) ? SAVING : STARTING;
+    if (signal.aborted || next === wait) return;
+    wait = next;
+    if (isLong) showMessage(wait);
   };
-  // The program may print nothing for a long time.
-  readProgramState().then(showWait, () => {});
+  const silence = setTimeout(() => {
+    isLong = true;
+    showMessage(wait);
+  }, SILENT_START_MS);
+  // While a program saves, it may report nothing.
+  readProgramState().then(noteWait, () => {});
   const unsubscribe = zano.onSimplewalletState((record) => {
-    if (showWait(record)) return;
+    noteWait(record);
+    if (isStillSaved(record) || isOtherWallets(record)) return;
     // `passwordVerified` may still refer to the last run's password.
     isNewRun ||= record.status === "starting" || record.passwordVerified === false;
     if (!isNewRun) return;
     if (record.passwordVerified) return onPasswordTaken();
-    const progress = describeProgress(record);
+    const progress = parseSimplewalletMilestone(record.stdoutTail, record.stderrTail);
     if (!progress) return;
     clearTimeout(silence);
     showMessage(progress);
@@ -197,23 +200,16 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   signal.addEventListener("abort", () => {
     clearTimeout(silence);
     unsubscribe();
-    offerToEndLeftRun(false);
   });
 }
 
-/** Another wallet's program gets a moment to end first. */
-function describeWait({ status, walletFile }: SimplewalletState): string {
-  const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
-  if (status === "stopped" || !isOther) return "";
-  return `Waiting for “${walletNameFromPath(walletFile, "zano")}” to close…`;
-}
+/** Whether the start waits for the program that had the same wallet open before. */
+const isStillSaved = (record: SimplewalletState) =>
+  record.isSavingLast === true || (record.status === "stopping" && !isOtherWallets(record));
 
-function describeProgress(record: SimplewalletState): string | null {
-  const { isSyncing, syncHeight, syncTransferCount, stdoutTail, stderrTail } = record;
-  if (!isSyncing || !syncHeight) return parseSimplewalletMilestone(stdoutTail, stderrTail);
-  const transfers = syncTransferCount ? ` · ${syncTransferCount} transfers` : "";
-  return `Syncing… height ${syncHeight.toLocaleString("en-US")}${transfers}`;
-}
+/** Another wallet's program may still report its end. */
+const isOtherWallets = ({ status, walletFile }: SimplewalletState) =>
+  status !== "stopped" && walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
 
 /** Logs an unexpected error. */
 export function tellFailure(error: unknown): UnlockOutcome {

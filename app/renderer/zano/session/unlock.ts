@@ -2,7 +2,6 @@
 import { $ } from "../../lib/ui/dom.js";
 import { initAttempts, isUnlockInProgress } from "../unlock-state.js";
 import { setSettingsActiveTab, switchView } from "../views.js";
-import { initLeftRun } from "./left-run.js";
 import { initMissingProgram } from "./missing-program.js";
 import { leaveUnlockPrompt, switchWallet } from "./open-wallet.js";
 import { cancelUnlock, openWallet, tellFailure } from "./unlock-attempt.js";
@@ -12,7 +11,6 @@ export function initUnlock(): void {
   initAttempts({ openWallet, tellFailure, cancel, switchWallet });
   $("btnUnlockChangeNode").addEventListener("click", showSettings);
   initMissingProgram();
-  initLeftRun();
 }
 
 function cancel(): void {

@@ -16,11 +16,6 @@ import { mayCloseWallet } from "../session/close-question.js";
 import { getSessionPassword } from "../state.js";
 import { setStatus } from "../views.js";
 
-const SCAN_LOSS = {
-  action: "Stop",
-  cost: "Stopping the wallet now would start that scan from the beginning next time.",
-};
-
 const tell = (line: string) => appendLog($("logArea"), line);
 
 /** Shows which wallet program is used, and returns the shown text. */
@@ -71,8 +66,8 @@ async function start(): Promise<void> {
 }
 
 async function stop(): Promise<void> {
-  if (!(await mayCloseWallet(SCAN_LOSS))) return;
-  await stopWalletRpc({ endsScan: true });
+  if (!mayCloseWallet()) return;
+  await stopWalletRpc();
   tell("Stop requested.");
 }
 

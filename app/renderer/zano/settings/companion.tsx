@@ -5,7 +5,6 @@ import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type { CompanionState } from "../../../contract/records/zano.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { SettingsRow, SwitchRow } from "../../lib/settings/settings.js";
-import type { ScanLoss } from "../../lib/sync/scan-loss.js";
 import { $, copyText, flashButtonText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
@@ -26,10 +25,6 @@ const COPY_SECRET = {
   title: "Copy Companion secret",
   hint: "Enter your wallet password to copy the Zano Companion secret.",
   locked: "Unlock the wallet to copy the Zano Companion secret.",
-};
-const SCAN_LOSS: ScanLoss = {
-  action: "Turn on",
-  cost: "Turning on Zano Companion restarts the wallet, which would start that scan from the beginning.",
 };
 
 const getToggle = () => $<HTMLInputElement>("companionToggle");
@@ -138,7 +133,7 @@ async function change(enabled: boolean): Promise<void> {
 
 /** Turning it on restarts the wallet and needs the user's permission. */
 async function mayTurnOn(): Promise<boolean> {
-  if (getSessionPassword() && !(await mayCloseWallet(SCAN_LOSS))) return false;
+  if (getSessionPassword() && !mayCloseWallet()) return false;
   return confirmOrExplain({ ...TURN_ON, sayProblem });
 }
 

@@ -30,7 +30,7 @@ const WALLET_ACTIONS = [
     id: "btnSettingsLockWallet",
     isHeldWhileBusy: true,
     title: "Lock this wallet",
-    text: "Require the password again, and stop the wallet backend. If it is scanning, it finishes the scan first.",
+    text: "Require the password again, and stop the wallet backend.",
   },
   {
     id: "btnViewSeed",
@@ -120,7 +120,7 @@ function WalletTab() {
         <SwitchRow
           id="hardLockToggle"
           title="Hard lock"
-          text="When locking from the sidebar, also stop the wallet process. If it is scanning, it finishes the scan first. The next unlock may take longer, because the wallet has to sync again."
+          text="When locking from the sidebar, also stop the wallet process. The next unlock may take longer, because the wallet has to sync again."
           noteId="hardLockNote"
         />
         <SwitchRow

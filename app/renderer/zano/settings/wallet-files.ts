@@ -31,12 +31,12 @@ async function openChosenWallet(noteId: string): Promise<void> {
   $("logArea").replaceChildren();
   setUiBusy(true, "Opening wallet…");
   const isCurrent = currentSession();
-  // The auto-lock may have struck meanwhile. A wallet that was unlocked after that stays open.
-  const isTaken = () => !isCurrent() && isUnlocked();
   try {
     const walletFile = await chooseWalletFile();
-    if (!walletFile || isTaken()) return tell("Cancelled.");
-    if (!(await mayCloseWallet()) || isTaken()) return;
+    // The auto-lock may have struck meanwhile. A wallet that was unlocked after that stays open.
+    const isTaken = !isCurrent() && isUnlocked();
+    if (!walletFile || isTaken) return tell("Cancelled.");
+    if (!mayCloseWallet()) return;
     tell(`Selected wallet file:\n${walletFile}`);
     await openWalletFile(walletFile);
   } catch (error) {

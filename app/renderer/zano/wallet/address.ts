@@ -57,7 +57,7 @@ async function askAddress(isCurrent: () => boolean): Promise<string> {
   return address;
 }
 
-/** While it scans or looks for its node, the program answers no calls, for hours at worst. */
+/** Known as soon as the wallet is open, while a call would interrupt its scan. */
 async function readLoadedAddress(): Promise<string | undefined> {
   // The state that was pushed to the page may be slightly out of date.
   const program = await zano.simplewalletState().catch(() => null);

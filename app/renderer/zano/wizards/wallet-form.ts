@@ -120,8 +120,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
 
     /** Runs the form's action while the page is busy, and shows any error. */
     async run(reason: string, action: () => Promise<void>): Promise<void> {
-      const isCurrent = currentSession();
-      if (!(await mayCloseWallet()) || !isCurrent()) return;
+      if (!mayCloseWallet()) return;
       setUiBusy(true, reason);
       try {
         await action();

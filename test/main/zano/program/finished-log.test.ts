@@ -23,7 +23,7 @@ test("the log keeps a payment only until the last wallet program has ended norma
   network.mine(20);
 
   await startSimplewallet({ ...launch });
-  await waitForWalletRpcReady(launch);
+  await waitForWalletRpcReady();
   await until("the wallet has its money", () => readLog().includes("Received native coins"));
   const destinations = [{ address: other.address, amount: 1e12 }];
   const params = { destinations, fee: 1e10, mixin: 15, comment: "for the surgery" };
@@ -54,7 +54,7 @@ test("the log keeps a payment only until the last wallet program has ended norma
   foreign.stdin.end(`${other.password}\n`);
   await until("the other program runs", () => readLog().includes(`Binding on 127.0.0.1:${port}`));
   await startSimplewallet({ ...launch });
-  await waitForWalletRpcReady(launch);
+  await waitForWalletRpcReady();
   await stopSimplewallet();
   assert.ok(readLog().includes("for the surgery"));
 
@@ -66,7 +66,7 @@ test("the log keeps a payment only until the last wallet program has ended norma
 
   writeFileSync(log, "for the surgery");
   await startSimplewallet({ ...launch });
-  await waitForWalletRpcReady(launch);
+  await waitForWalletRpcReady();
   await stopSimplewallet();
   assert.equal(readLog(), "");
 });

@@ -44,9 +44,6 @@ function prepare() {
 
 type Left = ReturnType<typeof prepare>;
 
-const printLoaded = ({ path }: WorkingCopy) =>
-  `(need_to_resync=0)\n[W:ZxAlic] Loaded wallet file ${path} with public address ZxAlice, file_size: 9`;
-
 test("the next start looks after wallets whose application was killed", async () => {
   const cases: [what: string, change: (left: Left) => void, files: string[]][] = [
     ["is still there", () => {}, ["savings.zan"]],
@@ -139,7 +136,7 @@ test("an unlock goes on with what was left, unless that is damaged", async () =>
     await copy.save();
     // Only its program can tell whether the copy is a wallet.
     assert.deepEqual(readFileSync(left.walletFile), left.old, what);
-    copy.hear(printLoaded(copy));
+    copy.noteOpened("ZxAlice", 9);
     await copy.close();
     assert.deepEqual(readFileSync(left.walletFile), isUsed ? left.read : left.old, what);
     assert.deepEqual(listCopies(), [], what);
@@ -151,7 +148,7 @@ test("a file that is replaced in the middle of a save stays", async () => {
   for (let step = 0; step < 12; step += 1) {
     const { walletFile } = prepare();
     const copy = await openCopy(walletFile);
-    copy.hear(printLoaded(copy));
+    copy.noteOpened("ZxAlice", 9);
     const saving = copy.save();
     for (let turn = 0; turn < step; turn += 1) await new Promise(setImmediate);
     const other = randomBytes(99);
@@ -164,20 +161,44 @@ test("a file that is replaced in the middle of a save stays", async () => {
 });
 
 test("a damaged copy is tried once, and one that a wrong password didn't open again", async () => {
-  for (const [printed, isKept] of [
-    ["Detected format: WALLET_FILE_BINARY_HEADER_VERSION_5 (need_to_resync=1)", false],
-    ["internal error: failed to deserialize", false],
-    ["Error: invalid password", true],
-  ] as const) {
+  const cases: [what: string, open: (copy: WorkingCopy) => void, isKept: boolean][] = [
+    ["without its history", (copy) => void copy.noteOpened("ZxAlice", 0), false],
+    ["unreadable", (copy) => copy.noteUnreadable(), false],
+    ["never opened", () => {}, true],
+  ];
+  for (const [what, open, isKept] of cases) {
     const { walletFile, old, read } = prepare();
     const first = await openCopy(walletFile);
-    first.hear(printed);
+    open(first);
     await first.close();
-    assert.deepEqual(readFileSync(walletFile), old);
+    assert.deepEqual(readFileSync(walletFile), old, what);
     const second = await openCopy(walletFile);
-    assert.deepEqual(readFileSync(second.path), isKept ? read : old, printed);
-    second.hear(printLoaded(second));
+    assert.deepEqual(readFileSync(second.path), isKept ? read : old, what);
+    second.noteOpened("ZxAlice", 9);
     await second.close();
+  }
+});
+
+test("a wallet's file is never replaced by one that has lost its history", async () => {
+  const cases: [what: string, heights: number[], bytes: number, isSaved: boolean][] = [
+    ["read on", [9_000, 9_100], 2_100, true],
+    ["forgot everything", [9_000], 900, false],
+    ["forgot some blocks", [9_000, 8_000], 1_900, false],
+    ["lost nothing with its newest blocks", [9_000, 8_000], 2_000, true],
+    ["left a short fork", [9_000, 8_990], 1_990, true],
+    ["had a damaged history", [0], 900, true],
+  ];
+  for (const [what, heights, bytes, isSaved] of cases) {
+    const walletFile = path.join(emptyFolder(), "savings.zan");
+    const [old, read] = [randomBytes(2_000), randomBytes(bytes)];
+    writeFileSync(walletFile, old);
+    const copy = await openCopy(walletFile);
+    copy.noteOpened("ZxAlice", heights[0]!);
+    for (const height of heights) copy.noteHeight(height);
+    writeFileSync(copy.path, read);
+    await copy.close();
+    assert.deepEqual(readFileSync(walletFile), isSaved ? read : old, what);
+    assert.deepEqual(listCopies(), [], what);
   }
 });
 
@@ -188,7 +209,7 @@ test("computers that replace each other's file leave one other file, unless it h
   const second = path.join(folder, "savings (2).zan");
   for (const files of [2, 2, 3]) {
     const copy = await openCopy(walletFile);
-    copy.hear(printLoaded(copy));
+    copy.noteOpened("ZxAlice", 9);
     const read = randomBytes(99);
     writeFileSync(copy.path, read);
     writeFileSync(walletFile, randomBytes(99));
@@ -209,7 +230,7 @@ test("a file that the user has renamed isn't replaced when another file of the s
     const walletFile = path.join(folder, name);
     writeFileSync(walletFile, randomBytes(99));
     const copy = await openCopy(walletFile);
-    copy.hear(printLoaded(copy));
+    copy.noteOpened("ZxAlice", 9);
     writeFileSync(copy.path, name);
     if (name === "first.zan") renameSync(walletFile, renamed);
     else rmSync(walletFile);
@@ -236,7 +257,7 @@ test("a lost wallet replaces only what was saved for the same file, and never th
     writeFileSync(walletFile, randomBytes(99));
     if (isViewOnly) writeFileSync(keyImages, "");
     const copy = await openCopy(walletFile);
-    copy.hear(printLoaded(copy));
+    copy.noteOpened("ZxAlice", 9);
     writeFileSync(copy.path, randomBytes(99));
     for (const file of [walletFile, keyImages]) rmSync(file, { force: true });
     await copy.close();
@@ -267,7 +288,7 @@ test("a wallet whose drive has failed is found in the application's folder, and 
 
   renameSync(`${stick}-away`, stick);
   const next = await openCopy(lost);
-  next.hear(printLoaded(next));
+  next.noteOpened("ZxAlice", 9);
   await next.close();
   assert.deepEqual(readFileSync(lost), read);
   assert.equal(readFileSync(found, "utf8"), "used");
@@ -305,7 +326,7 @@ test(
     await readFile(pipe);
     const next = await opening;
     assert.deepEqual(readFileSync(next.path), read);
-    next.hear(printLoaded(next));
+    next.noteOpened("ZxAlice", 9);
     await next.close();
     assert.deepEqual(readFileSync(dead), read);
   },

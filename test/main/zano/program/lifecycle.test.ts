@@ -1,9 +1,8 @@
 import { fillDisk } from "../../../support/full-disk.js";
-import { controlWaits } from "../../../support/long-waits.js";
 import { until } from "../../../support/until.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
-import fileSystem, { readFileSync, writeFileSync } from "node:fs";
+import fileSystem, { readFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { type TestContext, test } from "node:test";
@@ -13,7 +12,6 @@ import {
   getActiveJwtSecret,
   getProcessInstance,
   getSimplewalletState,
-  isManagedProcessRunning,
   type LaunchArguments,
   onProcessEvent,
   runningWalletRpcUrl,
@@ -23,8 +21,11 @@ import {
   waitForWalletRpcReady,
   walletRpcCall,
 } from "../../../../app/main/zano/program/index.js";
-import type { ProcessEvent } from "../../../../app/main/zano/program/program.js";
+import { isAlive } from "../../../../app/main/wallet-program/child-process.js";
+import { getLiveProgram, type ProcessEvent } from "../../../../app/main/zano/program/program.js";
 import { getSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
+
+type Prepared = Awaited<ReturnType<typeof prepareZanoWallet>>;
 
 const status = () => getSimplewalletState().status;
 
@@ -49,9 +50,8 @@ test("opens a wallet, calls it and closes it", async (t) => {
   await startSimplewallet(launch);
   assert.deepEqual(events, [{ type: "spawned", instance, walletFile, password }]);
   assert.equal(status(), "starting");
-  const ready = await waitForWalletRpcReady(launch);
-  const url = runningWalletRpcUrl();
-  assert.deepEqual(ready, { ok: true, url, address: wallet.address });
+  const ready = await waitForWalletRpcReady();
+  assert.deepEqual(ready, { ok: true, address: wallet.address });
   assert.deepEqual(events[1], { type: "password-accepted", instance });
   assert.equal(getSimplewalletState().passwordVerified, true);
   clearStartArgs();
@@ -85,24 +85,97 @@ test("opens a wallet, calls it and closes it", async (t) => {
   assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
 });
 
-test("a wallet that scans before it was asked anything is open, although it answers nothing", async (t) => {
-  const { launch, wallet, network } = await prepareZanoWallet(t, { speed: 1000 });
-  network.misbehave(wallet.address, { scanMs: 600_000 });
-  network.mine(300_000);
+test("a wallet answers, pays and saves in the middle of its scan, and goes on from there when it's opened again", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  const friend = network.createWallet(`${wallet.file}-2`, "other one");
+  network.fund(wallet.address, 20n * 10n ** 12n);
+  network.mine(100_000);
+  network.misbehave(wallet.address, { scanMs: 60_000 });
+  const read = () => getSimplewalletState().walletHeight ?? 0;
+  const balance = async () =>
+    ((await walletRpcCall({ method: "getbalance" })).result as { balance?: number }).balance;
+
   await startSimplewallet(launch);
-  // The first probe comes after the program has begun to read blocks.
-  await until("the wallet scans", () => (getSimplewalletState().syncHeight ?? 0) > 0);
-  const url = runningWalletRpcUrl();
-  const ready = await waitForWalletRpcReady(launch);
-  assert.deepEqual(ready, { ok: true, url, address: wallet.address, busy: true });
+  assert.ok((await waitForWalletRpcReady()).ok);
+  assert.deepEqual([status(), read()], ["running", 0]);
+  await until("the scan is shown", () => read() > 2_000);
+  assert.equal(await balance(), 20e12);
+  const { isScanning, scanIsFullScan, scanPct, daemonHeight } = getSimplewalletState();
+  assert.deepEqual([isScanning, scanIsFullScan, daemonHeight], [true, true, network.height()]);
+  assert.ok(scanPct! > 0 && scanPct! < 99);
+
+  const destinations = [{ address: friend.address, amount: 7e12 }];
+  const params = { destinations, fee: 1e10, mixin: 15 };
+  await walletRpcCall({ method: "transfer", params });
+  assert.equal(network.paymentsTo(friend.address).length, 1);
+  const saved = readFileSync(launch.walletFile);
+  await storeWallet();
+  assert.ok(!saved.equals(readFileSync(launch.walletFile)));
+
+  const before = read();
+  const { exited, ms } = await stopSimplewallet();
+  assert.ok(exited && ms < 10_000, `after ${ms} ms`);
+  await startSimplewallet(launch);
+  assert.ok((await waitForWalletRpcReady()).ok);
+  assert.ok(read() >= before && read() < network.height() / 2);
+  assert.equal(await balance(), 12.99e12);
 });
+
+const STEPS: Record<string, (wallet: Prepared) => Promise<unknown>> = {
+  opening: async () => {},
+  scanning: async ({ network, wallet }) => {
+    network.misbehave(wallet.address, { scanMs: 60_000 });
+    await waitForWalletRpcReady();
+    await until("the scan is under way", () => getSimplewalletState().walletHeight! > 2_000);
+  },
+  saving: async ({ network, wallet }) => {
+    await waitForWalletRpcReady();
+    network.misbehave(wallet.address, { saveMs: 2_000 });
+    void storeWallet();
+    await sleep(1_000);
+  },
+  closing: async ({ network, wallet }) => {
+    await waitForWalletRpcReady();
+    network.misbehave(wallet.address, { saveMs: 2_000 });
+    void stopSimplewallet();
+    await sleep(1_000);
+  },
+};
+
+for (const [step, begin] of Object.entries(STEPS)) {
+  test(`a program that is killed while it is ${step} takes nothing from its wallet`, async (t) => {
+    const prepared = await prepareZanoWallet(t);
+    const { launch, wallet, network } = prepared;
+    const read = async (method: string) => (await walletRpcCall({ method })).result;
+    const isRead = () => getSimplewalletState().walletHeight === network.height() - 1;
+    network.fund(wallet.address, 20n * 10n ** 12n);
+    network.mine(20);
+    await startSimplewallet(launch);
+    await waitForWalletRpcReady();
+    await until("the wallet is read", isRead);
+    const before = await read("getbalance");
+    await stopSimplewallet();
+
+    network.mine(100_000);
+    await startSimplewallet(launch);
+    await begin(prepared);
+    const { child } = getLiveProgram()!;
+    child.kill("SIGKILL");
+    await until("the program is dead", () => !isAlive(child));
+    network.misbehave(wallet.address);
+    await startSimplewallet(launch);
+    assert.ok((await waitForWalletRpcReady()).ok);
+    assert.ok(getSimplewalletState().walletHeight! >= 1_000);
+    assert.deepEqual(await read("getbalance"), before);
+  });
+}
 
 test("recognises a wrong password, whatever it is", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   for (const password of ["password", "1"]) {
     await startSimplewallet({ ...launch, password });
     await assert.rejects(
-      waitForWalletRpcReady(launch),
+      waitForWalletRpcReady(),
       /^Error: simplewallet exited before RPC became ready \(exit 1\)\.[^]*\binvalid password\b/,
     );
     assert.equal(getSimplewalletState().passwordVerified, false);
@@ -120,45 +193,10 @@ test("another program that takes the port while the wallet loads isn't mistaken 
     response.end('{"result":{"address":"ZxStranger","current_height":1}}');
   }).listen(launch.rpcBindPort, "127.0.0.1");
   t.after(() => stranger.close().closeAllConnections());
-  await assert.rejects(waitForWalletRpcReady(launch), {
+  await assert.rejects(waitForWalletRpcReady(), {
     message: "Another program took the port that was meant for Zano's wallet program. Try again.",
   });
   assert.deepEqual([calls, countSpawned(events)], [0, 1]);
-});
-
-/** Starts a program that crashes in its first scan. */
-async function startAndCrash(t: TestContext, minNodeHeight?: number) {
-  const { launch, wallet, network } = await prepareZanoWallet(t);
-  const events = listenToPrograms(t);
-  network.misbehave(wallet.address, { silent: true, crashInScan: true });
-  await startSimplewallet({ ...launch, minNodeHeight });
-  const ready = waitForWalletRpcReady(launch);
-  await until("the program crashes", () => status() === "stopped");
-  network.misbehave(wallet.address);
-  return { ready, address: wallet.address, events };
-}
-
-test("a crash in the first scan doesn't end the start", async (t) => {
-  const endWait = controlWaits(t);
-  const { ready, address, events } = await startAndCrash(t);
-  assert.equal(endWait(2_000), true);
-  assert.deepEqual(await ready, { ok: true, url: runningWalletRpcUrl(), address });
-  assert.equal(countSpawned(events), 2);
-});
-
-test("a stop ends a start that waits for its next try", async (t) => {
-  const { ready } = await startAndCrash(t);
-  assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
-  assert.deepEqual(await ready, { ok: false, stopped: true });
-  assert.equal(isManagedProcessRunning(), false);
-});
-
-test("a crashed program isn't restarted on a node that is far behind, and the start says why", async (t) => {
-  const endWait = controlWaits(t);
-  const { ready, events } = await startAndCrash(t, 1_001);
-  assert.equal(endWait(2_000), true);
-  await assert.rejects(ready, /^Error: The node 127\.0\.0\.1:\d+ is far behind, at block 1,000\. /);
-  assert.equal(countSpawned(events), 1);
 });
 
 test("on a full disk, a first scan is saved only when there is room again", async (t) => {
@@ -166,29 +204,32 @@ test("on a full disk, a first scan is saved only when there is room again", asyn
   const free = fillDisk(t);
   network.misbehave(wallet.address, { diskFull: true });
   await startSimplewallet(launch);
-  await waitForWalletRpcReady(launch);
+  await waitForWalletRpcReady();
   const look = async () => {
     await getSyncMonitor()!.tick();
-    const { isDiskFull, isRestartDue } = getSimplewalletState();
-    return [status(), isDiskFull, isRestartDue].join();
+    return [status(), getSimplewalletState().isDiskFull].join();
   };
-  while ((await look()) !== "running,true,false") await sleep(20);
+  while ((await look()) !== "running,true") await sleep(20);
+  const saved = readFileSync(launch.walletFile);
   // Had it tried to save, it would have crashed.
   await storeWallet();
-  for (let look = 0; look < 3; look++) await getSyncMonitor()!.tick();
-  assert.equal(await look(), "running,true,false");
+  assert.equal(await look(), "running,true");
   network.misbehave(wallet.address);
   free();
-  while ((await look()) !== "running,false,true") await sleep(20);
+  while ((await look()) !== "running,false") await sleep(20);
+  await until("the scan is saved", () => !saved.equals(readFileSync(launch.walletFile)));
 });
 
-test("a program that crashes on a full disk isn't restarted, and the start says why", async (t) => {
+test("a program that crashes on a full disk leaves the reason", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
   fillDisk(t);
-  const { ready, events } = await startAndCrash(t);
-  await assert.rejects(ready, {
-    message: "The disk is full. Free some space, and then try again.",
-  });
-  assert.equal(countSpawned(events), 1);
+  network.misbehave(wallet.address, { crashInScan: true });
+  await startSimplewallet(launch);
+  await waitForWalletRpcReady();
+  await until("the program crashes", () => status() === "stopped");
+  const { isDiskFull, lastError } = getSimplewalletState();
+  const reason = "The disk is full. Free some space, and then try again.";
+  assert.deepEqual([isDiskFull, lastError], [true, reason]);
 });
 
 test("without room for its copy, a wallet on another disk isn't opened, and the start says why", async (t) => {
@@ -208,45 +249,13 @@ test("without room for its copy, a wallet on another disk isn't opened, and the 
   await assert.rejects(startSimplewallet(launch), { message: /^The disk is full\. / });
 });
 
-test("a program that went deaf is restarted once", async (t) => {
-  const { launch, wallet, network } = await prepareZanoWallet(t);
-  const events = listenToPrograms(t);
-  const endWait = controlWaits(t);
-  network.misbehave(wallet.address, { silent: true });
-  await startSimplewallet(launch);
-  // The monitor asks more often, and waits a shorter time for each answer.
-  const rounds = setInterval(() => {
-    endWait(10_000);
-    void getSyncMonitor()?.tick();
-  }, 100);
-  t.after(() => clearInterval(rounds));
-  await assert.rejects(waitForWalletRpcReady(launch), {
-    message: "The wallet stopped responding while starting. Please try again.",
-  });
-  assert.equal(countSpawned(events), 2);
-});
-
-test("a scan that still prints extends the start", async (t) => {
-  const { launch } = await prepareZanoWallet(t);
-  const script = "for i in 1 2 3 4 5 6; do echo at height $i; sleep 0.1; done; exit 3";
-  writeFileSync(launch.simplewalletExePath, `#!/bin/sh\n${script}\n`);
-  await startSimplewallet(launch);
-  const ready = waitForWalletRpcReady({ ...launch, timeoutMs: 300 });
-  // What it prints may be a node's words.
-  await assert.rejects(ready, /ready \(exit 3\)\. Try again\.(?!.*at height)/);
-  assert.equal(getSimplewalletState().syncHeight, 6);
-  await startSimplewallet(launch);
-  const late = waitForWalletRpcReady({ ...launch, timeoutMs: 0 });
-  await assert.rejects(late, /^Error: Wallet RPC did not become ready at 127\.0\.0\.1:\d+\./);
-});
-
 test("a launch replaces the running program, unless a stop follows", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);
   await startSimplewallet(launch);
-  await waitForWalletRpcReady(launch);
+  await waitForWalletRpcReady();
   await startSimplewallet(launch);
-  await waitForWalletRpcReady(launch);
+  await waitForWalletRpcReady();
   assert.deepEqual(
     events.map((event) => event.type),
     ["spawned", "password-accepted", "spawned", "password-accepted"],
@@ -255,7 +264,7 @@ test("a launch replaces the running program, unless a stop follows", async (t) =
   const launched = startSimplewallet(launch);
   await stopSimplewallet();
   await launched;
-  assert.deepEqual(await waitForWalletRpcReady(launch), { ok: false, stopped: true });
+  assert.deepEqual(await waitForWalletRpcReady(), { ok: false, stopped: true });
   assert.deepEqual([events.length, status()], [4, "stopped"]);
 });
 
@@ -271,14 +280,14 @@ test("a failed launch leaves nothing behind", async (t) => {
     await assert.rejects(startSimplewallet({ ...launch, ...change }), message);
   }
 
-  await assert.rejects(startSimplewallet({ ...launch, daemonAddress: "a\0b" }), /null bytes/);
+  await assert.rejects(startSimplewallet({ ...launch, rpcBindIp: "a\0b" }), /null bytes/);
   assert.equal(status(), "stopped");
   assert.match(getSimplewalletState().lastError!, /null bytes/);
 
   // The failure to run a program is reported a moment later.
   await startSimplewallet({ ...launch, simplewalletExePath: launch.walletFile });
   const blocked = /Allow the folder .+, then try again\.$/;
-  await assert.rejects(waitForWalletRpcReady(launch), blocked);
+  await assert.rejects(waitForWalletRpcReady(), blocked);
   assert.equal(status(), "stopped");
   assert.match(getSimplewalletState().lastError!, blocked);
 });

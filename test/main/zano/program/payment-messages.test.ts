@@ -45,15 +45,15 @@ test("the messages of payments are never taken for the wallet program's words", 
     const now = await state();
     const shown = {
       walletAddress: now.walletAddress,
-      hasRealHeights: now.syncHeight! <= height && now.daemonHeight! <= height,
-      payments: now.syncTransferCount,
+      daemonHeight: now.daemonHeight,
+      payments: now.transfersCount,
       missesUpgrade: now.missesUpgrade,
       isScanning: now.isScanning,
       output: SENTENCES.filter((sentence) => now.stdoutTail?.includes(`\u2028${sentence}`)),
     };
     assert.deepEqual(shown, {
       walletAddress: address,
-      hasRealHeights: true,
+      daemonHeight: height,
       payments,
       missesUpgrade: false,
       isScanning: false,

@@ -4,12 +4,11 @@ import { test } from "node:test";
 import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import {
   getActiveJwtSecret,
-  runningWalletRpcUrl,
   startSimplewallet,
   stopSimplewallet,
   waitForWalletRpcReady,
 } from "../../../../app/main/zano/program/index.js";
-import { jsonRpcCall } from "../../../../app/main/zano/program/rpc.js";
+import { callProgram } from "../../../../app/main/zano/program/rpc.js";
 import { getProgram } from "../../../../app/main/zano/program/program.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 
@@ -25,12 +24,15 @@ test("the secret in the process list opens nothing", { skip: !isPossible }, asyn
   // The second start gets the secret that the first one ended with, as after a restart.
   for (let jwtSecret = launch.jwtSecret, starts = 0; starts < 2; starts++) {
     await startSimplewallet({ ...launch, jwtSecret });
-    const ready = await waitForWalletRpcReady(launch);
+    const ready = await waitForWalletRpcReady();
     assert.ok(ready.ok && ready.address === wallet.address);
     assert.equal(shownSecret(), jwtSecret);
-    const stolen = { url: runningWalletRpcUrl()!, method: "getaddress", jwtSecret };
-    await assert.rejects(jsonRpcCall(stolen), { message: WALLET_BUSY_ERROR });
-    await jsonRpcCall({ ...stolen, jwtSecret: undefined });
+    const program = getProgram()!;
+    const thief = { ...program, launch: { ...program.launch, jwtSecret } };
+    await assert.rejects(callProgram(thief, { method: "getaddress" }), {
+      message: WALLET_BUSY_ERROR,
+    });
+    await callProgram(program, { method: "getaddress" });
     jwtSecret = getActiveJwtSecret()!;
     await stopSimplewallet();
   }
@@ -44,7 +46,7 @@ test(
     process.env.ZANO_STAND_IN_KEEPS_SECRET = "yes";
     t.after(() => delete process.env.ZANO_STAND_IN_KEEPS_SECRET);
     await startSimplewallet(launch);
-    const ready = await waitForWalletRpcReady(launch);
+    const ready = await waitForWalletRpcReady();
     assert.ok(ready.ok && ready.address === wallet.address);
     assert.equal(getActiveJwtSecret(), shownSecret());
   },

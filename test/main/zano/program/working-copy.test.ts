@@ -57,8 +57,8 @@ async function beginScan({ wallet, network }: Prepared) {
   network.misbehave(wallet.address, { scanMs: 5_000 });
   request("simplewallet:start", wallet).catch(() => {});
   await until("the scan is under way", async () => {
-    const { passwordVerified, syncHeight } = await state();
-    return getLiveProgram() !== null && passwordVerified === true && (syncHeight ?? 0) > 0;
+    const { walletHeight } = await state();
+    return getLiveProgram() !== null && (walletHeight ?? 0) > 0;
   });
   return getLiveProgram()!.child;
 }
@@ -66,7 +66,6 @@ async function beginScan({ wallet, network }: Prepared) {
 const WAYS_TO_END = {
   "stays open": () => {},
   "is closed": () => request("simplewallet:stop"),
-  "is restarted": () => request("simplewallet:stop", { endsScan: true }),
   crashes: () => getLiveProgram()!.child.kill("SIGSEGV"),
 };
 
@@ -232,8 +231,7 @@ test(
       const { getLiveProgram } = await import("./app/main/zano/program/program.ts");
       await startSimplewallet(${JSON.stringify(launch)});
       setInterval(() => {
-        const { passwordVerified, syncHeight } = getSimplewalletState();
-        if (passwordVerified && syncHeight) console.log("scanning " + getLiveProgram().child.pid);
+        if (getSimplewalletState().walletHeight) console.log("scanning " + getLiveProgram().child.pid);
       }, 50);
     `;
     network.misbehave(wallet.address, { scanMs: 4_000 });

@@ -14,7 +14,7 @@ declare global {
     view: string;
     /** The passwords that were tried. */
     tried: string[];
-    pick: (walletFile: string) => Promise<void>;
+    pick: (walletFile: string) => void;
     lock: () => void;
     look: () => string;
     /** Finishes the pending unlock, with an error if one is given. */
@@ -55,7 +55,7 @@ beforeEach(async () => {
       renderWallet: async () => {},
       showWallet: () => show("account"),
       showWelcome: () => show("welcome"),
-      mayChangeWallet: async () => true,
+      mayCloseWallet: () => true,
     });
     sessions.initUnlock();
     const text = (selector: string) => document.querySelector(selector)!.textContent;

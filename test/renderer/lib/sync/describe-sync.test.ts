@@ -12,8 +12,6 @@ Object.assign(globalThis, { document: { documentElement: { dataset: { chain: "mo
 
 const now = 1_000_000_000;
 const grouped = (value: number) => value.toLocaleString();
-const caveat =
-  " This wallet is doing a full scan from the start of the chain, so a restart will lose the progress made so far.";
 
 test("describes the state by the first condition that applies", () => {
   const running = { status: "running" } as const;
@@ -160,15 +158,6 @@ test("describes the state by the first condition that applies", () => {
       { ...running, walletHeight: 2000, isScanning: true },
       { headline: "Connecting", detail: "Checking the node…" },
     ],
-    [
-      { ...starting, isSyncing: true, syncHeight: 2995, daemonHeight: 3000, syncTransferCount: 2 },
-      {
-        headline: "Scanning 99%",
-        detail: `Block ${grouped(2995)} · 2 transfers found`,
-        knownHeight: 2995,
-        pct: 99,
-      },
-    ],
     [starting, { headline: "Connecting", detail: "Starting the wallet…", tone: "warn" }],
     [
       { ...running, ...heights, daemonHeight: 2000, isNodeSyncing: true },
@@ -203,22 +192,12 @@ test("never shows 100 % for a wallet that is still scanning", () => {
   assert.equal(describeSync({ status: "running", syncStalled: true, scanPct: 100 }).pct, 100);
 });
 
-test("a full scan is fragile until its end, and the advice warns of a restart", () => {
-  for (const trouble of ["walletUnresponsive", "syncStalled"] as const) {
-    const scan = { status: "running", scanIsFullScan: true, [trouble]: true } as const;
-    const described = describeSync(scan);
-    assert.equal(described.fragile, true);
-    assert.ok(described.advice.endsWith(caveat));
-    assert.equal(describeSync({ ...scan, walletHeight: 5 }).fragile, true);
-  }
-});
-
 test("the details list what is known, in a fixed order", () => {
   const { rows } = describeSync(
     {
       status: "running",
       isScanning: true,
-      syncHeight: 1500,
+      walletHeight: 1500,
       daemonHeight: 2000,
       scanEtaMs: 0,
       scanBlocksPerSec: 0.04,

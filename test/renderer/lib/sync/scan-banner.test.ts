@@ -10,8 +10,6 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const scanBanner: typeof pageModule;
 
 const scan: SyncRecord = { status: "running", isScanning: true, scanIsFullScan: true };
-const GOES_ON =
-  "You can close the application, but leave the computer on: the scan goes on without a window.";
 const NEWER_PROGRAM =
   "The wallet program couldn't read what this wallet had saved, so the balance is incomplete until the scan ends. If the wallet was last used with a newer version of Monero, there is a shorter way: close the application, put version 0.18.4 or newer from getmonero.org where README.md says, and copy the wallet's files into the wallet folder again.";
 
@@ -21,23 +19,18 @@ const cases: [SyncRecord, shown: string[] | null][] = [
   [scan, ["Connecting to the network…", "", "is-indeterminate", ""]],
   [
     { ...scan, daemonHeight: 2000 },
-    ["Starting scan…", `2,000 blocks to read. ${GOES_ON}`, "is-indeterminate", ""],
+    ["Starting scan…", "2,000 blocks to read", "is-indeterminate", ""],
   ],
   [
     { ...scan, daemonHeight: 2000, walletHeight: 500, scanEtaMs: 300_000 },
-    ["25% · ~5 min left", `Block 500 of 2,000 · 1,500 to go. ${GOES_ON}`, "", "25%"],
+    ["25% · ~5 min left", "Block 500 of 2,000 · 1,500 to go", "", "25%"],
   ],
   [
     { ...scan, daemonHeight: 2000, walletHeight: 500, walletUnresponsive: true },
     ["Not responding", "Block 500 of 2,000 · 1,500 to go", "is-stale", "25%"],
   ],
-  // A wallet that saves its progress ends with the application.
   [
-    { ...scan, daemonHeight: 2000, keepsScan: true },
-    ["Starting scan…", "2,000 blocks to read", "is-indeterminate", ""],
-  ],
-  [
-    { ...scan, daemonHeight: 2000, keepsScan: true, mayNeedNewerProgram: true },
+    { ...scan, daemonHeight: 2000, mayNeedNewerProgram: true },
     ["Starting scan…", `2,000 blocks to read. ${NEWER_PROGRAM}`, "is-indeterminate", ""],
   ],
   [{ ...scan, status: "stopped" }, null],

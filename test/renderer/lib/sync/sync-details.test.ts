@@ -96,31 +96,16 @@ test("an open panel keeps updating its times, and keeps its node's name", async 
   await page.waitForFunction(() => !tick);
 });
 
-test("a restart that would discard a scan needs a second click", async () => {
+test("a double click on Retry restarts once, even during a scan, and a failure allows another try", async () => {
   const page = await open();
-  const retry = () => textOf(page, "#btnSyncRetry:not([hidden])");
-  const click = () => page.$eval("#btnSyncRetry", (button) => (button as HTMLElement).click());
+  const button = () => textOf(page, "#btnSyncRetry:not([hidden])");
   await paint(page, silentScan);
   await page.click("#sidebarSyncDetail");
-  // A double click is no answer to the question that it brings up.
-  await page.click("#btnSyncRetry", { count: 2 });
-  assert.equal(await retry(), "Restart anyway");
-
-  await page.keyboard.press("Escape");
-  await page.waitForFunction(() => !tick);
-  await page.click("#sidebarSyncDetail");
-  assert.equal(await retry(), "Retry sync");
-
-  await click();
-  await paint(page, { ...silentScan, scanIsFullScan: false });
-  assert.equal(await retry(), "Retry sync");
-  await paint(page, silentScan);
-  await click();
-  assert.equal(await page.evaluate(() => restarts), 0);
-  await click();
-  await click();
-  assert.equal(await retry(), "Restarting…");
-  await page.evaluate(() => finish());
-  assert.equal(await retry(), "Retry sync");
-  assert.equal(await page.evaluate(() => restarts), 1);
+  for (const restarts of [1, 2]) {
+    await page.click("#btnSyncRetry", { count: 2 });
+    assert.equal(await button(), "Restarting…");
+    assert.equal(await page.evaluate(() => globalThis.restarts), restarts);
+    await page.evaluate(() => finish());
+    assert.equal(await button(), "Retry sync");
+  }
 });

@@ -35,7 +35,7 @@ async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
       },
       isUnlocked: () => false,
       isIdle: () => true,
-      mayCloseWallet: async () => true,
+      mayCloseWallet: () => true,
       holdWindow() {},
       lockWallet() {},
       findLastWallet() {

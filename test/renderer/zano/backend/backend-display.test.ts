@@ -127,30 +127,16 @@ test("a locked wallet without its program shows whether the node is reachable", 
   );
 });
 
-test("a scanning wallet shows its progress and the payments found so far", async () => {
+test("a scanning wallet shows its progress, and no history yet", async () => {
   const page = await openUnlocked();
-  const found = (height: number) =>
-    ({ direction: "in", amount: "2.5", txHash: "", height }) as const;
-  await push(page, {
-    status: "starting",
-    syncHeight: 500,
-    daemonHeight: 2000,
-    isSyncing: true,
-    syncPreviewTxs: [found(100), found(400)],
-  });
-  assert.equal(await status(page), "Scanning 25%: Block 500");
-  const rows = () =>
-    page.$$eval("#history li", (items) => items.map(({ textContent }) => textContent.trim()));
-  assert.deepEqual(await rows(), [
-    "Scanning blockchain — previewing discovered transactions…",
-    "ReceivedSyncing2.5 ZANOheight 400",
-    "ReceivedSyncing2.5 ZANOheight 100",
-  ]);
-  await push(page, running);
-  assert.deepEqual(await rows(), [UNREAD]);
-  // The program is closing to make way for another wallet's.
-  await push(page, { status: "stopping", syncPreviewTxs: [found(100)] });
-  assert.deepEqual(await rows(), [UNREAD]);
+  const scan = { isScanning: true, scanIsFullScan: true, daemonHeight: 2000 } as const;
+  await push(page, { ...scan, status: "starting", walletHeight: null });
+  assert.equal(await status(page), "Scanning…: Reading 2,000 blocks");
+  await push(page, { ...scan, status: "running", walletHeight: 500 });
+  assert.equal(await status(page), "Scanning 25%: 1,500 blocks to go");
+  assert.equal(await text(page, "history"), UNREAD);
+  await push(page, { status: "stopping", walletHeight: 500, daemonHeight: 2000 });
+  assert.equal(await status(page), "Saving: This takes a few seconds");
 });
 
 test("the history of a wallet that was never read says whether a node responds", async () => {

@@ -140,14 +140,12 @@ test("leaves a program without its node alone until another node responds", asyn
   assert.deepEqual([asked, config.daemonAddress], [[], first]);
 
   reachable = [third!];
-  // Another node would begin the scan of the whole chain again.
-  await report({ ...lost, scanIsFullScan: true, syncHeight: 9 }, 300);
-  assert.deepEqual(asked, []);
   state.sendInProgress = true;
   await report(lost, 100);
   assert.deepEqual(asked, []);
   state.sendInProgress = false;
-  await report(lost, 100);
+  // A first scan goes on with the other node.
+  await report({ ...lost, scanIsFullScan: true }, 100);
   assert.equal(asked.length, 2);
   assert.equal(config.daemonAddress, third);
 
