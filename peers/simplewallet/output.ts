@@ -29,7 +29,11 @@ export function print(text: string): void {
 /** `thread` names the program's thread that writes, as a prefix of the line. */
 export function log(text: string, thread = ""): void {
   const line = `${timeStamp()} ${thread}${text}\n`;
-  appendFileSync(LOG_FILE, line);
+  try {
+    appendFileSync(LOG_FILE, line);
+  } catch {
+    // On a full disk the real program goes on without its log, too.
+  }
   if (!logIsPrinted) return;
   waiting = Buffer.concat([waiting, Buffer.from(line)]);
   const whole = waiting.length - (waiting.length % BLOCK_BYTES);
