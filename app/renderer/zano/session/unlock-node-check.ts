@@ -1,4 +1,4 @@
-// The wallet program waits long for a node that doesn't answer, so the node is checked first.
+// A wallet shows no new payments while its node is away, so the node is checked first.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { readProgramState } from "../backend/program-state.js";
 import { unlockState } from "../unlock-state.js";
@@ -40,7 +40,7 @@ export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
   if (signal.aborted || (await askNode()).ok || signal.aborted) return;
   offerSettings();
   showMessage(
-    "The node doesn't answer, so opening the wallet may take a long time or fail. Check your internet connection, or choose another node in Settings.",
+    "The node doesn't answer. Check your internet connection, or choose another node in Settings.",
     "error",
   );
 }
