@@ -17,7 +17,7 @@ import { checkPassword } from "../../app/main/zano/check-password.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 
 const SILENCE_S = 5;
-const SLOWNESS_S = 0.5;
+const SLOWNESS_S = 1;
 
 test(
   "a drive that doesn't answer blocks nothing, and is used again as soon as it answers",
@@ -83,9 +83,11 @@ test(
       closeSync(openSync(file, "r+"));
     });
     // Returns just after such a moment, so that the next attempt lasts as long as it can.
-    closeSync(openSync(file, "r"));
+    const awaitMoment = () => closeSync(openSync(file, "r"));
+    awaitMoment();
     await waitForDrive(file);
     for (let n = 0; n < 2; n++) {
+      awaitMoment();
       assert.equal(readIfExists(file), "");
       await sleep(2_500 * SLOWNESS_S);
       assert.equal(isSpared(file), true);
