@@ -21,7 +21,8 @@ import { askWallet, type WalletInfo } from "./wallet-info.js";
 // Short, so that an unlock is no slower than the program itself.
 const TCP_TIMEOUT_MS = 50;
 const POLL_SLEEP_MS = 30;
-const READY_TIMEOUT_MS = 120_000;
+/** An old computer may need minutes to load a large wallet. */
+const READY_TIMEOUT_MS = 600_000;
 
 /** What the program says about a file that it can't read. */
 export const UNREADABLE = /failed to (read file|deserialize)/;

@@ -83,7 +83,8 @@ export async function makeRoom(walletFile: string): Promise<boolean> {
 async function endProgram(program: Program): Promise<StopResult> {
   const { child, link } = program;
   const startedAt = performance.now();
-  void link.holdBlocks(() => once(child, "exit"));
+  // A signal that can't be sent is reported as an error, too.
+  link.holdBlocks(() => once(child, "exit")).catch(() => {});
   setTimeout(() => link.cut(), CUT_AFTER_MS).unref();
   abortInFlightCalls();
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
